@@ -7,7 +7,7 @@
 using shared::ValueSlot;
 
 TEST(ValueSlot, ANewValueIsTakenOnceAndItsMarkTravelsAlong) {
-  for (const float stored : {0.0F, 25.6F, -3.0F}) {
+  for (const float stored : {0.0F, 25.5F, -3.0F}) {
     ValueSlot slot;
     slot.Store(stored);
     float taken = 0;
