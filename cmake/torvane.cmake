@@ -1,0 +1,53 @@
+# What every target of the project shares: language, warnings, Qt, the precompiled header.
+option(TORVANE_SANITIZE "Build with address and undefined-behaviour checks" OFF)
+option(TORVANE_BENCHMARKS "Build the benchmarks" OFF)
+
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_POSITION_INDEPENDENT_CODE ON)
+set(CMAKE_AUTOMOC ON)
+set(CMAKE_AUTORCC ON)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+# Libraries lie beside the program, where it looks for controls by name.
+set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/bin)
+set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/bin)
+
+find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Widgets Network SerialPort PrintSupport Svg)
+
+add_library(torvane_common INTERFACE)
+target_include_directories(torvane_common INTERFACE ${PROJECT_SOURCE_DIR})
+target_link_libraries(torvane_common INTERFACE Qt6::Widgets Qt6::Network Qt6::SerialPort Qt6::PrintSupport Qt6::Svg)
+target_compile_definitions(torvane_common INTERFACE QT_NO_KEYWORDS QT_NO_FOREACH
+                           TORVANE_SOURCE_DIR="${PROJECT_SOURCE_DIR}")
+target_compile_options(torvane_common INTERFACE -Wall -Wextra -Werror -fpch-preprocess)
+if(TORVANE_SANITIZE)
+  target_compile_options(torvane_common INTERFACE -fsanitize=address,undefined -fno-sanitize=vptr
+                         -fno-sanitize-recover=all -fno-omit-frame-pointer)
+  target_link_options(torvane_common INTERFACE -fsanitize=address,undefined)
+endif()
+find_program(TORVANE_MOLD mold)
+if(TORVANE_MOLD)
+  target_link_options(torvane_common INTERFACE -fuse-ld=mold)
+endif()
+
+# One precompiled header for all targets: they are compiled with the same options.
+file(WRITE ${PROJECT_BINARY_DIR}/precompiled.cpp "")
+add_library(torvane_precompiled OBJECT ${PROJECT_BINARY_DIR}/precompiled.cpp)
+target_link_libraries(torvane_precompiled PRIVATE torvane_common)
+target_precompile_headers(torvane_precompiled PRIVATE
+  <algorithm> <array> <cmath> <cstdint> <functional> <map> <memory> <optional> <string> <vector>
+  <QtCore> <QtGui> <QtWidgets>)
+
+# torvane_target(NAME SHARED|STATIC|PROGRAM FOLDER [libraries...]): a target of all sources of a folder.
+function(torvane_target name kind folder)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.h ${folder}/*.qrc)
+  if(kind STREQUAL "PROGRAM")
+    add_executable(${name} ${sources})
+  else()
+    add_library(${name} ${kind} ${sources})
+    set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX DEFINE_SYMBOL "")
+  endif()
+  target_link_libraries(${name} PUBLIC torvane_common ${ARGN})
+  target_precompile_headers(${name} REUSE_FROM torvane_precompiled)
+endfunction()

@@ -1,0 +1,91 @@
+#pragma once
+
+#include <QString>
+#include <QVariant>
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+namespace engine {
+
+class DynoTest;
+class FormulaEngine;
+
+// One channel of one test: its attributes and its samples, as measured and filtered.
+// The live test keeps a ring of 50 samples, stored tests the whole run.
+class ChannelSeries {
+ public:
+  static constexpr int ringSize = 50;       // samples that the live test keeps
+  static constexpr int calibrationSize = 20;  // points of a calibration table
+
+  ChannelSeries(int16_t key, int32_t count, DynoTest& test);
+  ~ChannelSeries();
+  ChannelSeries(const ChannelSeries&) = delete;
+  ChannelSeries& operator=(const ChannelSeries&) = delete;
+
+  // Samples. Outside the range a read gives 0 and a write does nothing; a raw read of the live test wraps.
+  float Raw(int32_t position) const;
+  float Filtered(int32_t position) const;
+  void Write(int32_t position, float value);
+  void WriteFiltered(int32_t position, float value);
+  void Clear();
+  void Finalise();  // the filtered samples become the samples
+  const float* RawData() const { return raw.data(); }
+  const float* FilteredData() const { return filtered.data(); }
+
+  // Attributes by number (CH_ENUM), as the interface reads and writes them.
+  QVariant Info(int item) const;
+  void Info(int item, const QVariant& value);
+
+  // What a sample passes on its way in.
+  float Step(int32_t position, bool skipFormula);
+  float Smooth(float value);
+  void SetMaximum(float value, int32_t position);
+  void TrackExtremes(float value, int32_t position);
+  void RescanMaximum();
+  void CompileFormula();
+  float Evaluate(float input, int32_t position);
+
+  bool IsRoller() const;
+  bool IsEngine() const;
+  bool IsPower() const;
+  bool IsTorque() const;
+  bool IsAnyTorque() const;
+  bool IsInternal() const;
+  bool IsCalculated() const;
+  bool IsLoadCell() const;
+  float GraphValue(float value) const { return value * graphScale + graphOffset; }
+
+  int16_t key;
+  QString name, unit, formula;
+  float smallestPositive = 0, maximum = 10, minimum = 0;
+  float chartTop = 0, chartBottom = 0, chartRange = 0;  // kept by the chart views
+  float staticLossOffset = 0;
+  int32_t frequency = 50;
+  std::vector<float> calibrationIn, calibrationOut;  // empty on channels created with a sample count
+  uint32_t colour = 0xFF0000, colourCopy = 0;
+  int16_t debug, record = 1;
+  float alarmMaximum = 0, alarmMinimum = 0, referenceLine = 0;
+  int16_t timeOffset = 0, channelType = 0, userType = 0, group = 0, interpolate = 0, recalculateAfterTest = 0;
+  int16_t changed = 0, visible = 1, visibleBackup = 0, hide = 0, available = 0;
+  int32_t positionOfMaximum = 0;
+  int16_t isSigned = 0;
+  float rawOffset = 0, rawScale = 1, userScale = 1, userOffset = 0;
+  float maxv = 5, uppb = 0, lowb = 0, minzv = 0.1f;
+  float graphScale = 1, graphOffset = 0, x1 = 0, x2 = 0, y1 = 0, y2 = 0;
+  int32_t filter = 0, decimals = 1, addCalc = 0, reserved = 0;
+  int32_t lastFilteredPosition = 0, size = 0, interpolationStart = 0;
+  int16_t hold = 0, lineThickness = 1, graphSide = 0;
+  float drawDot = 0;
+  int32_t position = 0;  // the sample reached so far
+  float heldOutput = 0;
+  std::unique_ptr<FormulaEngine> formulaEngine;
+
+ private:
+  DynoTest& test;
+  std::vector<float> raw, filtered;
+  std::array<float, 200> stages{};
+};
+
+}  // namespace engine

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <QObject>
+#include <QString>
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+namespace engine {
+
+class DaqLink;
+class DynoTest;
+class UnitParamStore;
+class UnitTransport;
+
+// What the host sets on the control and calculation, link and chart read. Names are those of the interface.
+struct EngineOptions {
+  QString Xname = "RPM", RemoteHost, ChGroupFilter1, ChGroupFilter2;
+  int16_t AddLoadCell = 0, RollerFilter = 0, LPfilter = 20, HFfilter = 7, LabelType = 0, running = 0, Mode = 0;
+  int16_t EnableAverageHP = 0, CharSet = 0, TestSelCUR = 0, TestComparison = 0, TestSelCUR2 = 0;
+  int16_t AlgorithmCompatib = 1, ShowInternalChannels = 0, BlockScroll = 0, BlockTracking = 0, OBDinterpolation = 0;
+  int16_t AddStaticLosses = 0, GlitchFilter = 1, TCPport = 31099;
+  int32_t AddLosses = 0, GroupChannelColors = 0;
+  float avRPMini = 0, avRPMend = 0, avTimeIni = 0, avTimeEnd = 0;
+  std::array<float, 16> constants{};      // K0 to K15 of the formulas
+  std::array<int32_t, 8> numberSlots{};  // colours of tests among others
+};
+
+// The acquisition and test engine without any widget: its tests, its link to the unit, its parameters.
+// QVView41 wraps it and adds the charts.
+class Engine : public QObject {
+  Q_OBJECT
+ public:
+  Engine();
+  ~Engine() override;
+
+  // A number at or beyond the count means the last stored test; then -2 is the simulation test, -1 the live test, which
+  // also stands for every other number while nothing is stored. Null below -2.
+  DynoTest* Test(int number) const;
+  DynoTest& Live() const { return *live; }
+  DynoTest& Simulation() const { return *simulation; }
+
+  void AddTest(int32_t length);
+  void RemoveTest(int number);
+  void RefreshAvailability();  // which live channels some stored test has
+
+  // One 15 ms step of the link: timeouts, re-sends, outside values, then every waiting byte.
+  void Tick();
+
+  EngineOptions options;
+  std::vector<std::unique_ptr<DynoTest>> stored;  // newest first
+  std::unique_ptr<UnitParamStore> parameters;
+  std::unique_ptr<UnitTransport> transport;
+  std::unique_ptr<DaqLink> link;
+
+ Q_SIGNALS:
+  void OnDataFrame(int pos);
+  void OnCommand();
+  void OnString();
+  void OnRecModeChanged();
+  void OnConnected();
+  void OnDisconnected();
+  void OnExtConfig(int ext_key, const QString& data);
+  void OnConfigOK();
+  void OnConfigNOK();
+  void RedrawNeeded();  // the chart shows something that changed
+
+ private:
+  std::unique_ptr<DynoTest> live, simulation;
+  bool firingConnected = false;
+};
+
+}  // namespace engine
