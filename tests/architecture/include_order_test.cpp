@@ -34,7 +34,7 @@ QString Refusal(const QString& file, const QString& included) {
 
 TEST(IncludeOrder, NoIncludeRunsUpwardsOrPastADoor) {
   const QDir root(TORVANE_SOURCE_DIR);
-  const QRegularExpression include(R"(^\s*#include\s+"([^"]+)")", QRegularExpression::MultilineOption);
+  const QRegularExpression include(R"re(^\s*#include\s+"([^"]+)")re", QRegularExpression::MultilineOption);
   int read = 0;
   for (const QString& folder : mayInclude.keys()) {
     QDirIterator files(root.filePath(folder), {"*.h", "*.cpp"}, QDir::Files, QDirIterator::Subdirectories);
