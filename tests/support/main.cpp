@@ -4,6 +4,9 @@
 #include <QApplication>
 #include <QTemporaryDir>
 
+// Qt and its font libraries keep some memory until the process ends.
+extern "C" const char* __asan_default_options() { return "detect_leaks=0"; }
+
 int main(int argc, char** argv) {
   if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
   QTemporaryDir home;
