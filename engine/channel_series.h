@@ -4,19 +4,19 @@
 #include <QVariant>
 #include <array>
 #include <cstdint>
-#include <memory>
 #include <vector>
+
+#include "engine/formula_engine.h"
 
 namespace engine {
 
 class DynoTest;
-class FormulaEngine;
 
 // One channel of one test: its attributes and its samples, as measured and filtered.
 // The live test keeps a ring of 50 samples, stored tests the whole run.
 class ChannelSeries {
  public:
-  static constexpr int ringSize = 50;       // samples that the live test keeps
+  static constexpr int ringSize = 50;         // samples that the live test keeps
   static constexpr int calibrationSize = 20;  // points of a calibration table
 
   ChannelSeries(int16_t key, int32_t count, DynoTest& test);
@@ -80,7 +80,7 @@ class ChannelSeries {
   float drawDot = 0;
   int32_t position = 0;  // the sample reached so far
   float heldOutput = 0;
-  std::unique_ptr<FormulaEngine> formulaEngine;
+  FormulaEngine formulaEngine;
 
  private:
   DynoTest& test;

@@ -8,12 +8,12 @@
 #include <vector>
 
 #include "engine/channel_series.h"
+#include "engine/losses_fit.h"
+#include "engine/roller_power_calc.h"
 
 namespace engine {
 
 class Engine;
-class LossesFit;
-class RollerCalculator;
 
 // What a test knows of itself beside its samples.
 struct TestDataT {
@@ -65,8 +65,8 @@ class DynoTest {
   void Item(int item, const QVariant& value);
 
   // Channels.
-  int FindCh(int key) const;                    // index, -1 when absent
-  ChannelSeries* ChannelOf(int key) const;      // null when absent
+  int FindCh(int key) const;                // index, -1 when absent
+  ChannelSeries* ChannelOf(int key) const;  // null when absent
   int AddCh(int key, int32_t count, int beforeKey = 0);
   ChannelSeries* AddWithAttributes(int key, int32_t count, int beforeKey = 0);
   void CopyLiveAttributes(int key);
@@ -77,7 +77,6 @@ class DynoTest {
 
   // Samples.
   void StoreFrame(const float* frame);  // one value per key, 256 of them
-  void Process(int32_t position, int option);
   float DataMatrix(int32_t position, int channelIndex) const;
   void DataMatrix(int32_t position, int channelIndex, float value);
   float DataMatrixF(int32_t position, int channelIndex) const;
@@ -95,8 +94,10 @@ class DynoTest {
   LoadResult Load(const QString& fileName);
 
   // Calculation.
+  void Process(int32_t position, int option);  // PROC_INIT starts anew, then one sample after the other
   void CalculatePower(int options);
   void RecomputeDelays();
+  void InterpolateObd(int32_t end);  // slowly updated channels become smooth curves up to there
   void RecomputeRollers();
   int32_t DefaultRollersArray() const;
   float EffectiveRatio();
@@ -113,15 +114,16 @@ class DynoTest {
 
   Engine& engine;
   TestDataT header;
-  int16_t index = 0;         // in the list of stored tests
-  int32_t posRecord = 0;     // the sample that the next frame writes
+  int16_t index = 0;      // in the list of stored tests
+  int32_t posRecord = 0;  // the sample that the next frame writes
   int16_t selectedChannel = 0;
   float xRatio = 1;
   std::vector<std::unique_ptr<ChannelSeries>> channels;
-  std::array<std::unique_ptr<RollerCalculator>, 5> calculators;  // [0] main roller and sum, [1]..[4] rollers 1 to 4
+  // [0] main roller and sum, [1]..[4] rollers 1 to 4
+  std::array<RollerPowerCalc, 5> calculators{{{*this, 0}, {*this, 1}, {*this, 2}, {*this, 3}, {*this, 4}}};
   std::array<float, 20> lossesSpeed{}, lossesValue{};
   std::array<float, 27> knotSpeed{}, knotPower{};  // the smoothed power curve
-  std::unique_ptr<LossesFit> lossesFit;
+  LossesFit lossesFit;
   std::vector<float> histogram;
   float histogramTop = 0, histogramRatio = 0;
 

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <QString>
+#include <array>
+#include <cstdint>
+
+namespace engine {
+
+class DynoTest;
+
+// The formula of a calculated channel, compiled once and computed at any sample of its test.
+// It knows no precedence: each operator combines the result so far with the next operand.
+class FormulaEngine {
+ public:
+  void Bind(const DynoTest& test);
+  void Compile(const QString& text);
+  float Compute(int32_t position);  // a negative position starts sums and differences anew and gives 0
+
+  bool recalculate = false;  // set by Compile when the formula uses power, torque or a filtered channel
+
+ private:
+  float ComputeGroup(int32_t position);
+  float Operand(unsigned token, int32_t position);
+  float Apply(unsigned operation, float x, float y);
+  float Channel(unsigned key, int32_t position) const;
+
+  const DynoTest* test = nullptr;
+  std::array<float, 32> numbers{};
+  std::array<uint16_t, 100> program{};  // 0 ends it
+  int tokenPosition = 0;
+  bool reset = true, condition = false;
+  float previousOperand = 0, runningSum = 0, distance = 0;
+};
+
+}  // namespace engine
