@@ -45,7 +45,7 @@ class Engine : public QObject {
   void RemoveTest(int number);
   void RefreshAvailability();  // which live channels some stored test has
 
-  // One 15 ms step of the link: timeouts, re-sends, outside values, then every waiting byte.
+  // One 15 ms step of the link: calls DaqLink::Tick and nothing else.
   void Tick();
 
   EngineOptions options;
@@ -68,7 +68,6 @@ class Engine : public QObject {
 
  private:
   std::unique_ptr<DynoTest> live, simulation;
-  bool firingConnected = false;
 };
 
 }  // namespace engine
