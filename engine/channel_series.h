@@ -4,6 +4,8 @@
 #include <QVariant>
 #include <array>
 #include <cstdint>
+#include <cstdlib>
+#include <memory>
 #include <vector>
 
 #include "engine/formula_engine.h"
@@ -18,50 +20,57 @@ class ChannelSeries {
  public:
   static constexpr int ringSize = 50;         // samples that the live test keeps
   static constexpr int calibrationSize = 20;  // points of a calibration table
+  static constexpr int maxSize = 1 << 24;     // samples of one channel: beyond it positions are no exact floats
 
-  ChannelSeries(int16_t key, int32_t count, DynoTest& test);
+  ChannelSeries(int16_t key, int32_t count, DynoTest& test);  // a count below 1 makes a ring with a calibration table
   ~ChannelSeries();
   ChannelSeries(const ChannelSeries&) = delete;
   ChannelSeries& operator=(const ChannelSeries&) = delete;
 
   // Samples. Outside the range a read gives 0 and a write does nothing; a raw read of the live test wraps.
   float Raw(int32_t position) const;
-  float Filtered(int32_t position) const;
-  void Write(int32_t position, float value);
-  void WriteFiltered(int32_t position, float value);
+  float Filtered(int32_t position) const { return InRange(position) ? filtered[position] : 0; }
+  void Write(int32_t position, float value);  // raw and filtered
+  void WriteFiltered(int32_t position, float value) {
+    if (InRange(position)) filtered[position] = value;
+  }
   void Clear();
-  void Finalise();  // the filtered samples become the samples
-  const float* RawData() const { return raw.data(); }
-  const float* FilteredData() const { return filtered.data(); }
+  void Finalise();             // the filtered samples become the samples
+  bool Resize(int32_t count);  // keeps the samples; false when there is no room for so many
+  // `size` samples each, for loops over a whole run; they move when the channel grows.
+  float* RawData() const { return raw.get(); }
+  float* FilteredData() const { return filtered.get(); }
 
-  // Attributes by number (CH_ENUM), as the interface reads and writes them.
+  // Attributes by number (CH_ENUM), as the interface reads and writes them. Writes go through DynoTest::ChannelInfo,
+  // which keeps the test's order and size.
   QVariant Info(int item) const;
   void Info(int item, const QVariant& value);
 
   // What a sample passes on its way in.
   float Step(int32_t position, bool skipFormula);
   float Smooth(float value);
-  void SetMaximum(float value, int32_t position);
-  void TrackExtremes(float value, int32_t position);
+  void SetMaximum(float value, int32_t at);
+  void TrackExtremes(float value, int32_t at);
   void RescanMaximum();
+  void ClearExtremes();  // maximum, minimum and smallest positive value
   void CompileFormula();
-  float Evaluate(float input, int32_t position);
+  float Evaluate(float input, int32_t at);
 
   bool IsRoller() const;
   bool IsEngine() const;
   bool IsPower() const;
   bool IsTorque() const;
-  bool IsAnyTorque() const;
+  bool IsAnyTorque() const;  // the uncorrected torque too
   bool IsInternal() const;
   bool IsCalculated() const;
   bool IsLoadCell() const;
   float GraphValue(float value) const { return value * graphScale + graphOffset; }
 
   int16_t key;
-  QString name, unit, formula;
+  QString name, unit = "u", formula;
   float smallestPositive = 0, maximum = 10, minimum = 0;
   float chartTop = 0, chartBottom = 0, chartRange = 0;  // kept by the chart views
-  float staticLossOffset = 0;
+  float staticLossOffset = 0;                           // largest static loss that was added to this channel
   int32_t frequency = 50;
   std::vector<float> calibrationIn, calibrationOut;  // empty on channels created with a sample count
   uint32_t colour = 0xFF0000, colourCopy = 0;
@@ -83,8 +92,16 @@ class ChannelSeries {
   FormulaEngine formulaEngine;
 
  private:
+  struct Free {
+    void operator()(float* samples) const { std::free(samples); }
+  };
+  using Samples = std::unique_ptr<float[], Free>;  // zeroed by the system: pages not yet written take no memory
+
+  bool InRange(int32_t at) const { return at >= 0 && at < size; }
+
   DynoTest& test;
-  std::vector<float> raw, filtered;
+  Samples raw, filtered;
+  int32_t capacity = 0;
   std::array<float, 200> stages{};
 };
 

@@ -49,10 +49,27 @@ struct TestDataT {
   int16_t add_losses_test = 1;
 };
 
+// How often each gear ratio occurred, in steps of 0.01.
+struct RatioHistogram {
+  static constexpr int size = 5000;
+  std::vector<float> bins = std::vector<float>(size);
+  float top = 0;    // the highest bin
+  float ratio = 0;  // and the ratio it stands for
+
+  void Add(float speed, float value);
+  void Fade();  // older entries lose weight
+};
+
+// The ends of a range of samples, in seconds or as engine speed.
+struct RangeEnds {
+  float first = 0, last = 0;
+};
+
 // One test in memory: its header, its channels in the order of their keys, and all that its calculation keeps.
 class DynoTest {
  public:
-  explicit DynoTest(Engine& engine);
+  enum Kind { Stored, Live, Simulation };
+  explicit DynoTest(Engine& engine, Kind kind = Stored);
   ~DynoTest();
   DynoTest(const DynoTest&) = delete;
   DynoTest& operator=(const DynoTest&) = delete;
@@ -60,13 +77,18 @@ class DynoTest {
   bool IsLive() const { return header.this_is_grid && !header.this_is_simul; }
   bool IsLiveOrSimulation() const { return header.this_is_grid || header.this_is_simul; }
 
-  // Items by number (TD_ENUM), as the interface reads and writes them.
+  // Items by number (TD_ENUM), as the interface reads and writes them: dyno_test_items.cpp.
   QVariant Item(int item) const;
   void Item(int item, const QVariant& value);
+  int32_t TestSize() const;
+  void TestSize(int32_t size);
+  float EffectiveRatio();  // engine speed per roller speed
+  void RecomputeRollers();
+  int32_t DefaultRollersArray() const;
 
-  // Channels.
-  int FindCh(int key) const;                // index, -1 when absent
-  ChannelSeries* ChannelOf(int key) const;  // null when absent
+  // Channels: dyno_test_channels.cpp.
+  int FindCh(int key) const { return key >= 0 && key < 256 ? indexOfKey[key] : -1; }  // index, -1 when absent
+  ChannelSeries* ChannelOf(int key) const;                                            // null when absent
   int AddCh(int key, int32_t count, int beforeKey = 0);
   ChannelSeries* AddWithAttributes(int key, int32_t count, int beforeKey = 0);
   void CopyLiveAttributes(int key);
@@ -75,42 +97,36 @@ class DynoTest {
   void ChannelInfo(int index, int item, const QVariant& value);
   void HideInternalChannels();
 
-  // Samples.
-  void StoreFrame(const float* frame);  // one value per key, 256 of them
+  // Samples as they come in: dyno_test_samples.cpp.
+  void StoreFrame(const float* frame);                               // one value per key, 256 of them
+  void CopySamples(const DynoTest& source, int32_t sourcePosition);  // 50 samples to the start of this test
   float DataMatrix(int32_t position, int channelIndex) const;
   void DataMatrix(int32_t position, int channelIndex, float value);
   float DataMatrixF(int32_t position, int channelIndex) const;
   void DataMatrixF(int32_t position, int channelIndex, float value);
-  int32_t TestSize() const;
-  void TestSize(int32_t size);
-  void CopyRing(DynoTest& source, int32_t sourcePosition);  // 50 samples of another test to the start of this one
 
-  // Files (the body after the text header).
-  bool Save(const QString& fileName, const QByteArray& header);
+  // Files, the samples after the text header: test_file.cpp.
+  bool Save(const QString& fileName, const QByteArray& fileHeader);
   struct LoadResult {
-    bool read = false;      // the body was read
-    bool complete = false;  // and no sample was missing
+    bool read = false;      // the samples were read
+    bool complete = false;  // and none was missing
   };
   LoadResult Load(const QString& fileName);
 
-  // Calculation.
+  // Power, torque, losses.
   void Process(int32_t position, int option);  // PROC_INIT starts anew, then one sample after the other
-  void CalculatePower(int options);
+  void CalculatePower(int options);            // the whole test (HPCalcOptions)
   void RecomputeDelays();
   void InterpolateObd(int32_t end);  // slowly updated channels become smooth curves up to there
-  void RecomputeRollers();
-  int32_t DefaultRollersArray() const;
-  float EffectiveRatio();
 
-  // Histogram of the gear ratio, and averages over a range.
-  static constexpr int histogramSize = 5000;
-  float GetHisto() const { return histogramRatio; }
+  // Gear ratio histogram and averages over a range: dyno_test_statistics.cpp.
+  void UpdateHistogram();
+  float GetHisto() const { return histogram.ratio; }
   float GetHistoV(int position) const;
-  void UpdateHistogram(int32_t position);
-  float Duration() const;
-  void SpeedAverages(float from, float to);
-  void TimeAverages(float from, float to);
-  int32_t PositionAtSpeed(float speed) const;
+  float Duration() const;                                                     // in seconds
+  RangeEnds SpeedAverages(float low, float high, int32_t limit = 0);          // over engine speeds; answers the times
+  RangeEnds TimeAverages(float start, float end, int32_t limit = 0);          // over seconds; answers the engine speeds
+  int32_t PositionAtSpeed(int channelIndex, float speed, float value) const;  // where the channel is nearest to value
 
   Engine& engine;
   TestDataT header;
@@ -124,11 +140,10 @@ class DynoTest {
   std::array<float, 20> lossesSpeed{}, lossesValue{};
   std::array<float, 27> knotSpeed{}, knotPower{};  // the smoothed power curve
   LossesFit lossesFit;
-  std::vector<float> histogram;
-  float histogramTop = 0, histogramRatio = 0;
+  RatioHistogram histogram;
 
  private:
-  void Rebind();  // the channels that the calculators work on, and the maps by key
+  void Rebind();  // maps by key, and the calculators' channels
   std::array<int16_t, 256> indexOfKey;
 };
 
