@@ -65,6 +65,12 @@ struct RangeEnds {
   float first = 0, last = 0;
 };
 
+// What the X axis of a chart shows (SI_ENUM).
+struct ChartRange {
+  float time = 0;  // in seconds
+  float minSpeed = 0, maxSpeed = 0, minRpm = 0, maxRpm = 0;
+};
+
 // One test in memory: its header, its channels in the order of their keys, and all that its calculation keeps.
 class DynoTest {
  public:
@@ -134,6 +140,7 @@ class DynoTest {
   int32_t posRecord = 0;  // the sample that the next frame writes
   int16_t selectedChannel = 0;
   float xRatio = 1;
+  ChartRange chartRange;
   std::vector<std::unique_ptr<ChannelSeries>> channels;
   // [0] main roller and sum, [1]..[4] rollers 1 to 4
   std::array<RollerPowerCalc, 5> calculators{{{*this, 0}, {*this, 1}, {*this, 2}, {*this, 3}, {*this, 4}}};

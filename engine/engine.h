@@ -12,6 +12,7 @@ namespace engine {
 
 class DaqLink;
 class DynoTest;
+class SimulationReplay;
 class UnitParamStore;
 class UnitTransport;
 
@@ -60,6 +61,7 @@ class Engine : public QObject {
   std::unique_ptr<UnitParamStore> parameters;
   std::unique_ptr<UnitTransport> transport;
   std::unique_ptr<DaqLink> link;
+  std::unique_ptr<SimulationReplay> replay;
 
  Q_SIGNALS:
   void OnDataFrame(int pos);
