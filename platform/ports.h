@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QStringList>
+#include <vector>
+
+namespace platform {
+
+// One number selects a link: 1 to 999 a serial port, 1002 the first USB adapter of a given description, from 4096 on
+// the USB adapter at a place on the bus. A device keeps its number once it was seen.
+// TORVANE_PORTS gives devices numbers of its own choice, USB adapters with a description if need be:
+// "3=/dev/pts/4;4097=/dev/pts/5 FT232R USB UART;1002=/dev/ttyS0".
+constexpr int firstAdapterPort = 1002;
+constexpr int adapterPorts = 4096;
+
+struct SerialPort {
+  int number;
+  QString name;    // of its device; that of a USB adapter starts with "VCP"
+  QString device;  // what to open
+};
+
+struct UsbAdapter {
+  int location;  // its port number is adapterPorts + location
+  QString description, serialNumber, device;
+};
+
+// What is attached now, by number. A USB adapter is in both lists.
+std::vector<SerialPort> SerialPorts();
+std::vector<UsbAdapter> UsbAdapters();
+
+// The device to open for a port number, empty when there is none. For firstAdapterPort the descriptions are tried in
+// order.
+QString PortDevice(int number, const QStringList& descriptions = {});
+
+}  // namespace platform
