@@ -15,8 +15,8 @@ struct ControlError {
   QString text;
 };
 
-// A control by its creation name, such as "QVView41.QVView41Ctrl.1"; null when it is unknown. A library that lies beside
-// the program and is named like the part before the dot is loaded for it.
+// A control by its creation name, such as "QVView41.QVView41Ctrl.1"; null when it is unknown. A library that lies
+// beside the program and is named like the part before the dot is loaded for it.
 QObject* CreateControl(const QString& name);
 
 // Reaches a member by its dispatch id. A put passes the new value last; an invalid QVariant is the empty variant.
@@ -32,10 +32,11 @@ template <class Control>
 struct ControlClass {
   using Members = QVariant (*)(Control& control, int id, Access access, const QVariantList& arguments);
   ControlClass(const QStringList& names, Members members) {
-    RegisterControl(names, Control::staticMetaObject, [] { return new Control; },
-                    [members](QObject& control, int id, Access access, const QVariantList& arguments) {
-                      return members(static_cast<Control&>(control), id, access, arguments);
-                    });
+    RegisterControl(
+        names, Control::staticMetaObject, [] { return new Control; },
+        [members](QObject& control, int id, Access access, const QVariantList& arguments) {
+          return members(static_cast<Control&>(control), id, access, arguments);
+        });
   }
 };
 

@@ -26,7 +26,8 @@ int KeptNumber(const QString& kind, const QString& device, int wanted, int last)
 
 int BusLocation(const QString& place) {
   int location = 0;
-  for (const QString& part : place.split(QRegularExpression("[-.]"))) location = (location * 16 + part.toInt()) & 0xFFFFF;
+  for (const QString& part : place.split(QRegularExpression("[-.]")))
+    location = (location * 16 + part.toInt()) & 0xFFFFF;
   return location;
 }
 

@@ -258,8 +258,8 @@ bool SettingsStore::Save(File& file, QStringList& reports) {
 
 SettingsStore& Settings() {
   static SettingsStore store(DataFolder());
-  [[maybe_unused]] static const auto savedAtExit = QObject::connect(
-      QCoreApplication::instance(), &QCoreApplication::aboutToQuit, &store, [] { store.Save(); });
+  [[maybe_unused]] static const auto savedAtExit =
+      QObject::connect(QCoreApplication::instance(), &QCoreApplication::aboutToQuit, &store, [] { store.Save(); });
   return store;
 }
 
