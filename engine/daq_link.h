@@ -107,6 +107,8 @@ class DaqLink {
   std::array<uint16_t, 256> raw{};
   std::array<int16_t, 256> timeout{};
   std::array<shared::ValueSlot*, 256> slots{};
+  std::unique_ptr<UnitIdentity> unit;
+  bool connected = false;
 };
 
 }  // namespace engine
