@@ -2,10 +2,12 @@
 
 #include <QString>
 #include <QVariant>
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <cstdlib>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "engine/formula_engine.h"
@@ -28,18 +30,24 @@ class ChannelSeries {
   ChannelSeries& operator=(const ChannelSeries&) = delete;
 
   // Samples. Outside the range a read gives 0 and a write does nothing; a raw read of the live test wraps.
-  float Raw(int32_t position) const;
-  float Filtered(int32_t position) const { return InRange(position) ? filtered[position] : 0; }
-  void Write(int32_t position, float value);  // raw and filtered
-  void WriteFiltered(int32_t position, float value) {
-    if (InRange(position)) filtered[position] = value;
+  float Raw(int32_t at) const {
+    if (isRing) at %= ringSize;
+    return InRange(at) ? raw[at] : 0;
   }
+  float Filtered(int32_t at) const { return InRange(at) ? filtered[at] : 0; }
+  void Write(int32_t at, float value);  // raw and filtered
+  void WriteFiltered(int32_t at, float value) {
+    if (!InRange(at)) return;
+    filtered[at] = value;
+    used = std::max(used, at + 1);
+  }
+  void WriteAll(std::span<const float> samples);  // from position 1 on, and zeros behind them: position 0 holds the key
   void Clear();
   void Finalise();             // the filtered samples become the samples
   bool Resize(int32_t count);  // keeps the samples; false when there is no room for so many
   // `size` samples each, for loops over a whole run; they move when the channel grows.
-  float* RawData() const { return raw.get(); }
-  float* FilteredData() const { return filtered.get(); }
+  const float* RawData() const { return raw.get(); }
+  const float* FilteredData() const { return filtered.get(); }
 
   // Attributes by number (CH_ENUM), as the interface reads and writes them. Writes go through DynoTest::ChannelInfo,
   // which keeps the test's order and size.
@@ -98,10 +106,13 @@ class ChannelSeries {
   using Samples = std::unique_ptr<float[], Free>;  // zeroed by the system: pages not yet written take no memory
 
   bool InRange(int32_t at) const { return at >= 0 && at < size; }
+  bool HasFormula() const;
 
   DynoTest& test;
+  const bool isRing;
   Samples raw, filtered;
   int32_t capacity = 0;
+  int32_t used = 0;  // behind it all samples are 0
   std::array<float, 200> stages{};
 };
 

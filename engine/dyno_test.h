@@ -150,6 +150,7 @@ class DynoTest {
   RatioHistogram histogram;
 
  private:
+  ChannelSeries* Accept(int32_t position, int channelIndex, float value);
   void Rebind();  // maps by key, and the calculators' channels
   std::array<int16_t, 256> indexOfKey;
 };
