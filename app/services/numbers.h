@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QString>
+#include <cstdint>
+
+namespace app {
+
+// Fractions become whole numbers with halves going to the even one; what does not fit becomes the nearest that does.
+int16_t ToInteger(double value);
+int32_t ToLong(double value);
+
+// The number at the start of a text, 0 when there is none. Blanks do not count, also between digits; "." is the decimal
+// mark. &H and &O start hexadecimal and octal numbers, read as signed 16-bit when they fit and no "&" ends them.
+double TextValue(const QString& text);
+double ParseDecimal(QString text);  // the same, with "," for "."
+
+// With exactly so many decimals and "." whatever the locale, halves rounded away from zero.
+QString FormatDecimals(double value, int decimals, bool keepLocale = false);
+
+// Cuts the text before the first separator off the source; all of it when there is no separator.
+QString PopToken(QString& source, QChar separator);
+
+// "b0101" and other texts with a "b" or "x" are bit patterns in which "1" and "X" are set; others decimal numbers.
+int32_t ParseIntegerLiteral(const QString& text);
+int32_t HexToLong(const QString& text, int count = 0);  // the first digits only; 0 takes the whole text
+int32_t ParseHexLiteral(const QString& text);           // 0x1F; 0xFFFF is -1
+int16_t ValToInteger(const QString& text);              // held within -32767 and 32767
+
+float RoundToStep(float value, float& step);  // halves go up; a step below 1 becomes 1
+inline float RoundToStep(float value, float&& step = 1) {
+  return RoundToStep(value, step);
+}
+float AxisStep(double range);  // grid step of a chart that shows this range
+float MaxSingle(float a, float b);
+
+// The path becomes the file name, or the NUL-separated names of a multiple selection; the folder keeps its last "/".
+void SplitFolderAndFile(QString& path, QString& folder);
+
+}  // namespace app
