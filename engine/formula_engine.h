@@ -23,11 +23,12 @@ class FormulaEngine {
   float Operand(unsigned token, int32_t position);
   float Apply(unsigned operation, float x, float y);
   float Channel(unsigned key, int32_t position) const;
+  float Speed(int32_t position) const;
 
   const DynoTest* test = nullptr;
   std::array<float, 32> numbers{};
   std::array<uint16_t, 100> program{};  // 0 ends it
-  int tokenPosition = 0;
+  unsigned tokenPosition = 0;
   bool reset = true, condition = false;
   float previousOperand = 0, runningSum = 0, distance = 0;
 };

@@ -1,13 +1,18 @@
 #pragma once
 
 #include <cmath>
+#include <span>
 
 namespace engine {
 
-// The loss torque of roller and drivetrain as a function of the angular speed w: e^A * e^(B * w).
+// The loss torque of roller and drivetrain over the angular speed w: e^A * e^(B * w).
 struct LossesFit {
   float Losses_A = 0, Losses_B = 0;
 
+  struct Sample {
+    float w, torque;
+  };
+  void Fit(std::span<const Sample> samples);
   float Power(float w) const { return std::exp(Losses_A) * std::exp(Losses_B * w) * w; }
 };
 

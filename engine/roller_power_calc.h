@@ -8,6 +8,9 @@ namespace engine {
 
 class ChannelSeries;
 class DynoTest;
+class Engine;
+
+constexpr float radPerSecond = 0.1047197551f;  // per rpm
 
 // Power and torque of one roller, sample by sample: acceleration times inertia, plus what load cell, engine and losses
 // add. The results lag behind the speed by the delay of the filters and are written back to where they belong.
@@ -20,6 +23,7 @@ class RollerPowerCalc {
   void Step(int32_t position);
   void WriteOutputs();  // at the output position
   void TrackMaxima();
+  void Publish() const;
   void SmoothTail(int32_t first, int32_t last);    // where the filters run out of samples
   void ContinueFrom(const RollerPowerCalc& live);  // a recording goes on where the live test is
   float PowerFactor(float power);
@@ -38,11 +42,18 @@ class RollerPowerCalc {
 
  private:
   void SetUpFilters();
+  void ReadLoad(int32_t position);
+  float TorqueAtRoller(int32_t position);
+  bool AddsLoad(int32_t position, bool coasting) const;
+  bool OnlyLoadCellCounts(int32_t position) const;
 
   DynoTest& test;
   int16_t roller;
-  float engineInertiaPower = 0, load = 0, omega = 0, previousOmega = 0, acceleration = 0, timeStep = 0;
-  SampleFilter speedFilter, torqueFilter, torqueLowPass, engineTorqueFilter, engineTorqueLowPass, torqueSecondStage;
+  float load = 0, previousOmega = 0, acceleration = 0;
+  SampleFilter torqueFilter, torqueSecondFilter, torqueLowPass;
 };
+
+// A calculated value becomes the live value of its key while a run is active.
+void PublishValue(Engine& engine, int key, float value);
 
 }  // namespace engine

@@ -1,0 +1,13 @@
+#pragma once
+
+namespace engine {
+
+class DynoTest;
+
+// What follows the calculation of every sample of a test, in this order. Each needs speed, power and torque.
+void SmoothPowerCurve(DynoTest& test);  // power as a smooth function of speed: power_curve.cpp
+void CalculateLosses(DynoTest& test);   // from the coast-down behind the power run
+void CalculateTotals(DynoTest& test);   // engine power and torque: wheel power, losses and transmission
+void FinaliseOutputs(DynoTest& test);
+
+}  // namespace engine
