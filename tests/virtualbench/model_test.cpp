@@ -1,0 +1,67 @@
+// The bench behind the unit: it must move as a real one, or what is measured on it proves nothing.
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+#include "shared/unit_commands.h"
+#include "tests/virtualbench/orders.h"
+#include "virtualbench/bench/virtual_bench.h"
+
+using namespace virtualbench;
+
+namespace {
+
+TEST(Model, WhatTheWheelsDeliverIsInTheRollers) {
+  VirtualBench bench;
+  bench.driver.Pull();
+  double energy = 0, highest = 0, highestEngine = 0;
+  while (bench.driver.Accelerates() && bench.Now().time < 30) {
+    bench.Advance(0.001);
+    energy += bench.Now().wheelPower * 0.001;
+    highest = std::max(highest, bench.Now().wheelPower);
+    highestEngine = std::max(highestEngine, bench.Now().enginePower);
+  }
+  const double speed = bench.Now().rollerRpm * std::numbers::pi / 30;
+  const double stored = bench.model.rollers.inertia * speed * speed / 2 * bench.model.vehicle.slip;
+  EXPECT_GT(bench.Now().rollerRpm, 1500);
+  EXPECT_LT(bench.Now().time, 15);
+  EXPECT_NEAR(energy, stored, stored * 0.01);
+  EXPECT_GT(highest, 15000);
+  EXPECT_GT(highestEngine, highest * 1.1);  // tyres and drivetrain take their share
+
+  bench.Advance(5);
+  EXPECT_LT(bench.Now().wheelPower, -2000);  // now they drag
+  bench.Advance(60);
+  EXPECT_FALSE(bench.driver.Busy());
+  EXPECT_EQ(bench.Now().rollerRpm, 0);
+}
+
+TEST(Model, TheBrakeHoldsASpeedAndFollowsARamp) {
+  VirtualBench bench;
+  Order(bench, shared::CMD_PID_TARGET, 1200);
+  Order(bench, shared::CMD_MODE, 1);
+  bench.driver.Hold();
+  bench.Advance(15);
+  for (int i = 0; i < 20; ++i) {
+    bench.Advance(0.1);
+    EXPECT_NEAR(bench.Now().rollerRpm, 1200, 6);
+  }
+  EXPECT_GT(bench.model.BrakeTorque(0), 80);
+
+  Order(bench, shared::CMD_MAX_RPM, 1700);
+  Order(bench, shared::CMD_RAMP_RATE, 50);
+  Order(bench, shared::CMD_MODE, 2);
+  bench.Advance(3);
+  const double before = bench.Now().rollerRpm;
+  bench.Advance(4);
+  EXPECT_NEAR(bench.Now().rollerRpm - before, 200, 10);
+  bench.Advance(10);
+  EXPECT_NEAR(bench.Now().rollerRpm, 1700, 10);
+
+  Order(bench, shared::CMD_BRAKE1, 60);
+  Order(bench, shared::CMD_MODE, 4);
+  bench.Advance(5);
+  EXPECT_LT(bench.Now().rollerRpm, 400);  // more than this car can turn
+}
+
+}  // namespace

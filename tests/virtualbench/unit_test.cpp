@@ -1,0 +1,139 @@
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <QTcpSocket>
+#include <QUdpSocket>
+
+#include "platform/wait.h"
+#include "shared/bench.h"
+#include "shared/unit_commands.h"
+#include "tests/virtualbench/orders.h"
+#include "virtualbench/bench/virtual_bench.h"
+
+using namespace virtualbench;
+
+namespace {
+
+class UnitModels : public testing::TestWithParam<int> {};
+INSTANTIATE_TEST_SUITE_P(All, UnitModels, testing::Range(1, 7));
+
+TEST_P(UnitModels, StreamsOnlyWhenTold) {
+  VirtualBench bench({.model = GetParam()});
+  EXPECT_TRUE(bench.Advance(1).isEmpty());
+  bench.Receive("S");
+  const QByteArray identity = bench.Advance(1);
+  EXPECT_TRUE(identity.contains("%QV-") && identity.contains("%V-"));
+  bench.Receive("D");
+  const QByteArray frame = bench.Advance(1);
+  EXPECT_GT(frame.size(), 20);
+  bench.Receive("R");
+  EXPECT_EQ(bench.Advance(1).size(), 50 * frame.size());
+  bench.Receive("S");
+  EXPECT_EQ(bench.Advance(1), identity);
+}
+
+TEST(Unit, KeepsWhatItIsToldUnlessTheCheckIsWrong) {
+  VirtualBench bench({.model = shared::DEVICE_QV5});
+  const QByteArray order = OrderBytes(shared::CMD_KP, 2.5);
+  bench.Receive(order);
+  EXPECT_EQ(bench.Advance(0), order);  // its echo
+  EXPECT_EQ(bench.Parameter(shared::CMD_KP), 2.5);
+  EXPECT_EQ(bench.LastValue(shared::CMD_KP), 2.5);
+
+  QByteArray damaged = OrderBytes(shared::CMD_KP, 7);
+  damaged[3] = char(damaged[3] + 1);
+  bench.Receive(damaged);
+  EXPECT_TRUE(bench.Advance(1).isEmpty());
+  EXPECT_EQ(bench.Parameter(shared::CMD_KP), 2.5);
+  EXPECT_FALSE(bench.Log().back().good);
+
+  bench.Receive(order.left(2));  // the rest never comes
+  bench.Advance(1);
+  bench.Receive("&");
+  EXPECT_TRUE(bench.Advance(0).startsWith('\xFE'));
+}
+
+TEST(Unit, MisbehavesOnRequest) {
+  VirtualBench bench;
+  bench.faults.stubbornKey = shared::CMD_TI;
+  Order(bench, shared::CMD_TI, 9);
+  EXPECT_EQ(bench.Parameter(shared::CMD_TI), 1);
+  bench.Advance(0);
+
+  bench.faults.answersAfter = 0.5;
+  bench.Receive("C");
+  EXPECT_TRUE(bench.Advance(0.4).isEmpty());
+  EXPECT_TRUE(bench.Advance(0.2).startsWith('$'));
+
+  bench.faults.silent = true;
+  bench.Receive("RC");
+  EXPECT_TRUE(bench.Advance(2).isEmpty());
+  bench.faults.silent = false;
+  EXPECT_FALSE(bench.Advance(0.1).isEmpty());
+}
+
+TEST(Unit, IsReachedOverTcpAndSerialAndFound) {
+  VirtualBench bench;
+  const quint16 port = bench.ListenTcp();
+  ASSERT_GT(port, 0);
+  QTcpSocket socket;
+  auto arrives = [&socket] { return platform::WaitUntil([&socket] { return socket.bytesAvailable() > 0; }, 5); };
+  socket.connectToHost("127.0.0.1", port);
+  ASSERT_TRUE(arrives());
+  EXPECT_TRUE(socket.readAll().startsWith("%QV-6"));
+
+  const QString device = bench.OpenSerial();
+  const int serial = open(qPrintable(device), O_RDWR | O_NOCTTY);
+  ASSERT_GE(serial, 0) << qPrintable(device);
+  ASSERT_EQ(write(serial, "V", 1), 1);
+  ASSERT_TRUE(arrives());  // every link hears the unit
+  char answer[100] = {};
+  EXPECT_GT(read(serial, answer, sizeof answer), 0);
+  EXPECT_TRUE(QByteArray(answer).startsWith("%ver:"));
+
+  bench.Receive("R");
+  bench.CloseInMidFrame();
+  bench.Advance(0.1);
+  EXPECT_TRUE(platform::WaitUntil([&] { return socket.state() == QTcpSocket::UnconnectedState; }, 5));
+  bench.Unplug();
+  EXPECT_LE(read(serial, answer, sizeof answer), 0);
+  close(serial);
+  socket.readAll();
+  bench.Plug();
+  socket.connectToHost("127.0.0.1", port);
+  EXPECT_TRUE(arrives());
+
+  // A PC that searches does not run its events meanwhile.
+  ASSERT_TRUE(bench.AnswerDiscovery(18181));
+  QUdpSocket search;
+  search.writeDatagram(QByteArray("D4VQ\0\0\0\0", 8), QHostAddress::LocalHost, 18181);
+  ASSERT_TRUE(search.waitForReadyRead(2000));
+  char found[4];
+  search.readDatagram(found, 4);
+  EXPECT_EQ(QByteArray(found, 4), "R4VQ");
+}
+
+TEST(OwnDriver, PullsWhenThePcRecordsAndHoldsWhenItBrakes) {
+  VirtualBench bench({.ownDriver = true});
+  bench.Receive("R");  // a window with live values has opened
+  bench.Advance(2);
+  EXPECT_FALSE(bench.driver.Busy());
+  for (int tick = 0; tick < 30; ++tick) {
+    bench.Receive("R");
+    bench.Advance(0.5);
+  }
+  EXPECT_GT(bench.Now().rollerRpm, 1000);  // pulled through the gear
+  EXPECT_FALSE(bench.driver.Accelerates());
+  bench.Advance(30);
+
+  Order(bench, shared::CMD_PID_TARGET, 800);
+  Order(bench, shared::CMD_MODE, 1);
+  bench.Advance(12);
+  EXPECT_NEAR(bench.Now().rollerRpm, 800, 10);
+  bench.Receive("S");
+  bench.Advance(20);
+  EXPECT_EQ(bench.Now().rollerRpm, 0);
+}
+
+}  // namespace

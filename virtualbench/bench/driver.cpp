@@ -1,0 +1,87 @@
+#include "virtualbench/bench/driver.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace virtualbench {
+
+void Driver::Enter(Manoeuvre next) {
+  manoeuvre = next;
+  elapsed = 0;
+}
+
+void Driver::Drive(std::vector<DriverStep> steps) {
+  script = std::move(steps);
+  position = 0;
+  Enter(script.empty() ? Manoeuvre::None : Manoeuvre::Script);
+}
+
+void Driver::Pull(int gear) {
+  pullGear = gear;
+  Enter(Manoeuvre::Approach);
+}
+
+void Driver::Hold(int gear) {
+  pullGear = gear;
+  Enter(Manoeuvre::Hold);
+}
+
+void Driver::Stop() {
+  Enter(Manoeuvre::Stop);
+}
+
+void Driver::Step(double seconds) {
+  elapsed += seconds;
+  const Vehicle& vehicle = model.vehicle;
+  const double startRpm = vehicle.idle * 1.7;
+  auto act = [this](double throttle, int gear, bool clutchPressed, double footBrake) {
+    model.throttle = throttle;
+    model.gear = gear;
+    model.clutchPressed = clutchPressed;
+    model.footBrake = footBrake;
+  };
+
+  switch (manoeuvre) {
+    case Manoeuvre::None:
+      return;
+    case Manoeuvre::Script: {
+      const DriverStep& step = script[position];
+      act(step.throttle, step.gear, step.clutchPressed, step.footBrake);
+      if (elapsed < step.seconds) return;
+      elapsed -= step.seconds;
+      if (++position == script.size()) Enter(Manoeuvre::None);
+      return;
+    }
+    case Manoeuvre::Approach: {
+      // Up through the gears, or down to the speed at which the pull begins.
+      const double rpm = model.RollerRpm() * model.Ratio(pullGear);
+      const bool tooFast = rpm > startRpm * 1.3;
+      int gear = 1;
+      while (gear < pullGear && model.RollerRpm() * model.Ratio(gear) > vehicle.limiter * 0.6) ++gear;
+      act(tooFast ? 0 : 0.7, tooFast ? 0 : gear, tooFast, tooFast ? 0.4 : 0);
+      if (!tooFast && rpm > startRpm) Enter(Manoeuvre::Settle);
+      return;
+    }
+    case Manoeuvre::Settle:
+      act(std::clamp(0.3 + (startRpm - model.EngineRpm()) / 200, 0.0, 0.6), pullGear, false, 0);
+      if (elapsed > 1) Enter(Manoeuvre::Pull);
+      return;
+    case Manoeuvre::Pull:
+      act(1, pullGear, false, 0);
+      if (model.EngineRpm() > vehicle.limiter - 100) Enter(Manoeuvre::Coast);
+      return;
+    case Manoeuvre::Coast:
+      act(0, 0, true, 0);
+      if (model.RollerRpm() * model.Ratio(pullGear) < vehicle.limiter * 0.5) Enter(Manoeuvre::Stop);
+      return;
+    case Manoeuvre::Hold:
+      act(1, pullGear, false, 0);
+      return;
+    case Manoeuvre::Stop:
+      act(0, 0, true, model.Stands() ? 0 : 0.4);
+      if (model.Stands()) Enter(Manoeuvre::None);
+      return;
+  }
+}
+
+}  // namespace virtualbench

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <vector>
+
+#include "virtualbench/bench/dyno_model.h"
+
+namespace virtualbench {
+
+// What the driver does for some seconds.
+struct DriverStep {
+  double seconds = 1;
+  double throttle = 0;  // 0 to 1
+  int gear = 0;         // 0 is neutral
+  bool clutchPressed = false;
+  double footBrake = 0;  // 0 to 1
+};
+
+// Sits in the vehicle. Does nothing until told to; what was told last holds.
+class Driver {
+ public:
+  explicit Driver(DynoModel& model) : model(model) {}
+
+  void Drive(std::vector<DriverStep> steps);  // one after the other; the last one stays
+  void Pull(int gear = 3);  // up to a steady low speed, full throttle to the limiter, clutch, coast down, brake
+  void Hold(int gear = 3);  // full throttle against the bench's brake, until the next order
+  void Stop();              // off the throttle and on the brake
+
+  bool Busy() const { return manoeuvre != Manoeuvre::None; }
+  bool Accelerates() const { return manoeuvre >= Manoeuvre::Approach && manoeuvre <= Manoeuvre::Pull; }
+  bool Holds() const { return manoeuvre == Manoeuvre::Hold; }
+  bool Stops() const { return manoeuvre == Manoeuvre::Stop; }
+
+  void Step(double seconds);
+
+ private:
+  enum class Manoeuvre { None, Script, Approach, Settle, Pull, Coast, Hold, Stop };
+  void Enter(Manoeuvre next);
+
+  DynoModel& model;
+  Manoeuvre manoeuvre = Manoeuvre::None;
+  std::vector<DriverStep> script;
+  size_t position = 0;
+  double elapsed = 0;  // in this manoeuvre or step
+  int pullGear = 3;
+};
+
+}  // namespace virtualbench

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <array>
+#include <random>
+#include <utility>
+#include <vector>
+
+namespace virtualbench {
+
+// The bench's side of the contact. Every roller set is alike; which of them turn follows the drive mode.
+struct Rollers {
+  double inertia = 4.7;      // kg·m², of one set
+  double diameter = 0.325;   // m
+  double drag = 0.2;         // N·m, bearings
+  double brakeTorque = 600;  // N·m at full output
+  bool fourSets = false;     // left and right are measured apart
+};
+
+// A small car unless told otherwise.
+struct Vehicle {
+  using Curve = std::vector<std::pair<double, double>>;
+  Curve torque = {{500, 20},  {1000, 38}, {2000, 52}, {3000, 60}, {4000, 62},
+                  {5000, 57}, {5500, 53}, {6000, 46}, {6500, 35}, {7000, 20}};  // full throttle: rpm, N·m
+  double idle = 900, limiter = 6300;                                            // rpm
+  double engineInertia = 0.08;                                                  // kg·m²
+  double engineFriction = 6, engineFrictionPerRpm = 0.0015;                     // N·m
+  std::vector<double> gears = {13.5, 7.8, 5.2, 3.8, 3.1};                       // engine turns per wheel turn
+  double efficiency = 0.94;                                                     // of the drivetrain under load
+  double wheelDiameter = 0.56, wheelInertia = 1.2;                              // m, kg·m² of a driven axle
+  double rolling = 110, rollingPerSpeed = 2;                                    // N, N per m/s
+  double slip = 1.01;                                                           // tyre speed to roller speed
+};
+
+// Rollers, vehicle and brakes as they move.
+class DynoModel {
+ public:
+  DynoModel(const Rollers& rollers, const Vehicle& vehicle);
+
+  void Step(double seconds);  // a millisecond or so
+
+  // What the driver and the brakes do, each 0 to 1.
+  double throttle = 0, footBrake = 0;
+  bool clutchPressed = false;
+  int gear = 0;  // 0 is neutral
+  std::array<double, 4> brake{};
+  std::array<bool, 4> driven{true};  // the roller sets that the vehicle stands on
+
+  double RollerRpm() const;
+  double EngineRpm() const;
+  double WheelPower() const { return wheelPower; }    // W, what the tyres give to the rollers; negative when they drag
+  double EnginePower() const { return enginePower; }  // W, at the flywheel
+  double BrakeTorque(int set) const { return driven[set] ? brakeTorque[set] : 0; }  // N·m, what the load cell feels
+  double Turns() const { return turns; }                                            // of the rollers, since the start
+  double Ratio(int inGear) const;  // engine turns per roller turn, 0 in neutral
+  double Ratio() const { return Ratio(gear); }
+  bool Stands() const { return rollerSpeed <= 0; }
+
+  const Rollers rollers;
+  const Vehicle vehicle;
+
+ private:
+  double EngineTorque(double rpm);
+
+  double rollerSpeed = 0, engineSpeed;  // rad/s
+  double turns = 0, wheelPower = 0, enginePower = 0, roughness = 0;
+  std::array<double, 4> brakeTorque{};
+  bool locked = false;  // the clutch no longer slips
+  std::mt19937 random{1};
+};
+
+}  // namespace virtualbench

@@ -1,0 +1,190 @@
+#include "virtualbench/bench/virtual_bench.h"
+
+#include <algorithm>
+
+#include "shared/unit_commands.h"
+#include "virtualbench/bench/links.h"
+#include "virtualbench/bench/unit.h"
+
+namespace virtualbench {
+
+VirtualBench::VirtualBench(const Options& options, QObject* parent)
+    : QObject(parent),
+      model(options.rollers, options.vehicle),
+      driver(model),
+      options(options),
+      unit(std::make_unique<Unit>(this->options, model)) {
+  unit->answer = [this](const QByteArray& bytes) { Answer(bytes); };
+  unit->heard = [this](const Command& command) { Heard(command); };
+  connect(&timer, &QTimer::timeout, this, [this] {
+    // After a halt of the whole machine the bench does not run to catch up.
+    Advance(std::min(clock.restart() / 1000.0, 2.0));
+  });
+}
+
+VirtualBench::~VirtualBench() = default;
+
+// Links.
+
+bool VirtualBench::Open(std::unique_ptr<Link> link) {
+  link->received = [this](QByteArrayView bytes) { Receive(bytes); };
+  link->connected = [this] { Answer(unit->Identity()); };
+  const bool open = link->Plug();
+  if (open) links.push_back(std::move(link));
+  return open;
+}
+
+quint16 VirtualBench::ListenTcp(quint16 port) {
+  auto link = std::make_unique<TcpLink>(port);
+  const TcpLink* const opened = link.get();
+  return Open(std::move(link)) ? opened->Port() : 0;
+}
+
+QString VirtualBench::OpenSerial(const QString& name) {
+  auto link = std::make_unique<SerialLink>(name);
+  const SerialLink* const opened = link.get();
+  return Open(std::move(link)) ? opened->Device() : QString();
+}
+
+bool VirtualBench::AnswerDiscovery(quint16 port) {
+  discovery = std::make_unique<Discovery>(port);
+  return discovery->Start();
+}
+
+void VirtualBench::CloseInMidFrame() {
+  breakNextFrame = true;
+}
+
+void VirtualBench::Unplug() {
+  for (const auto& link : links) link->Unplug();
+}
+
+void VirtualBench::Plug() {
+  for (const auto& link : links) link->Plug();
+}
+
+// Time.
+
+void VirtualBench::Run() {
+  clock.start();
+  timer.start(5);
+}
+
+QByteArray VirtualBench::Advance(double seconds) {
+  constexpr double step = 0.001;
+  for (const double end = time + seconds - step / 2; time < end;) Step(step);
+  return std::exchange(sent, {});
+}
+
+void VirtualBench::Step(double seconds) {
+  if (options.ownDriver) WatchRun();
+  driver.Step(seconds);
+  model.Step(seconds);
+  unit->Step(time, seconds);
+  time += seconds;
+  while (!answers.empty() && answers.front().due <= time) {
+    Send(answers.front().bytes);
+    answers.pop_front();
+  }
+  if (time < nextFrame) return;
+  nextFrame += 0.02;
+  if (unit->streams) SendFrame();
+}
+
+void VirtualBench::Send(const QByteArray& bytes) {
+  if (faults.silent) return;
+  sent += bytes;
+  for (const auto& link : links) link->Write(bytes);
+}
+
+void VirtualBench::Answer(const QByteArray& bytes) {
+  if (faults.answersAfter > 0 || !answers.empty()) {
+    answers.push_back({time + faults.answersAfter, bytes});
+  } else {
+    Send(bytes);
+  }
+}
+
+void VirtualBench::SendFrame() {
+  auto chance = [this](double share) { return std::uniform_real_distribution<>()(random) < share; };
+  auto below = [this](qsizetype size) { return qsizetype(random() % size); };
+  QByteArray frame = unit->DataFrame();
+  if (faults.babbles) {
+    for (char& byte : frame) byte = char(random());
+  }
+  if (faults.wrongCheck) frame[frame.size() - 2] = char(~frame[frame.size() - 2]);
+  if (chance(faults.damaged)) frame[below(frame.size())] ^= char(1 + below(255));
+  if (chance(faults.cut) || breakNextFrame) frame.truncate(1 + below(frame.size() - 1));
+  Send(frame);
+  if (!std::exchange(breakNextFrame, false)) return;
+  for (const auto& link : links) link->Break();
+}
+
+void VirtualBench::Receive(QByteArrayView bytes) {
+  unit->stubbornKey = faults.stubbornKey;
+  for (const char byte : bytes) unit->Receive(uint8_t(byte), time);
+}
+
+void VirtualBench::Heard(const Command& command) {
+  log.push_back(command);
+  if (log.size() > 100000) log.pop_front();
+  if (command.letter == 'R') {
+    // While it records, the PC repeats this order twice a second. Any other distance is the start of a recording.
+    const double distance = time - std::exchange(lastRun, time);
+    recordingStarts = unit->streams && (distance < 0.3 || distance > 0.8);
+  }
+  Q_EMIT Received(command);
+}
+
+// The unit's own doing.
+
+void VirtualBench::SendLine(const QByteArray& line) {
+  Answer(line + '\r');
+}
+void VirtualBench::PressStart() {
+  SendLine("###");
+}
+void VirtualBench::PressConsole(int code) {
+  Answer(unit->Echo(shared::CMD_CONS_BUTTONS, uint16_t(code)));
+}
+
+void VirtualBench::WatchRun() {
+  const int mode = int(Parameter(shared::CMD_MODE));
+  const bool held = mode == 1 || mode == 3 || mode == 7 || (mode == 2 && Parameter(shared::CMD_RAMP_RATE) > 0);
+  if (driver.Busy()) lastPull = time;
+  if (!unit->streams) {
+    if (driver.Busy() && !driver.Stops()) driver.Stop();
+  } else if (held) {
+    if (!driver.Holds()) driver.Hold();
+  } else if (driver.Holds()) {
+    driver.Stop();
+  } else if (recordingStarts ? !driver.Accelerates() : !driver.Busy() && time - lastPull > 15) {
+    // The second case is a PC that waits for the rollers to start before it records.
+    driver.Pull();
+  }
+  recordingStarts = false;
+}
+
+// What can be asked.
+
+Truth VirtualBench::Now() const {
+  return {time, model.RollerRpm(), model.EngineRpm(), model.WheelPower(), model.EnginePower()};
+}
+
+bool VirtualBench::Streams() const {
+  return unit->streams;
+}
+double VirtualBench::Parameter(int key) const {
+  return unit->Value(key);
+}
+
+double VirtualBench::LastValue(int key) const {
+  const auto found = std::find_if(log.rbegin(), log.rend(), [key](const Command& heard) { return heard.key == key; });
+  return found == log.rend() ? -1 : found->value;
+}
+
+int VirtualBench::Count(char letter) const {
+  return int(std::count_if(log.begin(), log.end(), [letter](const Command& heard) { return heard.letter == letter; }));
+}
+
+}  // namespace virtualbench
