@@ -5,3 +5,4 @@
 #include "app/services/messages.h"
 #include "app/services/numbers.h"
 #include "app/services/program.h"
+#include "app/services/settings.h"
