@@ -5,6 +5,7 @@
 #include "app/services/language.h"
 #include "app/services/messages.h"
 #include "app/services/numbers.h"
+#include "app/services/pictures.h"
 #include "app/services/program.h"
 #include "app/services/settings.h"
 #include "app/services/utilities.h"
