@@ -32,7 +32,7 @@ if(TORVANE_MOLD)
 endif()
 
 # One precompiled header for all targets: they are compiled with the same options.
-file(WRITE ${PROJECT_BINARY_DIR}/precompiled.cpp "")
+file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/precompiled.cpp CONTENT "// Only carries the header.\n")
 add_library(torvane_precompiled OBJECT ${PROJECT_BINARY_DIR}/precompiled.cpp)
 target_link_libraries(torvane_precompiled PRIVATE torvane_common)
 target_precompile_headers(torvane_precompiled PRIVATE
@@ -50,4 +50,18 @@ function(torvane_target name kind folder)
   endif()
   target_link_libraries(${name} PUBLIC torvane_common ${ARGN})
   target_precompile_headers(${name} REUSE_FROM torvane_precompiled)
+  torvane_moc_new_files(${name} "${sources}")
+endfunction()
+
+# Signals of a header that is new in a folder are generated only when the generator runs again: without this not before
+# the next clean build.
+function(torvane_moc_new_files name sources)
+  set(known ${CMAKE_CURRENT_BINARY_DIR}/${name}_sources.txt)
+  if(EXISTS ${known})
+    file(READ ${known} before)
+    if(NOT "${before}" STREQUAL "${sources}")
+      file(REMOVE ${CMAKE_CURRENT_BINARY_DIR}/${name}_autogen/timestamp)
+    endif()
+  endif()
+  file(WRITE ${known} "${sources}")
 endfunction()
