@@ -1,12 +1,8 @@
 #pragma once
 
 // The services that every window of the program shares.
-#include "app/services/file_dialogs.h"
 #include "app/services/language.h"
 #include "app/services/messages.h"
 #include "app/services/numbers.h"
-#include "app/services/pictures.h"
 #include "app/services/program.h"
 #include "app/services/settings.h"
-#include "app/services/utilities.h"
-#include "app/services/vehicles.h"

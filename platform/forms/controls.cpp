@@ -1,0 +1,258 @@
+#include "platform/forms/controls.h"
+
+namespace platform {
+
+void Give(QWidget* control, const Tag& tag) {
+  control->setProperty("tag", tag.text);
+}
+
+void Give(QWidget* control, const Tip& tip) {
+  control->setToolTip(tip.text);
+}
+
+void Give(QWidget* control, Width width) {
+  control->setFixedWidth(width.pixels);
+}
+
+void Give(QWidget* control, Height height) {
+  control->setFixedHeight(height.pixels);
+}
+
+// Follows the font, which translation may change.
+class CharsWidth : public QObject {
+ public:
+  CharsWidth(QWidget* control, int count) : QObject(control), count(count) {
+    control->installEventFilter(this);
+    Set(control);
+  }
+  bool eventFilter(QObject* control, QEvent* event) override {
+    if (event->type() == QEvent::FontChange) Set(static_cast<QWidget*>(control));
+    return false;
+  }
+
+ private:
+  void Set(QWidget* control) const {
+    const int frame = qobject_cast<QComboBox*>(control) ? 34 : 16;
+    control->setFixedWidth(control->fontMetrics().horizontalAdvance('0') * count + frame);
+  }
+  int count;
+};
+
+void Give(QWidget* control, Chars chars) {
+  new CharsWidth(control, chars.count);
+}
+
+void Give(QWidget* control, FontSize size) {
+  QFont font = control->font();
+  font.setPointSizeF(size.points);
+  control->setFont(font);
+}
+
+void Give(QWidget* control, Back colour) {
+  BackColour(control, colour.colour);
+}
+
+void Give(QWidget* control, Fore colour) {
+  ForeColour(control, colour.colour);
+}
+
+void Give(QWidget* control, Range range) {
+  if (auto* slider = qobject_cast<QAbstractSlider*>(control)) slider->setRange(range.from, range.to);
+  if (auto* progress = qobject_cast<QProgressBar*>(control)) progress->setRange(range.from, range.to);
+}
+
+void Give(QWidget* control, const Entries& entries) {
+  if (auto* combo = qobject_cast<QComboBox*>(control)) combo->addItems(entries.texts);
+  if (auto* list = qobject_cast<QListWidget*>(control)) list->addItems(entries.texts);
+}
+
+void Give(QWidget* control, Trait trait) {
+  auto* button = qobject_cast<QAbstractButton*>(control);
+  auto* label = qobject_cast<QLabel*>(control);
+  auto* text = qobject_cast<QLineEdit*>(control);
+  auto* memo = qobject_cast<QPlainTextEdit*>(control);
+  const auto align = [&](Qt::Alignment alignment) {
+    if (label) label->setAlignment(alignment | Qt::AlignVCenter);
+    if (text) text->setAlignment(alignment | Qt::AlignVCenter);
+  };
+  switch (trait) {
+    case Hidden:
+      control->hide();
+      break;
+    case Disabled:
+      control->setEnabled(false);
+      break;
+    case Checked:
+      if (button) button->setChecked(true);
+      break;
+    case ReadOnly:
+      if (text) text->setReadOnly(true);
+      if (memo) memo->setReadOnly(true);
+      break;
+    case Bold: {
+      QFont font = control->font();
+      font.setBold(true);
+      control->setFont(font);
+      break;
+    }
+    case Centred:
+      align(Qt::AlignHCenter);
+      break;
+    case RightAligned:
+      align(Qt::AlignRight);
+      break;
+    case Wrapped:
+      if (label) label->setWordWrap(true);
+      break;
+    case Vertical:
+      if (auto* slider = qobject_cast<QSlider*>(control)) slider->setOrientation(Qt::Vertical);
+      break;
+    case Editable:
+      if (auto* combo = qobject_cast<QComboBox*>(control)) combo->setEditable(true);
+      break;
+    case Growing:
+      control->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+      break;
+  }
+}
+
+void Give(QWidget* control, const Validate& validate) {
+  OnValidate(control, validate.step);
+}
+
+void Give(QWidget* container, const Layout& content) {
+  container->setLayout(content.layout);
+}
+
+void Give(QWidget* control, const std::function<void()>& handler) {
+  if (auto* option = qobject_cast<QRadioButton*>(control)) {
+    QObject::connect(option, &QRadioButton::toggled, control, [handler](bool on) {
+      if (on) handler();
+    });
+  } else if (auto* check = qobject_cast<QCheckBox*>(control)) {
+    QObject::connect(check, &QCheckBox::toggled, control, handler);
+  } else if (auto* button = qobject_cast<QAbstractButton*>(control)) {
+    QObject::connect(button, &QAbstractButton::clicked, control, [handler] {
+      if (CommitField()) handler();
+    });
+  } else if (auto* text = qobject_cast<QLineEdit*>(control)) {
+    QObject::connect(text, &QLineEdit::textChanged, control, handler);
+  } else if (auto* memo = qobject_cast<QPlainTextEdit*>(control)) {
+    QObject::connect(memo, &QPlainTextEdit::textChanged, control, handler);
+  } else if (auto* combo = qobject_cast<QComboBox*>(control)) {
+    QObject::connect(combo, &QComboBox::currentIndexChanged, control, [handler](int index) {
+      if (index >= 0) handler();
+    });
+  } else if (auto* list = qobject_cast<QListWidget*>(control)) {
+    QObject::connect(list, &QListWidget::currentRowChanged, control, [handler](int index) {
+      if (index >= 0) handler();
+    });
+  } else if (auto* slider = qobject_cast<QAbstractSlider*>(control)) {
+    QObject::connect(slider, &QAbstractSlider::valueChanged, control, handler);
+  } else if (auto* tabs = qobject_cast<QTabWidget*>(control)) {
+    QObject::connect(tabs, &QTabWidget::currentChanged, control, handler);
+  } else if (auto* grid = qobject_cast<FlexGrid*>(control)) {
+    QObject::connect(grid, &FlexGrid::Clicked, control, handler);
+  } else if (auto* picture = qobject_cast<PictureBox*>(control)) {
+    QObject::connect(picture, &PictureBox::Clicked, control, handler);
+  } else {
+    qFatal("%s has no handler of its own", control->metaObject()->className());
+  }
+}
+
+void Give(QAction* entry, const Tag& tag) {
+  entry->setProperty("tag", tag.text);
+}
+
+void Give(QAction* entry, const Tip& tip) {
+  entry->setToolTip(tip.text);
+}
+
+void Give(QAction* entry, EntryTrait trait) {
+  if (trait == Checkable) entry->setCheckable(true);
+  if (trait == HiddenEntry) entry->setVisible(false);
+  if (trait == DisabledEntry) entry->setEnabled(false);
+}
+
+void Give(QAction* entry, const Shortcut& keys) {
+  entry->setShortcut(QKeySequence(keys.keys));
+}
+
+void Give(QAction* entry, const std::function<void()>& handler) {
+  QObject::connect(entry, &QAction::triggered, entry, [handler] {
+    if (CommitField()) handler();
+  });
+}
+
+QComboBox* NewCombo() {
+  auto* combo = new QComboBox;
+  combo->setPlaceholderText(QStringLiteral(" "));  // else the first entry selects itself
+  combo->setSizeAdjustPolicy(QComboBox::AdjustToContents);
+  return combo;
+}
+
+QToolButton* NewIconButton(const QString& icon) {
+  auto* button = new QToolButton;
+  button->setIcon(Icon(icon));
+  button->setIconSize({20, 20});
+  button->setAutoRaise(true);
+  return button;
+}
+
+QTabWidget* NewTabs(const std::vector<Page>& pages) {
+  auto* tabs = new QTabWidget;
+  for (const Page& page : pages) {
+    auto* content = new QWidget;
+    Give(content, page.tag);
+    content->setLayout(page.content.layout);
+    tabs->addTab(content, page.caption);
+  }
+  return tabs;
+}
+
+QMenu* Menu(const QString& name, const QString& caption, const Tag& tag, const std::vector<MenuItem>& items) {
+  auto* menu = new QMenu(caption);
+  menu->setObjectName(name);
+  Give(menu, tag);
+  for (const MenuItem& item : items) {
+    if (!item.entry) {
+      menu->addSeparator();
+      continue;
+    }
+    menu->addAction(item.entry);
+    if (QMenu* sub = item.entry->menu())
+      sub->setParent(menu, sub->windowFlags());
+    else
+      item.entry->setParent(menu);
+  }
+  return menu;
+}
+
+bool SetCaption(QObject* control, const QString& caption) {
+  if (auto* label = qobject_cast<QLabel*>(control))
+    label->setText(caption);
+  else if (auto* button = qobject_cast<QAbstractButton*>(control))
+    button->setText(caption);
+  else if (auto* frame = qobject_cast<QGroupBox*>(control))
+    frame->setTitle(caption);
+  else if (auto* entry = qobject_cast<QAction*>(control))
+    entry->setText(caption);
+  else if (auto* menu = qobject_cast<QMenu*>(control))
+    menu->setTitle(caption);
+  else if (auto* form = qobject_cast<Form*>(control))
+    form->setWindowTitle(caption);
+  else if (auto* page = qobject_cast<QWidget*>(control); page && page->parentWidget()) {
+    auto* tabs = qobject_cast<QTabWidget*>(page->parentWidget()->parentWidget());
+    if (!tabs || tabs->indexOf(page) < 0) return false;
+    tabs->setTabText(tabs->indexOf(page), caption);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+QString TagOf(const QObject* control) {
+  return control->property("tag").toString();
+}
+
+}  // namespace platform

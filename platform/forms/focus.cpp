@@ -1,0 +1,176 @@
+#include "platform/forms/focus.h"
+
+#include <QApplication>
+#include <QHash>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QMenuBar>
+#include <QScopedValueRollback>
+#include <QTabBar>
+
+#include "platform/forms/form.h"
+
+namespace platform {
+
+static QHash<const QObject*, std::function<bool()>> steps;
+static QPointer<QWidget> field;  // has the focus, and a step that is still to run
+static bool committing = false;
+static bool refused = false;  // just now: the click that took the focus does nothing
+
+void OnValidate(QWidget* control, std::function<bool()> step) {
+  WatchFocusAndKeys();
+  if (!steps.contains(control)) QObject::connect(control, &QObject::destroyed, [control] { steps.remove(control); });
+  steps[control] = std::move(step);
+}
+
+bool CommitField() {
+  if (!field || committing) return true;
+  const QScopedValueRollback running(committing, true);
+  const auto step = steps.value(field);
+  return !step || step();
+}
+
+bool CommitFieldWithin(const QWidget* window) {
+  return !field || !window->isAncestorOf(field) || CommitField();
+}
+
+static Form* FormOf(QWidget* control) {
+  for (; control; control = control->isWindow() ? nullptr : control->parentWidget()) {
+    if (auto* form = qobject_cast<Form*>(control)) return form;
+  }
+  return nullptr;
+}
+
+class Watcher : public QObject {
+ public:
+  using QObject::QObject;
+
+  bool eventFilter(QObject* receiver, QEvent* event) override {
+    if (!receiver->isWidgetType()) return false;
+    auto* control = static_cast<QWidget*>(receiver);
+    switch (event->type()) {
+      case QEvent::FocusIn:
+        FocusIn(control, static_cast<QFocusEvent*>(event)->reason());
+        return false;
+      case QEvent::FocusOut:
+        FocusOut(control, static_cast<QFocusEvent*>(event)->reason());
+        return false;
+      case QEvent::MouseButtonPress:
+        return Press(control);
+      case QEvent::KeyPress:
+      case QEvent::KeyRelease:
+        return Key(control, static_cast<QKeyEvent*>(event));
+      default:
+        return false;
+    }
+  }
+
+ private:
+  void FocusIn(QWidget* control, Qt::FocusReason reason) {
+    if (steps.contains(control) && !refused) {
+      if (field && field != control) CommitField();  // it was left for another window
+      field = control;
+    }
+    // The first click into a text selects it all, as the Tab key does.
+    if (auto* text = qobject_cast<QLineEdit*>(control); text && reason == Qt::MouseFocusReason && FormOf(control)) {
+      QTimer::singleShot(0, text, &QLineEdit::selectAll);
+    }
+  }
+
+  void FocusOut(QWidget* control, Qt::FocusReason reason) {
+    // A menu or another window takes the keys, but the field is not left.
+    if (control != field || reason == Qt::PopupFocusReason || reason == Qt::MenuBarFocusReason ||
+        reason == Qt::ActiveWindowFocusReason) {
+      return;
+    }
+    if (CommitField() || !control->isVisible() || !control->isEnabled()) {
+      if (field == control) field = nullptr;
+      return;
+    }
+    refused = true;
+    QTimer::singleShot(0, control, [control] {
+      refused = false;
+      control->setFocus();
+    });
+  }
+
+  bool Press(QWidget* control) {
+    // These act without taking the focus.
+    const bool acts = qobject_cast<QTabBar*>(control) || qobject_cast<QMenuBar*>(control);
+    return refused || (acts && !CommitField());
+  }
+
+  bool Key(QWidget* control, QKeyEvent* event) {
+    // What a control does not take goes on to its container; the window has seen it then.
+    const bool passedOn = event == seen && control == seenBy->parentWidget();
+    seen = event;
+    seenBy = control;
+    const QPointer<Form> form = FormOf(control);
+    if (passedOn || replacing || !form || !form->keyPreview || event->key() == Qt::Key_Tab ||
+        event->key() == Qt::Key_Backtab) {
+      return false;
+    }
+    int key = KeyCode(*event);
+    const int shift = ShiftBits(event->modifiers());
+    const QPointer<QWidget> target = control;
+    if (event->type() == QEvent::KeyRelease) {
+      form->KeyUp(key, shift);
+      return !target || key == 0;
+    }
+    form->KeyDown(key, shift);
+    if (!form || !form->IsLoaded() || !target || key == 0) return true;
+    const int character = event->text().size() == 1 ? event->text()[0].unicode() : 0;
+    if (character == 0 || character == 127) return false;
+    int changed = character;
+    form->KeyPress(changed);
+    if (!form || !form->IsLoaded() || !target || changed == 0) return true;
+    if (changed == character) return false;
+    const QScopedValueRollback again(replacing, true);
+    QKeyEvent other(QEvent::KeyPress, QChar(changed).toUpper().unicode(), event->modifiers(), QChar(changed));
+    QCoreApplication::sendEvent(control, &other);
+    return true;
+  }
+
+  const QEvent* seen = nullptr;
+  QPointer<QWidget> seenBy;
+  bool replacing = false;
+};
+
+void WatchFocusAndKeys() {
+  static QPointer<Watcher> watcher;
+  if (watcher || !qApp) return;
+  watcher = new Watcher(qApp);
+  qApp->installEventFilter(watcher);
+}
+
+int ShiftBits(Qt::KeyboardModifiers modifiers) {
+  return (modifiers & Qt::ShiftModifier ? 1 : 0) + (modifiers & Qt::ControlModifier ? 2 : 0) +
+         (modifiers & Qt::AltModifier ? 4 : 0);
+}
+
+int KeyCode(const QKeyEvent& event) {
+  static const QHash<int, int> codes = {
+      {Qt::Key_Backspace, 8},   {Qt::Key_Tab, 9},       {Qt::Key_Backtab, 9},   {Qt::Key_Clear, 12},
+      {Qt::Key_Return, 13},     {Qt::Key_Enter, 13},    {Qt::Key_Shift, 16},    {Qt::Key_Control, 17},
+      {Qt::Key_Alt, 18},        {Qt::Key_Pause, 19},    {Qt::Key_CapsLock, 20}, {Qt::Key_Escape, 27},
+      {Qt::Key_Space, 32},      {Qt::Key_PageUp, 33},   {Qt::Key_PageDown, 34}, {Qt::Key_End, 35},
+      {Qt::Key_Home, 36},       {Qt::Key_Left, 37},     {Qt::Key_Up, 38},       {Qt::Key_Right, 39},
+      {Qt::Key_Down, 40},       {Qt::Key_Print, 44},    {Qt::Key_Insert, 45},   {Qt::Key_Delete, 46},
+      {Qt::Key_Semicolon, 186}, {Qt::Key_Colon, 186},   {Qt::Key_Equal, 187},   {Qt::Key_Plus, 187},
+      {Qt::Key_Comma, 188},     {Qt::Key_Less, 188},    {Qt::Key_Minus, 189},   {Qt::Key_Underscore, 189},
+      {Qt::Key_Period, 190},    {Qt::Key_Greater, 190}, {Qt::Key_Slash, 191},   {Qt::Key_Question, 191}};
+  const int key = event.key();
+  if (event.modifiers() & Qt::KeypadModifier) {
+    if (key >= Qt::Key_0 && key <= Qt::Key_9) return 96 + key - Qt::Key_0;
+    if (key == Qt::Key_Asterisk) return 106;
+    if (key == Qt::Key_Plus) return 107;
+    if (key == Qt::Key_Minus) return 109;
+    if (key == Qt::Key_Period || key == Qt::Key_Comma) return 110;
+    if (key == Qt::Key_Slash) return 111;
+  }
+  if ((key >= Qt::Key_A && key <= Qt::Key_Z) || (key >= Qt::Key_0 && key <= Qt::Key_9)) return key;
+  if (key >= Qt::Key_F1 && key <= Qt::Key_F24) return 112 + key - Qt::Key_F1;
+  return codes.value(key);
+}
+
+}  // namespace platform

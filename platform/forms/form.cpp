@@ -1,0 +1,210 @@
+#include "platform/forms/form.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QScreen>
+#include <QWindow>
+
+#include "platform/forms/focus.h"
+#include "platform/forms/layout.h"
+
+namespace platform {
+
+static QList<Form*>& AllForms() {  // loading or loaded
+  static QList<Form*> forms;
+  return forms;
+}
+
+static QPointer<Form>& ActiveForm() {
+  static QPointer<Form> form;
+  return form;
+}
+
+Form::Form(const QString& name, const QString& caption, const Tag& tag, Border border)
+    : border(border), background(this) {
+  setObjectName(name);
+  setWindowTitle(caption);
+  setProperty("tag", tag.text);
+  ApplyBorder();
+  WatchFocusAndKeys();
+}
+
+Form::~Form() {
+  AllForms().removeOne(this);
+}
+
+Form* Form::Existing(const std::type_info& type) {
+  for (Form* form : AllForms()) {
+    if (typeid(*form) == type) return form;
+  }
+  return nullptr;
+}
+
+QList<Form*> Forms() {
+  QList<Form*> loaded;
+  for (Form* form : AllForms()) {
+    if (form->IsLoaded()) loaded << form;
+  }
+  return loaded;
+}
+
+Form* LoadedForm(const QString& name) {
+  for (Form* form : Forms()) {
+    if (form->objectName() == name) return form;
+  }
+  return nullptr;
+}
+
+void Form::Content(const Layout& content) {
+  const QList<QMenuBar*> bars = findChildren<QMenuBar*>(Qt::FindDirectChildrenOnly);
+  setLayout(content.layout);
+  if (!bars.isEmpty()) layout()->setMenuBar(bars.front());
+  if (border == Border::Fixed) layout()->setSizeConstraint(QLayout::SetFixedSize);
+}
+
+void Form::Menus(std::initializer_list<QMenu*> menus) {
+  auto* bar = new QMenuBar(this);
+  for (QMenu* menu : menus) {
+    menu->setParent(bar, menu->windowFlags());
+    bar->addMenu(menu);
+  }
+  if (layout()) layout()->setMenuBar(bar);
+}
+
+void Form::EnsureLoaded() {
+  if (stage == Stage::Loading || stage == Stage::Loaded) return;
+  stage = Stage::Loading;
+  AllForms() << this;
+  const auto designSize = [this] {
+    return isWindow() && layout() ? sizeHint().boundedTo(screen()->availableSize()) : size();
+  };
+  QSize before = size();
+  if (!testAttribute(Qt::WA_Resized)) resize(before = designSize());
+  Load();
+  if (stage != Stage::Loading) return;         // it closed itself
+  if (size() == before) resize(designSize());  // translation changes fonts and captions
+  stage = Stage::Loaded;
+  Resize();
+}
+
+void Form::setVisible(bool visible) {
+  if (visible) {
+    EnsureLoaded();
+    if (!IsLoaded()) return;
+  }
+  QWidget::setVisible(visible);
+}
+
+void Form::ShowModal() {
+  setWindowModality(Qt::ApplicationModal);
+  QWidget* owner = QApplication::activeWindow();
+  if (owner && owner != this) {
+    create();
+    windowHandle()->setTransientParent(owner->windowHandle());
+  }
+  show();
+  if (!isVisible()) return;
+  QEventLoop loop;
+  modalLoop = &loop;
+  loop.exec();
+  modalLoop = nullptr;
+}
+
+void Form::hideEvent(QHideEvent* event) {
+  if (modalLoop && !event->spontaneous()) modalLoop->quit();
+}
+
+void Form::closeEvent(QCloseEvent* event) {
+  if (stage != Stage::Loaded && stage != Stage::Loading) return;
+  event->setAccepted(CommitFieldWithin(this) && QueryUnload());
+  if (!event->isAccepted()) return;
+  stage = Stage::Unloaded;
+  Unload();
+  AllForms().removeOne(this);
+}
+
+void Form::resizeEvent(QResizeEvent*) {
+  if (IsLoaded()) Resize();
+}
+
+void Form::paintEvent(QPaintEvent*) {
+  if (background.IsEmpty()) return;
+  QPainter painter(this);
+  background.Paint(painter);
+}
+
+bool Form::event(QEvent* event) {
+  // Coming back from a message box or another program is no activation.
+  if (event->type() == QEvent::WindowActivate && isWindow() && IsLoaded() && ActiveForm() != this) {
+    const QPointer<Form> before = ActiveForm();
+    ActiveForm() = this;
+    if (before && before->IsLoaded()) before->Deactivate();
+    Activate();
+  }
+  return QWidget::event(event);
+}
+
+void Form::BorderStyle(Border style) {
+  border = style;
+  ApplyBorder();
+}
+
+void Form::Topmost(bool on) {
+  topmost = on;
+  ApplyBorder();
+  if (on) raise();
+}
+
+void Form::ApplyBorder() {
+  if (parentWidget()) return;
+  Qt::WindowFlags flags = Qt::Window;
+  if (border == Border::None) flags |= Qt::FramelessWindowHint;
+  if (border == Border::Fixed) {
+    flags |= Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
+  }
+  if (topmost) flags |= Qt::WindowStaysOnTopHint;
+  // setWindowFlags would hide a window that is shown.
+  overrideWindowFlags(flags);
+  if (windowHandle()) windowHandle()->setFlags(flags);
+}
+
+static void Collect(const QObject* parent, QObjectList& controls) {
+  for (QObject* child : parent->children()) {
+    if (qobject_cast<Form*>(child)) continue;
+    const bool named = !child->objectName().isEmpty() && !child->objectName().startsWith("qt_");
+    if ((named || child->property("tag").isValid()) && (child->isWidgetType() || qobject_cast<QAction*>(child))) {
+      controls << child;
+    }
+    Collect(child, controls);
+  }
+}
+
+QObjectList Form::Controls() const {
+  QObjectList controls;
+  Collect(this, controls);
+  return controls;
+}
+
+QRectF TwipRect(const QWidget* widget) {
+  const QRect rect = widget->isWindow() ? QRect(widget->pos(), widget->frameGeometry().size()) : widget->geometry();
+  return QRectF(QPointF(rect.topLeft()) * twipsPerPixel, QSizeF(rect.size()) * twipsPerPixel);
+}
+
+void TwipRect(QWidget* widget, const QRectF& rect) {
+  const QSize frame = widget->isWindow() ? widget->frameGeometry().size() - widget->size() : QSize(0, 0);
+  widget->move((rect.topLeft() / twipsPerPixel).toPoint());
+  widget->resize((rect.size() / twipsPerPixel).toSize() - frame);
+}
+
+int WindowState(const QWidget* window) {
+  return window->isMinimized() ? 1 : window->isMaximized() ? 2 : 0;
+}
+
+void WindowState(QWidget* window, int state) {
+  const Qt::WindowStates others = window->windowState() & ~(Qt::WindowMinimized | Qt::WindowMaximized);
+  window->setWindowState(others | (state == 1   ? Qt::WindowMinimized
+                                   : state == 2 ? Qt::WindowMaximized
+                                                : Qt::WindowNoState));
+}
+
+}  // namespace platform

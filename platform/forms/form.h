@@ -1,0 +1,164 @@
+#pragma once
+
+#include <QEventLoop>
+#include <QMenu>
+#include <QPointer>
+#include <QRectF>
+#include <QTimer>
+#include <QWidget>
+#include <functional>
+#include <typeinfo>
+
+#include "platform/forms/surface.h"
+
+namespace platform {
+
+class Layout;
+
+// The language text that a window or control shows: "12" its caption, "~394" its tooltip, "*" or none leaves it alone.
+struct Tag {
+  Tag() = default;
+  Tag(int number) : text(QString::number(number)) {}
+  Tag(const char* text) : text(text) {}
+  QString text;
+};
+
+enum class Border { Sizable, Fixed, None };
+
+// The base of every window. Its constructor lays it out, Load fills it. The first show() loads it, close() unloads it.
+class Form : public QWidget {
+  Q_OBJECT
+ public:
+  explicit Form(const QString& name, const QString& caption = {}, const Tag& tag = {}, Border border = Border::Sizable);
+  ~Form() override;
+
+  bool cargando = false;   // code is filling the controls: their handlers do nothing
+  bool keyPreview = true;  // KeyDown, KeyPress and KeyUp see a key before the control that has the focus
+
+  // The steps of a window's life.
+  virtual void Load() {}
+  virtual void Activate() {}  // another window of the program was active before
+  virtual void Deactivate() {}
+  virtual void Resize() {}
+  virtual bool QueryUnload() { return true; }  // false keeps the window open
+  virtual void Unload() {}
+
+  // Keys by the numbers that are stored (27 Esc, 13 Enter, 112 F1, 65 A); shift adds 1 Shift, 2 Ctrl, 4 Alt.
+  // A key set to 0 is swallowed; a character may be replaced by another.
+  virtual void KeyDown(int& /*key*/, int /*shift*/) {}
+  virtual void KeyPress(int& /*character*/) {}
+  virtual void KeyUp(int& /*key*/, int /*shift*/) {}
+
+  // Returns when the window is closed or hidden. Timers and events go on.
+  void ShowModal();
+
+  bool IsLoaded() const { return stage == Stage::Loaded; }
+  void EnsureLoaded();
+  Border BorderStyle() const { return border; }
+  void BorderStyle(Border border);
+  void Topmost(bool on);  // above all other windows, without taking the focus
+
+  // A control by name; of an array by its number too.
+  template <class T = QWidget>
+  T* Find(const QString& name, int index = -1) const {
+    return findChild<T*>(index < 0 ? name : QStringLiteral("%1(%2)").arg(name).arg(index));
+  }
+  // All controls and menu entries that have a name or a tag, in the order they were laid out.
+  QObjectList Controls() const;
+
+  Surface& Background() { return background; }  // what is drawn here stays behind the controls
+
+  void setVisible(bool visible) override;
+
+ protected:
+  void Content(const Layout& content);              // the picture of the window
+  void Menus(std::initializer_list<QMenu*> menus);  // the menu bar above it
+  static Form* Existing(const std::type_info& type);
+
+  void closeEvent(QCloseEvent* event) override;
+  void hideEvent(QHideEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
+  void paintEvent(QPaintEvent* event) override;
+  bool event(QEvent* event) override;
+
+ private:
+  enum class Stage { New, Loading, Loaded, Unloaded };
+  void ApplyBorder();
+
+  Stage stage = Stage::New;
+  Border border;
+  bool topmost = false;
+  QEventLoop* modalLoop = nullptr;
+  Surface background;
+
+  template <class F>
+  friend F* Get();
+  template <class F>
+  friend F* Loaded();
+};
+
+// The one window of a class, created and loaded when it is not there yet. After close() the next call starts afresh.
+// A window whose answer is read after ShowModal() is a local variable instead.
+template <class F>
+F* Get() {
+  Form* form = Form::Existing(typeid(F));
+  if (!form) {
+    form = new F;
+    form->setAttribute(Qt::WA_DeleteOnClose);
+    form->EnsureLoaded();
+  }
+  return static_cast<F*>(form);
+}
+
+// The same window, or null while it is not loaded.
+template <class F>
+F* Loaded() {
+  Form* form = Form::Existing(typeid(F));
+  return form && form->IsLoaded() ? static_cast<F*>(form) : nullptr;
+}
+
+QList<Form*> Forms();                   // all loaded windows, the oldest first
+Form* LoadedForm(const QString& name);  // for those who may not know its class; null while it is not loaded
+
+// Sets `cargando` for as long as it lives.
+class Loading {
+ public:
+  explicit Loading(Form* form) : form(form), before(form->cargando) { form->cargando = true; }
+  ~Loading() {
+    if (form) form->cargando = before;
+  }
+  Loading(const Loading&) = delete;
+  Loading& operator=(const Loading&) = delete;
+
+ private:
+  QPointer<Form> form;
+  bool before;
+};
+
+// The validate step of a field runs whenever it loses the focus, and before a button, a menu, the toolbar or the close
+// of the window acts. Answering false keeps the focus in the field and stops the action.
+void OnValidate(QWidget* field, std::function<bool()> step);
+bool CommitField();  // runs it now for the field that has the focus; false when it refuses
+
+// Ticks from start() to stop(): Timer tmrRatio{500, [this] { ShowRatio(); }};
+class Timer : public QTimer {
+ public:
+  Timer(int milliseconds, std::function<void()> tick) {
+    setInterval(milliseconds);
+    callOnTimeout(this, std::move(tick));
+  }
+};
+
+// Positions in twips, 15 to the pixel: of a control within its container, of a window with its frame on the screen.
+constexpr int twipsPerPixel = 15;
+QRectF TwipRect(const QWidget* widget);
+void TwipRect(QWidget* widget, const QRectF& rect);
+
+// 0 normal, 1 minimised, 2 maximised.
+int WindowState(const QWidget* window);
+void WindowState(QWidget* window, int state);
+
+int KeyCode(const QKeyEvent& event);  // the stored number of a key
+int ShiftBits(Qt::KeyboardModifiers modifiers);
+
+}  // namespace platform

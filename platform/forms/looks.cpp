@@ -1,0 +1,248 @@
+#include <QApplication>
+#include <QPainter>
+#include <QProxyStyle>
+#include <QStyleFactory>
+#include <QStyleOption>
+
+#include "platform/forms/colours.h"
+
+namespace platform {
+
+// The one place that says how a control looks. Colours come from the palette, so that BackColour and ForeColour hold.
+class CalmStyle : public QProxyStyle {
+ public:
+  CalmStyle() : QProxyStyle(QStyleFactory::create("Fusion")) {}
+
+  int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override {
+    switch (metric) {
+      case PM_LayoutLeftMargin:
+      case PM_LayoutRightMargin:
+      case PM_LayoutTopMargin:
+      case PM_LayoutBottomMargin:
+        return widget && widget->isWindow() ? 12 : 10;
+      case PM_LayoutHorizontalSpacing:
+        return 8;
+      case PM_LayoutVerticalSpacing:
+        return 7;
+      case PM_ToolBarItemSpacing:
+        return 2;
+      case PM_ToolBarItemMargin:
+        return 3;
+      case PM_TabBarTabHSpace:
+        return 26;
+      case PM_TabBarTabVSpace:
+        return 11;
+      case PM_TabBarTabShiftVertical:
+        return 0;
+      case PM_TabBarTabOverlap:
+        return 0;
+      case PM_ScrollBarExtent:
+        return 14;
+      case PM_ButtonShiftHorizontal:
+      case PM_ButtonShiftVertical:
+        return 0;
+      default:
+        return QProxyStyle::pixelMetric(metric, option, widget);
+    }
+  }
+
+  int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                QStyleHintReturn* more) const override {
+    if (hint == SH_ToolTip_WakeUpDelay) return 500;
+    if (hint == SH_EtchDisabledText || hint == SH_DitherDisabledText) return 0;
+    return QProxyStyle::styleHint(hint, option, widget, more);
+  }
+
+  QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& content,
+                         const QWidget* widget) const override {
+    QSize size = QProxyStyle::sizeFromContents(type, option, content, widget);
+    if (type == CT_PushButton) size = size.expandedTo({78, 26});
+    if (type == CT_LineEdit || type == CT_ComboBox) size.setHeight(std::max(size.height(), 24));
+    return size;
+  }
+
+  void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                     const QWidget* widget) const override {
+    const QPalette& palette = option->palette;
+    const bool enabled = option->state & State_Enabled, focus = option->state & State_HasFocus;
+    const QColor edge = focus && enabled ? palette.color(QPalette::Highlight) : palette.color(QPalette::Mid);
+    switch (element) {
+      case PE_PanelButtonCommand: {
+        QColor fill = palette.color(QPalette::Button);
+        if (!enabled)
+          fill = palette.color(QPalette::Window);
+        else if (option->state & (State_Sunken | State_On))
+          fill = fill.darker(112);
+        else if (option->state & State_MouseOver)
+          fill = fill.darker(104);
+        Panel(painter, option->rect, fill, edge);
+        return;
+      }
+      case PE_PanelButtonTool:
+        ToolButton(option, painter, widget);
+        return;
+      case PE_PanelLineEdit: {
+        const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option);
+        if (frame && frame->lineWidth > 0) {
+          Panel(painter, option->rect, palette.color(enabled ? QPalette::Base : QPalette::Window), edge);
+        }
+        return;
+      }
+      case PE_FrameLineEdit:
+        Panel(painter, option->rect, Qt::transparent, edge);
+        return;
+      case PE_Frame:
+      case PE_FrameTabWidget:
+        Panel(painter, option->rect, Qt::transparent, palette.color(QPalette::Mid));
+        return;
+      case PE_FrameFocusRect:
+        if (qobject_cast<const QAbstractItemView*>(widget)) return;
+        break;
+      default:
+        break;
+    }
+    QProxyStyle::drawPrimitive(element, option, painter, widget);
+  }
+
+  void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
+                   const QWidget* widget) const override {
+    if (element == CE_TabBarTabShape) {
+      const bool selected = option->state & State_Selected;
+      const QRect tab = option->rect;
+      if (selected) {
+        painter->fillRect(tab, option->palette.color(QPalette::Base));
+        painter->fillRect(QRect(tab.left(), tab.bottom() - 1, tab.width(), 2),
+                          option->palette.color(QPalette::Highlight));
+      } else if (option->state & State_MouseOver) {
+        painter->fillRect(tab, option->palette.color(QPalette::AlternateBase));
+      }
+      return;
+    }
+    if (element == CE_ProgressBarGroove) {
+      Panel(painter, option->rect, option->palette.color(QPalette::Base), option->palette.color(QPalette::Mid));
+      return;
+    }
+    if (const auto* bar = qstyleoption_cast<const QStyleOptionProgressBar*>(option);
+        bar && element == CE_ProgressBarContents && bar->maximum > bar->minimum) {
+      QRect done = bar->rect.adjusted(2, 2, -2, -2);
+      done.setWidth(int(done.width() * (double(bar->progress) - bar->minimum) / (double(bar->maximum) - bar->minimum)));
+      painter->fillRect(done, Mark(option, 120));
+      return;
+    }
+    if (element == CE_ProgressBarLabel) {
+      const auto* bar = static_cast<const QStyleOptionProgressBar*>(option);
+      painter->setPen(option->palette.color(QPalette::Text));
+      painter->drawText(option->rect, Qt::AlignCenter, bar->text);
+      return;
+    }
+    QProxyStyle::drawControl(element, option, painter, widget);
+  }
+
+  // The caption of a frame stands in its upper edge.
+  QRect subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,
+                       const QWidget* widget) const override {
+    const auto* box = control == CC_GroupBox ? qstyleoption_cast<const QStyleOptionGroupBox*>(option) : nullptr;
+    if (!box) return QProxyStyle::subControlRect(control, option, part, widget);
+    const int height = box->text.isEmpty() ? 0 : box->fontMetrics.height();
+    const int check = box->subControls & SC_GroupBoxCheckBox ? 20 : 0;
+    switch (part) {
+      case SC_GroupBoxFrame:
+        return box->rect.adjusted(0, height / 2, 0, 0);
+      case SC_GroupBoxContents:
+        return box->rect.adjusted(1, std::max(1, height - 2), -1, -1);
+      case SC_GroupBoxCheckBox:
+        return {10, (height - 14) / 2, 14, 14};
+      default:
+        return {8 + check, 0, box->fontMetrics.size(Qt::TextShowMnemonic, box->text).width() + 8, height};
+    }
+  }
+
+  QRect subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const override {
+    const QRect rect = QProxyStyle::subElementRect(element, option, widget);
+    return element == SE_LineEditContents ? rect.adjusted(3, 0, -3, 0) : rect;
+  }
+
+  void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
+                          const QWidget* widget) const override {
+    const auto* box = control == CC_GroupBox ? qstyleoption_cast<const QStyleOptionGroupBox*>(option) : nullptr;
+    if (!box) {
+      QProxyStyle::drawComplexControl(control, option, painter, widget);
+      return;
+    }
+    Panel(painter, subControlRect(control, option, SC_GroupBoxFrame, widget), Qt::transparent,
+          box->palette.color(QPalette::Mid));
+    if (box->subControls & SC_GroupBoxCheckBox) {
+      QStyleOptionButton check;
+      check.QStyleOption::operator=(*box);
+      check.rect = subControlRect(control, option, SC_GroupBoxCheckBox, widget);
+      painter->fillRect(check.rect.adjusted(-3, 0, 3, 0), box->palette.color(QPalette::Window));
+      drawPrimitive(PE_IndicatorCheckBox, &check, painter, widget);
+    }
+    if (box->text.isEmpty()) return;
+    const QRect label = subControlRect(control, option, SC_GroupBoxLabel, widget);
+    painter->fillRect(label, box->palette.color(QPalette::Window));
+    drawItemText(painter, label, Qt::AlignCenter | Qt::TextShowMnemonic, box->palette, box->state & State_Enabled,
+                 box->text, QPalette::WindowText);
+  }
+
+ private:
+  static void Panel(QPainter* painter, const QRect& rect, const QColor& fill, const QColor& edge) {
+    painter->save();
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->setPen(edge);
+    painter->setBrush(fill);
+    painter->drawRoundedRect(QRectF(rect).adjusted(0.5, 0.5, -0.5, -0.5), 3, 3);
+    painter->restore();
+  }
+
+  static QColor Mark(const QStyleOption* option, int alpha) {
+    QColor colour = option->palette.color(QPalette::Highlight);
+    colour.setAlpha(alpha);
+    return colour;
+  }
+
+  static void ToolButton(const QStyleOption* option, QPainter* painter, const QWidget* widget) {
+    if (widget && widget->property("panel").toBool()) {  // of a status bar
+      painter->fillRect(option->rect, option->palette.color(QPalette::AlternateBase));
+    } else if (option->state & (State_On | State_Sunken)) {
+      Panel(painter, option->rect, Mark(option, 56), Mark(option, 160));
+    } else if (widget && widget->property("mixed").toBool()) {
+      Panel(painter, option->rect, Mark(option, 18), Mark(option, 90));
+    } else if (option->state & State_MouseOver && option->state & State_Enabled) {
+      Panel(painter, option->rect, Mark(option, 28), Qt::transparent);
+    }
+  }
+};
+
+void ApplyLooks(QApplication& application) {
+  application.setStyle(new CalmStyle);
+  QPalette palette;
+  const auto set = [&palette](QPalette::ColorRole role, QRgb colour) { palette.setColor(role, QColor(colour)); };
+  set(QPalette::Window, 0xF0F0FF);
+  set(QPalette::WindowText, 0x1E2238);
+  set(QPalette::Base, 0xFFFFFF);
+  set(QPalette::AlternateBase, 0xE3E5F5);
+  set(QPalette::Text, 0x1E2238);
+  set(QPalette::Button, 0xFBFBFF);
+  set(QPalette::ButtonText, 0x1E2238);
+  set(QPalette::Light, 0xFFFFFF);
+  set(QPalette::Midlight, 0xDADCEE);
+  set(QPalette::Mid, 0xB6BAD4);
+  set(QPalette::Dark, 0x9296B4);
+  set(QPalette::Shadow, 0x6A6E8C);
+  set(QPalette::Highlight, 0x2F6FBF);
+  set(QPalette::HighlightedText, 0xFFFFFF);
+  set(QPalette::Link, 0x2F6FBF);
+  set(QPalette::ToolTipBase, 0xFFFFFF);
+  set(QPalette::ToolTipText, 0x1E2238);
+  set(QPalette::PlaceholderText, 0x9296B4);
+  for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText}) {
+    palette.setColor(QPalette::Disabled, role, QColor(0x9296B4));
+  }
+  application.setPalette(palette);
+  QFont font("Arial");
+  font.setPointSizeF(9);
+  application.setFont(font);
+}
+
+}  // namespace platform

@@ -1,0 +1,195 @@
+#include <gtest/gtest.h>
+
+#include <QtTest/QTest>
+
+#include "platform/forms/controls.h"
+#include "platform/wait.h"
+#include "tests/support/picture.h"
+
+using namespace platform;
+
+namespace {
+
+// A window with one of everything; it notes what happens to it.
+class frmSample : public Form {
+ public:
+  frmSample() : Form("frmSample", "Test Data", 12) {
+    Menus({Menu("mnFile", "&File", 22,
+                {Entry("mnImport", "&Import", 625, [this] { log << "import"; }), Separator,
+                 Entry("mnActive", "Show Only Active", 781, Checkable)})});
+    Content(
+        Column{
+            stab = Tabs("stab",
+                        {{"Vehicle Data", 60,
+                          Column{
+                              Fields{{"Customer", txtCustomer = Text("txtCustomer", [this] { log << "customer"; }),
+                                      "Brand", cmbBrand = Combo("cmbBrand", Entries{{"Alfa", "Beta"}}, Editable)},
+                                     {"Weight",
+                                      Row{txtWeight = Text("txtWeight", Chars{6}, Validate{[this] { return Weigh(); }}),
+                                          "kg"},
+                                      "Year", txtYear = Text("txtYear", Chars{4})},
+                                     {"Comments", ToEnd(Memo("txtComments"))}},
+                              Row{Frame("fraType", "Test Type", 381,
+                                        Column{Many(3,
+                                                    [this](int i) {
+                                                      return optType[i] = Option(
+                                                                 At("optType", i),
+                                                                 QStringList{"Inertial", "Ramp", "Steady"}[i],
+                                                                 [this, i] { log << "type " + QString::number(i); });
+                                                    })}),
+                                  Frame("fraOptions", "Options",
+                                        Column{chkClear = Check("chkClear", "Clear comments each new test",
+                                                                [this] { log << "clear"; }),
+                                               Check("chkPostfix", "Add the mode to the name", Checked),
+                                               Check("chkOff", "Not available", Disabled)}),
+                                  Frame("fraThrottle", "Throttle",
+                                        Column{Slider("vThrottle", Range{0, 100}), Progress("pgr", Range{0, 100})})},
+                          }},
+                         {"Weather Data", 300, Column{"Temperature"}}}),
+            Row{cmdGo = Button("cmdGo", "&Go", Tip{"Starts"}, [this] { log << "go"; }),
+                Button("cmdOff", "Off", Disabled), IconButton("imgHelp(0)", "help", [this] { log << "help"; }), Spring,
+                Button("cmdAceptar", "OK", 79, [this] { close(); })},
+        });
+  }
+
+  void Load() override { log << "load"; }
+  void Activate() override { log << "activate"; }
+  bool QueryUnload() override { return log << "query", mayClose; }
+  void Unload() override { log << "unload"; }
+  void KeyDown(int& key, int shift) override {
+    keys << key + 1000 * shift;
+    if (key == 27) close();
+    if (key == swallow) key = 0;
+  }
+  void KeyPress(int& character) override {
+    if (character == ',') character = '.';
+  }
+  bool Weigh() { return log << "weigh " + txtWeight->text(), txtWeight->text() != "bad"; }
+
+  QTabWidget* stab;
+  QLineEdit *txtCustomer, *txtWeight, *txtYear;
+  QComboBox* cmbBrand;
+  QRadioButton* optType[3];
+  QCheckBox* chkClear;
+  QPushButton* cmdGo;
+  QStringList log;
+  QList<int> keys;
+  bool mayClose = true;
+  int swallow = -1;
+};
+
+class Forms : public testing::Test {
+ protected:
+  static void SetUpTestSuite() { ApplyLooks(*qApp); }
+  void TearDown() override {
+    for (Form* form : platform::Forms()) form->close();
+    RunEvents();
+  }
+};
+
+TEST_F(Forms, OneWindowOfAClassUntilItIsClosed) {
+  EXPECT_FALSE(Loaded<frmSample>());
+  frmSample* form = Get<frmSample>();
+  EXPECT_EQ(form, Get<frmSample>());
+  EXPECT_EQ(form, Loaded<frmSample>());
+  EXPECT_EQ(form, LoadedForm("frmSample"));
+  form->mayClose = false;
+  EXPECT_FALSE(form->close());
+  EXPECT_EQ(form, Loaded<frmSample>());
+  form->mayClose = true;
+  form->show();
+  RunEvents();
+  EXPECT_TRUE(form->close());
+  EXPECT_EQ(form->log, QStringList({"load", "query", "activate", "query", "unload"}));
+  EXPECT_FALSE(Loaded<frmSample>());
+  EXPECT_EQ(Get<frmSample>()->log, QStringList("load"));
+}
+
+TEST_F(Forms, AModalWindowReturnsWhenItIsClosedWhileTimersGoOn) {
+  frmSample form;
+  int ticks = 0;
+  Timer timer(1, [&] {
+    if (++ticks == 5) form.close();
+  });
+  timer.start();
+  form.ShowModal();
+  EXPECT_EQ(ticks, 5);
+  EXPECT_EQ(form.log.last(), "unload");
+}
+
+TEST_F(Forms, TheWindowSeesAKeyOnceAndBeforeItsControls) {
+  frmSample form;
+  form.show();
+  form.txtCustomer->setFocus();
+  QTest::keyClick(form.txtCustomer, Qt::Key_F5);
+  QTest::keyClick(form.txtCustomer, Qt::Key_A, Qt::ControlModifier);
+  QTest::keyClicks(form.txtCustomer, "1,5");
+  form.swallow = 'X';
+  QTest::keyClicks(form.txtCustomer, "xy");
+  EXPECT_EQ(form.keys, QList<int>({116, 2017, 2065, 49, 188, 53, 88, 89}));
+  EXPECT_EQ(form.txtCustomer->text(), "1.5y");
+  QTest::keyClick(form.txtCustomer, Qt::Key_Escape);
+  EXPECT_FALSE(form.isVisible());
+}
+
+TEST_F(Forms, AFieldIsValidatedBeforeTheFocusOrAnActionGoesOn) {
+  frmSample form;
+  form.show();
+  RunEvents();
+  const auto edit = [&](const char* text) {
+    form.txtWeight->setFocus();
+    RunEvents();
+    form.txtWeight->setText(text);
+    form.log.clear();
+  };
+  edit("80");
+  QTest::keyClick(form.txtWeight, Qt::Key_Tab);
+  EXPECT_EQ(form.log, QStringList("weigh 80"));
+  edit("81");
+  QTest::mouseClick(form.cmdGo, Qt::LeftButton);
+  EXPECT_EQ(form.log, QStringList({"weigh 81", "go"}));
+  edit("82");
+  form.Find<QAction>("mnImport")->trigger();
+  EXPECT_EQ(form.log, QStringList({"weigh 82", "import"}));
+
+  edit("bad");
+  QTest::keyClick(form.txtWeight, Qt::Key_Tab);
+  RunEvents();
+  EXPECT_TRUE(form.txtWeight->hasFocus());
+  QTest::mouseClick(form.cmdGo, Qt::LeftButton);
+  RunEvents();
+  EXPECT_TRUE(form.txtWeight->hasFocus());
+  form.Find<QAction>("mnImport")->trigger();
+  QTest::mouseClick(form.stab->tabBar(), Qt::LeftButton, {}, form.stab->tabBar()->tabRect(1).center());
+  EXPECT_EQ(form.stab->currentIndex(), 0);
+  EXPECT_FALSE(form.close());
+  EXPECT_EQ(form.log, QStringList(5, "weigh bad"));
+  form.txtWeight->setText("1");
+}
+
+TEST_F(Forms, AValueSetByCodeRunsItsHandler) {
+  frmSample form;
+  form.txtCustomer->setText("A");
+  form.optType[1]->setChecked(true);
+  form.optType[2]->setChecked(true);
+  form.chkClear->setChecked(true);
+  EXPECT_EQ(form.log, QStringList({"customer", "type 1", "type 2", "clear"}));
+  EXPECT_EQ(form.cmbBrand->currentIndex(), -1);
+  EXPECT_EQ(form.Find<QRadioButton>("optType", 2), form.optType[2]);
+}
+
+TEST_F(Forms, LooksCalm) {
+  frmSample form;
+  form.txtCustomer->setText("Garage North");
+  form.optType[0]->setChecked(true);
+  form.Find<QSlider>("vThrottle")->setValue(40);
+  form.Find<QProgressBar>("pgr")->setValue(60);
+  form.show();
+  form.txtYear->setFocus();
+  SavePicture(form, "sample");
+  form.resize(1100, 700);
+  SavePicture(form, "sample_large");
+  EXPECT_LT(form.minimumSizeHint().width(), 700);
+}
+
+}  // namespace
