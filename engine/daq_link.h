@@ -4,25 +4,16 @@
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <vector>
 
 #include "shared/slot.h"
 
 namespace engine {
 
-class BenchControl;
-class CanOutput;
-class ChannelIntake;
-class CommandSender;
 class Engine;
-class FormulaEngine;
-class GearRatioEstimate;
-class RampControl;
-class RecordingControl;
-class ResistanceMeter;
-class UnitParser;
-class UnitSettings;
 struct UnitIdentity;
 struct UnitMessage;
+struct UnitRecord;
 
 // The engine's side of the acquisition unit: takes what its bytes say into one live value per channel key, sends
 // commands, and steps the recording. It knows no port and no widget. Its parts lie in engine/link/.
@@ -36,7 +27,7 @@ class DaqLink {
   // One 15 ms step: timeouts, re-sends, outside values, controls, then every waiting byte. Handlers of its events wait
   // for the unit and run the next step inside.
   void Tick();
-  int16_t PortInput();      // reads and takes one byte out of turn, -1 when there is none or the link pauses
+  int16_t PortInput();     // reads and takes one byte out of turn, -1 when there is none or the link pauses
   void Receive(int byte);  // one byte from the unit, or -1 when nothing waits
 
   // Settings and states by number (REC_CTRL_TYPE). Every write of CTRL_waiting raises OnRecModeChanged.
@@ -57,9 +48,11 @@ class DaqLink {
   int16_t SetCanData(int16_t channel, int field, int32_t value);
   int32_t GetCANdata(int16_t channel, int field) const;
 
-  // Live values by channel key.
+  // Live values by channel key. One that is not set again in time becomes 0.
+  static constexpr int16_t frameTimeout = 70, slowTimeout = 180;  // in ticks
   void SetLiveValue(int key, float value);
   void SetKeyValue(int key, float value, uint16_t raw, float factor = 1);
+  void SetKeyValue(int key, float value);  // with the whole part as raw value
   float LiveValue(int key) const { return live[key & 255]; }
   uint16_t RawValue(int key) const { return raw[key & 255]; }
   void RawValue(int key, uint16_t value) { raw[key & 255] = value; }
@@ -81,34 +74,53 @@ class DaqLink {
 
   bool IsConnected() const { return connected; }  // the unit sends; the port may be open without that
 
-  // For the parts of the link.
-  float& Item(int item) { return items[item]; }  // a write without what it sets off
-  float LastSent(int key) const;
-  void EnterState(int state);  // a run state of the link's own making, with its event
-  float BrakeOutput() const;   // average of the enabled rollers
-  const UnitIdentity& Unit() const { return *unit; }
+  // What the parts of the link share.
+  const UnitIdentity& Unit() const;
+  float& Item(int item) { return items[item]; }                         // a write without what it sets off
+  int Choice(int item) const { return static_cast<int>(items[item]); }  // an item that holds an enumeration
+  float LastSent(int key) const { return lastSent[key & 255]; }
+  void LastSent(int key, float value) { lastSent[key & 255] = value; }
+  void SendOnce(int key, float value);  // without a second try or a trace in the last values sent
+  void EnterState(int state);           // within a frame; its event follows when the frame is stored
+  float BrakeOutput() const;            // average of the rollers in use
+  float RollerDiameter() const;         // at least 10 mm
+  float RollerTeeth() const;            // at least 1
+  float CounterClock() const;           // never 0
 
  private:
-  friend class ChannelIntake;
-  void Handle(const UnitMessage& message);
-  void HandleParameter(const UnitMessage& message);
+  struct Parts;
+
+  void Handle(UnitMessage& message);
+  void HandleChannel(const UnitRecord& record);
+  void HandleEcho(const UnitRecord& record);
+  void HandleRecords(const std::vector<UnitRecord>& records);
   void HandleText(const QByteArray& line);
-  void CompleteFrame(bool good);
-  void CountDownTimeouts();
-  bool PauseStep();
-  void ScanSlots();
-  void OutsideControlStep();
-  void Silence();
+  void CompleteFrame(const UnitMessage& frame);
+  void ProcessReceived();
+  void ProcessBlock(const std::vector<UnitRecord>& records);
+  void ProcessMainRoller(bool fine);
+  void CheckRelays();
+  void WatchSilence();
   void FireConnected();
+  void CountDownTimeouts();
+  void ScanSlots();
+  void FormulaStep();
+  void OutsideControlStep();
+  void CheckRollerSettings();
+  float SpeedPerRpm() const;
+  float LeadingSpeed() const;  // the filtered roller speed as the operator set the thresholds
 
   Engine& engine;
+  std::unique_ptr<Parts> parts;
   std::array<float, 118> items;
-  std::array<float, 256> live{}, previousFrame{};
+  std::array<float, 256> live{}, previousFrame{}, lastSent{};
   std::array<uint16_t, 256> raw{};
   std::array<int16_t, 256> timeout{};
+  std::array<bool, 128> received{};  // in the frame that is coming in
   std::array<shared::ValueSlot*, 256> slots{};
-  std::unique_ptr<UnitIdentity> unit;
-  bool connected = false;
+  bool connectionPending = false, connected = false, firingConnected = false, firingDisconnected = false;
+  bool stateChanged = false;
+  double lastByte = -1;  // when it came; negative once its silence has been dealt with
 };
 
 }  // namespace engine

@@ -7,7 +7,7 @@ namespace engine {
 class Engine;
 
 // What the computer's network adapters or its USB serial adapters offer (IPinfoType), as one text.
-QString EnumIPs(const Engine& engine, int type);
+QString EnumIPs(int type);
 
 // Closes the link, asks for a unit at this address and gives the address that answered, or an empty text. Everything
 // stands still for half a second.

@@ -8,8 +8,8 @@ namespace engine {
 
 class Engine;
 
-// The unit's parameters as the PC knows them: what the unit sent last, what is in force here, and the limits, scales and
-// names of all. They outlive the program in a backup file.
+// The unit's parameters as the PC knows them: what the unit sent last, what is in force here, and the limits, scales
+// and names of all. They outlive the program in a backup file.
 class UnitParamStore {
  public:
   static constexpr int firstKey = 160, lastKey = 252;
@@ -23,8 +23,8 @@ class UnitParamStore {
   float ReadConfig(int16_t item, int16_t key) const;
   static QString GetConfigName(int16_t key);
 
-  float Current(int key) const;                       // the value in force, 0 when there is none
-  static uint16_t ToRaw(int key, float value);        // as it travels
+  float Current(int key) const;                 // the value in force, 0 when there is none
+  static uint16_t ToRaw(int key, float value);  // as it travels
   static float FromRaw(int key, uint16_t raw);
 
  private:

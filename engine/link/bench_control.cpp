@@ -1,0 +1,144 @@
+#include "engine/link/bench_control.h"
+
+#include <algorithm>
+#include <numbers>
+
+#include "engine/daq_link.h"
+#include "engine/dyno_test.h"
+#include "engine/engine.h"
+#include "engine/link/unit_identity.h"
+#include "engine/trace.h"
+#include "shared/channel_keys.h"
+#include "shared/chart_options.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+#include "shared/unit_commands.h"
+
+using namespace shared;
+
+namespace engine {
+
+namespace {
+
+constexpr float sampleTime = 0.02f;
+constexpr float leadTime = 2;  // a brake table over time starts this long after the recording
+constexpr int roadMode = 3;
+constexpr float switchClosed = 2.5f;  // volts, below it
+
+}  // namespace
+
+void BenchControl::Step(int testMode, float rollerSpeed, float torque, int32_t position, bool brakedCoasting) {
+  RoadLoad(rollerSpeed, torque);
+  Gains(testMode, rollerSpeed);
+  if (testMode != TM_BRAKE || brakedCoasting) return;
+  if (link.RecCtrl(CTRL_enable_brake_map) != 0) {
+    const float value = link.RecCtrl(CTRL_base_Brk) * 0.01f * maps.Lookup(MAP_BRK_RPM, MAP_BRK_VAL, rollerSpeed);
+    Brake(std::min(value, 100.f), link.Unit().BrakeOutputs() > 0);
+  }
+  if (link.RecCtrl(CTRL_enable_brake_time) != 0) {
+    const float time = static_cast<float>(position) * sampleTime - leadTime;
+    Brake(maps.Lookup(MAP_BRK_TIME, MAP_BRK_TVAL, time), true);
+  }
+}
+
+void BenchControl::RoadLoad(float rpm, float torque) {
+  const bool active = link.LastSent(CMD_MODE) == roadMode;
+  if (active) {
+    roadTarget = std::clamp(roadTarget, 100.f, 32000.f);
+    const float diameter = link.RollerDiameter() * 0.001f, turn = std::numbers::pi_v<float> * diameter;
+    const float speed = rpm / 60 * turn;
+    const float resistance =
+        speed * (speed * link.RecCtrl(CTRL_road_C) + link.RecCtrl(CTRL_road_B)) + link.RecCtrl(CTRL_road_A);
+    if (link.BrakeOutput() >= 0) {
+      float& inertia = link.Item(CTRL_road_Inertia);
+      if (inertia <= 0) inertia = 1;
+      float acceleration = (torque / (diameter / 2) - resistance) / inertia;
+      const float limit = link.RecCtrl(CTRL_road_max_accel);
+      if (limit > 0) acceleration = std::min(acceleration, limit);
+      if (roadTarget > rpm + 1000) roadTarget = rpm;
+      roadTarget += acceleration * sampleTime / turn * 60;
+    } else {
+      roadTarget = (roadTarget * 10 + rpm) / 11;
+    }
+  } else {
+    roadTarget = rpm;
+  }
+  roadTarget = std::clamp(roadTarget, 100.f, 32000.f);
+  if (active) link.SendCommand(CMD_PID_TARGET, roadTarget);
+}
+
+void BenchControl::Gains(int testMode, float rpm) {
+  if (link.RecCtrl(CTRL_CELL_FF_ENABLE) != 0) return GainByLoad();
+  if (link.RecCtrl(CTRL_TD_ENABLE_ADV_TD) != 0) DerivativeTime();
+  if (link.RecCtrl(CTRL_enable_mapped_PID) != 0 && (testMode == TM_STEADY || testMode == TM_RAMP)) {
+    SendGain(link.RecCtrl(CTRL_base_Kp) * maps.Lookup(MAP_PID_RPM, MAP_PID_KP, rpm));
+  }
+}
+
+void BenchControl::GainByLoad() {
+  const float low = link.RecCtrl(CTRL_CELL_MIN_TQ);
+  float& high = link.Item(CTRL_CELL_MAX_TQ);
+  if (high <= low) high = low + 1;
+  const float part = std::clamp((Load() - low) / (high - low), 0.f, 1.f);
+  const float minimum = link.RecCtrl(CTRL_CELL_MIN_KP);
+  SendGain(minimum + (link.RecCtrl(CTRL_CELL_MAX_KP) - minimum) * part);
+}
+
+void BenchControl::SendGain(float gain) {
+  link.SendCommand(CMD_KP, gain);
+  link.SetKeyValue(CH_KP_FB, gain);
+}
+
+// Damps until the target speed is near, then lets the controller go.
+void BenchControl::DerivativeTime() {
+  const float last = link.LastSent(CMD_TD);
+  const float missing = link.LastSent(CMD_PID_TARGET) - link.LiveValue(CH_CALC_RPM);
+  const float time = missing < link.RecCtrl(CTRL_TD_THRESHOLD)
+                         ? std::max(last - link.RecCtrl(CTRL_TD_ATTENUATION), link.RecCtrl(CTRL_TD_MIN_TD))
+                         : link.RecCtrl(CTRL_TD_MAX_TD);
+  if (time == last) return;
+  qCDebug(trace, "Td: %f", time);
+  link.SendCommand(CMD_TD, time);
+}
+
+void BenchControl::Brake(float value, bool sends) {
+  if (sends) {
+    link.SendCommand(CMD_BRAKE1, value);
+    link.SendCommand(CMD_BRAKE2, value);
+  }
+  link.SetKeyValue(CH_BRAKE1, value);
+  link.SetKeyValue(CH_BRAKE2, value);
+}
+
+void BenchControl::HomingStep() {
+  const int type = link.Choice(CTRL_STP_homing_type);
+  float& homing = link.Item(CTRL_STP_do_homing);
+  if (type == HT_NONE || homing == 0) return;
+  const float reading = link.LiveValue(std::min(link.Choice(CTRL_STP_homing_channel), 127));
+  if (homing == 1) {
+    stepperFeedback = reading;
+    homing = 2;
+  }
+  stepperFeedback = (reading + 2 * stepperFeedback) / 3;
+  if (stepperFeedback < (type == HT_POTENTIOMETER ? link.RecCtrl(CTRL_STP_pot_target) : switchClosed)) homing = 0;
+}
+
+float BenchControl::Load() const {
+  const float cell1 = link.LiveValue(CH_LCELL1), cell2 = link.LiveValue(CH_LCELL2);
+  const float cell3 = link.LiveValue(CH_LCELL3), cell4 = link.LiveValue(CH_LCELL4);
+  switch (engine.Live().header._awd_mode) {
+    case 1:
+      return cell2;
+    case 2:
+    case 3:
+      return cell1 + cell3;
+    case 4:
+      return cell2 + cell4;
+    case 5:
+      return cell1 + cell2 + cell3 + cell4;
+    default:
+      return cell1;
+  }
+}
+
+}  // namespace engine

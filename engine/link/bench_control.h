@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/link/controller_maps.h"
+
+namespace engine {
+
+class DaqLink;
+class Engine;
+
+// What the PC tells the unit's controllers at every sample: the road's load, gains by speed and load, brake by map.
+class BenchControl {
+ public:
+  BenchControl(Engine& engine, DaqLink& link) : engine(engine), link(link) {}
+
+  // While a coast-down is braked, the maps leave the brake alone.
+  void Step(int testMode, float rollerSpeed, float torque, int32_t position, bool brakedCoasting);
+  void HomingStep();  // watches the stepper motor find its end, on every frame
+
+  ControllerMaps maps;
+
+ private:
+  void RoadLoad(float rpm, float torque);
+  void Gains(int testMode, float rpm);
+  void GainByLoad();
+  void DerivativeTime();
+  void SendGain(float gain);
+  void Brake(float value, bool sends);
+  float Load() const;
+
+  Engine& engine;
+  DaqLink& link;
+  float roadTarget = 0;  // engine speed that a vehicle on the road would have reached
+  float stepperFeedback = 0;
+};
+
+}  // namespace engine

@@ -1,0 +1,147 @@
+#include "engine/link/channel_intake.h"
+
+#include <algorithm>
+#include <numbers>
+#include <numeric>
+
+#include "engine/channel_series.h"
+#include "engine/daq_link.h"
+#include "engine/dyno_test.h"
+#include "engine/engine.h"
+#include "engine/link/numbers.h"
+#include "engine/link/unit_identity.h"
+#include "shared/channel_keys.h"
+#include "shared/rec_ctrl.h"
+#include "shared/unit_commands.h"
+
+using namespace shared;
+
+namespace engine {
+
+namespace {
+
+constexpr int oldestFirmware = 1;
+constexpr float fineThermocouple = 0.1f;
+constexpr float fineAnalogue = 5.f / 32767;
+
+bool IsThermocouple(int key) {
+  return key >= CH_TERMO1 && key <= CH_TERMO8;
+}
+bool IsAnalogue(int key) {
+  return key >= CH_ANA1 && key <= CH_ANA8;
+}
+
+float Smoothed(float previous, float value, float weight) {
+  return weight > 0 ? (previous * weight + value) / (weight + 1) : value;
+}
+
+}  // namespace
+
+bool ChannelIntake::Process(int key, uint16_t raw, bool fine) {
+  if (key < 1 || key > 255) return false;
+  link.Timeout(key, DaqLink::frameTimeout);
+  link.RawValue(key, raw);
+  const UnitIdentity& unit = link.Unit();
+  const bool oldest = unit.firmware == oldestFirmware;
+  if (oldest && key == CH_CALC_TQ1) {
+    coldJunction = std::max((static_cast<float>(raw) * 0.5f - 273 + coldJunction * 5) / 6, 0.f);
+    return false;
+  }
+  if (unit.SendsBareRecords() && key == CH_OLD_INT_DT) key = CH_INTERP0_DT;
+  if (unit.SendsBareRecords() && key == CH_OLD_INT_PUL) key = CH_INTERP0_PUL;
+  rollers.TakeCounter(key, raw);
+  if (key == CH_ROLLER_M) TakeRollers();
+
+  ChannelSeries* channel = engine.Live().ChannelOf(key);
+  if (!channel) return false;
+  float value = Scaled(*channel, raw, fine);
+  // The formula sees the last whole sample.
+  const int32_t last = (engine.Live().posRecord + ChannelSeries::ringSize - 1) % ChannelSeries::ringSize;
+  if ((key == CH_ROLLER_M || key == CH_ENGINE) && channel->formula.size() > 1) {
+    value = channel->formulaEngine.Compute(last);
+  }
+  if (key == CH_ROLLER_M) {
+    TakeMainRoller(value);
+    return true;
+  }
+  if (key == CH_ENGINE) value = EngineSpeed(value);
+
+  if (oldest && key == CH_TERMO1) value += coldJunction;
+  if (IsThermocouple(key) && channel->userScale == 0.1f && unit.firmware < 3) value *= 10;
+  value = channel->Evaluate(value, last);
+  if (IsThermocouple(key)) value = Smoothed(link.LiveValue(key), value, link.RecCtrl(CTRL_Thermo_Filter));
+  if (IsAnalogue(key)) value = Smoothed(link.LiveValue(key), value, link.RecCtrl(CTRL_Analog_Filter));
+  if (channel->maxv != 0) value = std::min(value, channel->maxv);
+  link.SetLiveValue(key, value);
+  return true;
+}
+
+float ChannelIntake::Scaled(ChannelSeries& channel, uint16_t raw, bool fine) const {
+  const float value = channel.isSigned ? static_cast<float>(static_cast<int16_t>(raw)) : static_cast<float>(raw);
+  if (!channel.IsLoadCell()) {
+    if (channel.rawScale == 0) channel.rawScale = 1;
+    if (channel.userScale == 0) channel.userScale = 0.1f;
+  }
+  float scale = channel.rawScale;
+  if (fine && IsThermocouple(channel.key)) scale = fineThermocouple;
+  if (fine && IsAnalogue(channel.key)) scale = fineAnalogue;
+  return scale * channel.userScale * (value - channel.rawOffset) + channel.userOffset;
+}
+
+void ChannelIntake::TakeRollers() {
+  const float ratio = link.RecCtrl(CTRL_fixed_ratio);
+  turning = rollers.Compute();
+  if (turning) {
+    link.SetLiveValue(CH_ROLLER_M, rollers.Average());
+    if (!link.Unit().HasLpc()) link.SetKeyValue(CH_CALC_RPM, rollers.Average() * ratio);
+  }
+  calculatedRpm = link.LiveValue(CH_CALC_RPM);
+  link.SetKeyValue(CH_RATIO, ratio);
+  const float outside = link.LiveValue(CH_OBD_ENGINE);
+  if (link.RecCtrl(CTRL_Overwrite_RPM) != 0 && link.LiveValue(CH_ENGINE) == 0 && outside > 0) {
+    link.SetLiveValue(CH_ENGINE, outside);
+  }
+}
+
+void ChannelIntake::TakeMainRoller(float value) {
+  if (value == 0) rollers.ForgetAccelerations();
+  const UnitIdentity& unit = link.Unit();
+  if (link.RecCtrl(CTRL_interpolation) != 0 && unit.firmware >= 3) {
+    // Rollers that stand send no more intervals: the average goes with their own values.
+    const int last = CH_ROLLER1 + 3;
+    int key = CH_ROLLER1;
+    while (key <= last && link.LiveValue(key) == 0) ++key;
+    if (key > last) link.SetLiveValue(CH_ROLLER_M, 0);
+  } else {
+    if (unit.firmware == oldestFirmware) {
+      const auto period = static_cast<float>(value > 65530 ? 0 : Whole(value));
+      const float clock = link.CounterClock() / link.RollerTeeth() * link.LastSent(CMD_PRESCALER) * 60;
+      value = period == 0 ? 0 : clock / period * 2;
+    }
+    link.SetLiveValue(CH_ROLLER_M, value);
+  }
+  rollerSpeed = link.LiveValue(CH_ROLLER_M);
+}
+
+float ChannelIntake::EngineSpeed(float value) {
+  const bool oldest = link.Unit().firmware == oldestFirmware;
+  if (oldest) value *= 10;
+  const bool keepsZero = link.RecCtrl(CTRL_datarec) != 0 && value == 0;
+  if (link.RecCtrl(CTRL_simulateRPM) != 0 && !keepsZero) value = link.RecCtrl(CTRL_fixed_ratio) * rollerSpeed;
+  link.Item(CTRL_calc_rpm) = calculatedRpm;
+  const bool smooth = link.Choice(CTRL_waiting) > WM_GAUGES && link.LastSent(CMD_MODE) != 0;
+  filteredSpeed = smooth ? (filteredSpeed * 15 + rollerSpeed) / 16 : rollerSpeed;
+  if (oldest) {  // its roller speed jitters
+    recentSpeeds[nextRecent++ % recentSpeeds.size()] = rollerSpeed;
+    rollerSpeed = std::accumulate(recentSpeeds.begin(), recentSpeeds.end(), 0.f) / recentSpeeds.size();
+  }
+  return value;
+}
+
+void ChannelIntake::CountDistance(float seconds) {
+  const float metresPerTurn = engine.Live().header.diameter[0] / 1000 * std::numbers::pi_v<float>;
+  if (turning) link.Item(CTRL_Odometer) += rollers.Average() / 60 * seconds * metresPerTurn;
+  link.SetLiveValue(CH_ODOMETER_M, link.RecCtrl(CTRL_Odometer));
+}
+
+}  // namespace engine

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <QString>
+#include <cstdint>
+
+#include "platform/clock.h"
+
+namespace engine {
+
+class DaqLink;
+class DynoTest;
+class Engine;
+class RampControl;
+
+// The engine's own part of a run: from the start lights to the end of the recording, by roller speed.
+class RecordingControl {
+ public:
+  RecordingControl(Engine& engine, DaqLink& link, RampControl& ramp) : engine(engine), link(link), ramp(ramp) {}
+
+  void StartStep(float speed, float filteredSpeed);  // both on every frame, in this order
+  void StopStep(float speed);
+  bool PauseStep();  // true while the program prepares the test and the unit's bytes have to wait
+  void BeginPostCount();
+  void CancelPostCount() { postFrames = 0; }
+
+  bool IsBrakedCoasting() const;
+  DynoTest& ReceivingTest() const;  // what the next frame goes into
+
+ private:
+  bool IsStopReady(bool condition);
+  void StopBelow(float speed);
+  void BrakeWhileCoasting(float speed);
+  void End(const QString& reason);
+
+  Engine& engine;
+  DaqLink& link;
+  RampControl& ramp;
+  platform::Deadline pauseEnd;
+  bool wasBelow = false;   // clearly below the start speed since the light is green
+  int stopFrames = 3;      // still to meet the condition
+  int belowStart = 0;      // 0 until half way to the end speed, then 1 and the frames that were below the start speed
+  int postFrames = 0;      // still to be recorded
+  bool brakeSent = false;  // in this coast-down
+};
+
+}  // namespace engine

@@ -1,0 +1,106 @@
+#include "engine/link/roller_speeds.h"
+
+#include <algorithm>
+#include <numbers>
+
+#include "engine/daq_link.h"
+#include "engine/dyno_test.h"
+#include "engine/engine.h"
+#include "engine/link/numbers.h"
+#include "engine/link/unit_identity.h"
+#include "engine/unit_param_store.h"
+#include "shared/channel_keys.h"
+#include "shared/rec_ctrl.h"
+#include "shared/unit_commands.h"
+
+using namespace shared;
+
+namespace engine {
+
+namespace {
+
+constexpr float framesPerSecond = 50;
+
+bool HasSecondRoller(const Engine& engine) {
+  return Whole(engine.parameters->Current(CMD_QVX_OPTIONS2)) & 1;
+}
+
+}  // namespace
+
+void RollerSpeeds::TakeCounter(int key, uint16_t value) {
+  if (key == CH_INTERP0_DT) key = CH_INT1_LO;
+  if (key == CH_INTERP0_PUL) key = CH_INT1_HI;
+  if (key < CH_INT1_LO || key > CH_INT4_HI) return;
+  Roller& roller = rollers[(key - CH_INT1_LO) / 2];
+  ((key - CH_INT1_LO) % 2 ? roller.high : roller.low) = value;
+}
+
+int RollerSpeeds::Count() const {
+  const int model = link.Unit().model;
+  if (engine.Live().header._awd_mode == 0 && model < (HasSecondRoller(engine) ? 5 : 6)) return 1;
+  return model == 5 ? 2 : 4;
+}
+
+// Bit 0 stands for roller 1.
+uint32_t RollerSpeeds::EnabledMask() const {
+  const auto groups = static_cast<uint32_t>(engine.Live().header.rollers_array);
+  uint32_t mask = 0;
+  for (int i = 0; i < 4; ++i) mask |= (groups >> 4 * (i + 1) & 1) << i;
+  if (link.Unit().model < (HasSecondRoller(engine) ? 5 : 6)) mask |= 1;
+  return mask;
+}
+
+float RollerSpeeds::Prescaler() {
+  float prescaler = link.LastSent(CMD_PRESCALER);
+  if (prescaler < 1 || (prescaler > 1 && !link.Unit().HasPrescaler())) link.LastSent(CMD_PRESCALER, prescaler = 1);
+  return prescaler;
+}
+
+float RollerSpeeds::Teeth(int roller) const {
+  const float known = link.Unit().KnowsTeeth() ? link.LastSent(roller % 2 ? CMD_TEETH2 : CMD_TEETH) : 0;
+  return known != 0 ? known : link.RollerTeeth();
+}
+
+bool RollerSpeeds::Compute() {
+  const uint32_t enabled = EnabledMask();
+  const bool all = link.RecCtrl(CTRL_Record_all_rollers) != 0;
+  const float prescaler = Prescaler();
+  float sum = 0;
+  int counted = 0;
+  for (int i = 0; i < Count(); ++i) {
+    Roller& roller = rollers[i];
+    const float period = static_cast<float>((roller.high & 0xFF) << 16 | roller.low) / link.CounterClock();
+    const auto pulses = static_cast<float>(roller.high >> 8);
+    if (period <= 0 || pulses <= 0) continue;
+
+    float rpm = all && i > 0 ? pulses * prescaler / period : pulses * prescaler * 60 / Teeth(i) / period;
+    if (all || enabled >> i & 1) {
+      sum += rpm;
+      ++counted;
+    } else {
+      rpm = 0;
+    }
+    link.SetKeyValue(CH_ROLLER1 + i, rpm);
+    if (roller.period > 0) {
+      const float time = (period + roller.period) / 2;
+      const float weight = time * framesPerSecond;
+      const float change = (rpm - roller.rpm) / time * std::numbers::pi_v<float> / 30;
+      roller.acceleration = (change * weight + roller.acceleration) / (weight + 1);
+    }
+    link.SetKeyValue(CH_ACCEL1 + i, roller.acceleration);
+    roller.rpm = rpm;
+    roller.period = period;
+  }
+  if (counted > 0) average = sum / static_cast<float>(counted);
+  return counted > 0;
+}
+
+void RollerSpeeds::ForgetPeriods() {
+  for (Roller& roller : rollers) roller.period = 0;
+}
+
+void RollerSpeeds::ForgetAccelerations() {
+  for (Roller& roller : rollers) roller.acceleration = 0;
+}
+
+}  // namespace engine

@@ -1,0 +1,262 @@
+#include "engine/link/unit_parser.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/crc16.h"
+#include "engine/link/unit_identity.h"
+#include "shared/channel_keys.h"
+#include "shared/unit_commands.h"
+
+namespace engine {
+
+namespace {
+
+constexpr uint8_t frameStart = 0xFE, frameEnd = 0xFF;
+constexpr uint8_t firstParameter = 128;
+constexpr uint8_t firstChannel = 24;  // lower bytes begin a block or nothing
+constexpr uint8_t lastBlockChannel = 126;
+constexpr size_t longestText = 500;
+constexpr size_t mostRecords = 256;  // more than there are keys: this is no frame
+
+size_t ReplyLength(uint8_t item) {
+  switch (item) {
+    case 1:
+      return 4;
+    case 2:
+      return 5;
+    case 4:
+      return 7;
+    case 6:
+      return 9;
+    case 32:
+      return 19;
+    case 33:
+      return 43;
+    default:
+      return item >= 95 && item < 128 ? 9 : 13;
+  }
+}
+
+uint16_t Word(const uint8_t* bytes) {
+  return static_cast<uint16_t>(bytes[0] | bytes[1] << 8);
+}
+
+// A data frame carries the target speed among its channels; any other parameter means that the unit sends its set.
+bool IsOfTransfer(const UnitRecord& record) {
+  return record.key >= firstParameter && record.key != shared::CMD_PID_TARGET;
+}
+
+}  // namespace
+
+void UnitParser::Put(uint8_t byte) {
+  const size_t done = std::min(start, read);
+  if (done == input.size() || done > 4096) {
+    input.erase(input.begin(), input.begin() + static_cast<ptrdiff_t>(done));
+    read -= done;
+    block -= done;
+    failedUpTo -= std::min(failedUpTo, done);
+    if (start != none) start -= done;
+  }
+  input.push_back(byte);
+}
+
+UnitMessage UnitParser::Next() {
+  while (read < input.size()) {
+    UnitMessage message = Take(input[read++]);
+    if (message.kind != UnitMessage::None) return message;
+  }
+  return {};
+}
+
+UnitMessage UnitParser::Take(uint8_t byte) {
+  check ^= byte;
+  switch (state) {
+    case State::FrameCheck:
+      return EndFrame();
+    case State::Block:
+      return TakeBlock(byte);
+    case State::Reply:
+      return TakeReply(byte);
+    case State::Text:
+    case State::Hashes:
+      return TakeText(byte);
+    case State::SkipOne:
+      BecomeIdle();
+      return byte == frameStart ? TakeFirst(byte) : UnitMessage();
+    case State::Idle:
+    case State::Frame:
+      break;
+  }
+  return item.empty() ? TakeFirst(byte) : TakeRecord(byte);
+}
+
+UnitMessage UnitParser::TakeFirst(uint8_t byte) {
+  switch (byte) {
+    case frameStart:
+      state = State::Frame;
+      start = read - 1;
+      check = frameStart;
+      records.clear();
+      return {};
+    case frameEnd:
+      state = State::FrameCheck;
+      return {};
+    case '#':
+    case '$':
+    case '%':
+    case '(':
+      // None of these stands in a frame: its records were cut somewhere.
+      if (NextStart() != none) return Fail({.kind = UnitMessage::Frame, .good = false});
+      if (byte == '(') check = byte;
+      state = byte == '#' ? State::Hashes : byte == '(' ? State::Reply : State::Text;
+      item = static_cast<char>(byte);
+      return {};
+  }
+  if (byte >= firstChannel) {
+    item = static_cast<char>(byte);
+  } else if (byte < 10 && unit.SendsBlocks()) {
+    state = State::Block;
+    block = read - 1;
+    if (start == none) start = block;
+  }
+  return {};
+}
+
+UnitMessage UnitParser::TakeRecord(uint8_t byte) {
+  item += static_cast<char>(byte);
+  const auto* bytes = reinterpret_cast<const uint8_t*>(item.data());
+  const bool isParameter = bytes[0] >= firstParameter;
+  const bool hasCheck = isParameter && state != State::Frame && unit.echoesCarryCheck;
+  if (item.size() < (hasCheck ? 4 : 3)) return {};
+
+  const UnitRecord record{bytes[0], Word(bytes + 1)};
+  const uint8_t error = hasCheck ? bytes[0] ^ bytes[1] ^ bytes[2] ^ bytes[3] : 0;
+  item.clear();
+  readsBlocks = false;
+  if (state == State::Frame) {
+    records.push_back(record);
+    if (records.size() > mostRecords) return Fail({.kind = UnitMessage::Frame, .good = false});
+    return {};
+  }
+  check ^= error;
+  if (error != 0) return {};
+  return {.kind = isParameter ? UnitMessage::Echo : UnitMessage::Channel, .record = record};
+}
+
+UnitMessage UnitParser::EndFrame() {
+  const bool good = check == 0;
+  UnitMessage message{.kind = UnitMessage::Frame, .good = good, .records = std::exchange(records, {})};
+  // In a damaged frame any record may look like a parameter.
+  const auto end = good || message.records.empty() ? message.records.end() : message.records.begin() + 1;
+  if (std::any_of(message.records.begin(), end, IsOfTransfer)) message.kind = UnitMessage::Transfer;
+  if (!good) return Fail(std::move(message));
+  BecomeIdle();
+  return message;
+}
+
+// Count of eights, first key, raw values of consecutive keys, CRC, end byte.
+UnitMessage UnitParser::TakeBlock(uint8_t byte) {
+  readsBlocks = true;
+  const size_t length = read - block;
+  const uint8_t* bytes = &input[block];
+  const size_t dataEnd = 2 + 16 * bytes[0];
+  if (length == 2 && (byte == 0 || byte > lastBlockChannel)) {
+    if (NextStart() != none) return Fail({});
+    BecomeIdle();
+    state = State::SkipOne;
+    return {};
+  }
+  if (length < dataEnd + 3) return {};
+
+  Crc16 crc(Crc16::Direct);
+  const uint8_t first = frameStart;  // counts whether it was sent or not
+  crc.Update({&first, 1});
+  crc.Update({bytes, static_cast<qsizetype>(dataEnd)});
+  UnitMessage message{.kind = UnitMessage::Block, .good = crc.Value() == Word(bytes + dataEnd) && byte == frameEnd};
+  if (!message.good) return Fail(std::move(message));
+  uint8_t key = bytes[1];
+  for (size_t i = 2; i < dataEnd; i += 2) {
+    message.records.push_back({key, Word(bytes + i)});
+    if (++key == shared::CH_CALC_HP1) key = shared::CH_ROLLER_M;  // between them lies what the engine computes
+  }
+  BecomeIdle();
+  check = 0;
+  return message;
+}
+
+UnitMessage UnitParser::TakeText(uint8_t byte) {
+  if (state == State::Hashes) {
+    if (byte != '#') return EndText();
+  } else if (byte == frameStart) {  // no line has this byte: it was none, or was cut
+    if (start != none) return Fail({.kind = UnitMessage::Frame, .good = false});
+    BecomeIdle();
+    return TakeFirst(byte);
+  } else if (byte == '#') {
+    state = State::Hashes;
+  } else if (item.size() >= longestText || byte == '\r' || byte == '\n' || (item[0] == '$' && byte == frameEnd)) {
+    return EndText();
+  }
+  if (item.size() < longestText) item += static_cast<char>(byte);
+  return {};
+}
+
+UnitMessage UnitParser::EndText() {
+  UnitMessage message{.kind = UnitMessage::Text, .text = QByteArray::fromStdString(item)};
+  // A press of the remote start button; older units do not send its length reliably.
+  if (state == State::Hashes && unit.model != 2 && unit.model <= 4) message.text = "###";
+  BecomeIdle();
+  check = 0;
+  return message;
+}
+
+UnitMessage UnitParser::TakeReply(uint8_t byte) {
+  item += static_cast<char>(byte);
+  if (item.size() < ReplyLength(static_cast<uint8_t>(item[1]))) return {};
+  UnitMessage message{.kind = UnitMessage::Reply, .text = QByteArray::fromStdString(item)};
+  const bool good = check == 0;
+  if (!good && start != none) return Fail({.kind = UnitMessage::Frame, .good = false});
+  BecomeIdle();
+  check = 0;
+  return good ? message : UnitMessage();
+}
+
+// The next frame start among the bytes that the present frame has taken.
+size_t UnitParser::NextStart() const {
+  if (start == none) return none;
+  const auto end = input.begin() + static_cast<ptrdiff_t>(read);
+  const auto found = std::find(input.begin() + static_cast<ptrdiff_t>(start) + 1, end, frameStart);
+  return found == end ? none : static_cast<size_t>(found - input.begin());
+}
+
+UnitMessage UnitParser::Fail(UnitMessage report) {
+  const size_t next = NextStart();
+  const bool counted = start != none && start < failedUpTo;
+  failedUpTo = std::max(failedUpTo, read);
+  if (next != none) read = next;
+  BecomeIdle();
+  check = 0;
+  return counted ? UnitMessage() : std::move(report);
+}
+
+void UnitParser::BecomeIdle() {
+  state = State::Idle;
+  start = none;
+  item.clear();
+}
+
+void UnitParser::DropPartial() {
+  if (state == State::Idle || state == State::Frame) {
+    item.clear();
+  } else if (state == State::Reply || state == State::Block) {
+    BecomeIdle();
+  }
+}
+
+UnitMessage UnitParser::Restart() {
+  if (state == State::Hashes) return EndText();
+  BecomeIdle();
+  return {};
+}
+
+}  // namespace engine
