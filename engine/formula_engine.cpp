@@ -7,6 +7,7 @@
 #include "engine/channel_series.h"
 #include "engine/dyno_test.h"
 #include "engine/engine.h"
+#include "engine/hex_byte.h"
 #include "shared/channel_keys.h"
 
 namespace engine {
@@ -62,13 +63,6 @@ float ToNumber(QStringView token) {
   const auto result = std::from_chars(digits.begin(), digits.end(), value, std::chars_format::fixed);
   return result.ec == std::errc::result_out_of_range ? std::numeric_limits<float>::infinity()
                                                      : static_cast<float>(value);
-}
-
-// Two upper-case digits; 0 when one of them is no such digit.
-unsigned HexByte(char16_t high, char16_t low) {
-  const auto digit = [](char16_t c) { return c <= '9' ? c - '0' : c - 'A' + 10; };
-  const auto valid = [](char16_t c) { return c >= '0' && c <= 'F'; };
-  return valid(high) && valid(low) ? digit(high) * 16 + digit(low) : 0;
 }
 
 unsigned OperatorCode(char16_t c) {
