@@ -360,9 +360,9 @@ void FlexGrid::PaintCell(QPainter& painter, int r, int c, const QRect& rect) con
     mark.setAlpha(wholeRows ? 60 : 36);
     painter.fillRect(rect, mark);
   }
-  painter.setPen(palette().color(QPalette::Midlight));
-  painter.drawLine(rect.topRight(), rect.bottomRight());
-  painter.drawLine(rect.bottomLeft(), rect.bottomRight());
+  const QColor line = palette().color(QPalette::Midlight);
+  painter.fillRect(rect.right(), rect.top(), 1, rect.height(), line);
+  painter.fillRect(rect.left(), rect.bottom(), rect.width(), 1, line);
 
   QRect inside = rect.adjusted(4, 0, -4, -1);
   if (!cell.picture.isNull()) {
