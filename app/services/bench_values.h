@@ -1,0 +1,26 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <functional>
+
+namespace app {
+
+// What the services need of the configuration, which keeps these values here. Values that can not be are mended in
+// place.
+struct BenchValues {
+  float GearRatio = 1;                    // engine to roller
+  std::array<float, 5> RollerDiameter{};  // mm
+  std::array<int32_t, 5> RollerTeeth{};   // of the pick-ups
+  int16_t Prescaler = 1;
+
+  // The operator's units: speed not 0 miles, pressure not 0 inHg, temperature not 0 Fahrenheit; power 0 HP, 1 kW, 2 PS;
+  // torque 0 N*m, 1 FT*LB, 2 Kg*m.
+  int unit_speed = 0, unit_pressure = 0, unit_temp = 0, unit_hp = 0, unit_tq = 0;
+
+  std::function<float(int key)> GetUnitParameter = [](int) { return -999999.f; };  // that when there is none
+  std::function<int16_t(int32_t teeth)> EffectivePrescaler = [](int32_t) { return int16_t(1); };
+};
+extern BenchValues Bench;
+
+}  // namespace app

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QString>
+#include <cstdint>
+
+namespace app {
+
+// The value on the chart's X axis at a sample of a test.
+float XAxisValueAt(int test, int position);
+
+// Name and unit, on two lines; empty when there is no such channel.
+QString ChannelLabelText(int test, int key);
+
+// The colour of a channel, or of the test when the chart colours by test. `colourIndex` counts tests from the oldest.
+uint32_t ChannelColour(int colourIndex, int key);
+uint32_t ChannelColourByIndex(int colourIndex, int channel);
+
+// What a filter constant does, for reports.
+QString FilterReportText(int filter);
+
+}  // namespace app
