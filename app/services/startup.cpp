@@ -1,0 +1,61 @@
+#include "app/services/startup.h"
+
+#include <QLockFile>
+#include <cstdlib>
+
+#include "app/services/messages.h"
+#include "app/services/numbers.h"
+#include "app/services/settings.h"
+#include "platform/places.h"
+#include "platform/wait.h"
+
+namespace app {
+
+std::array<int16_t, 98> PrintColumns;
+
+QString VersionString() {
+  return "date: 9-NOV-2026 (4.1.85)";
+}
+
+void CheckSingleInstance() {
+  // Held until the process is gone, whichever way it ends.
+  static auto* const running = new QLockFile(platform::DataFolder() + "running.lock");
+  running->setStaleLockTime(0);
+  const bool isFirst = running->isLocked() || running->tryLock() || running->error() != QLockFile::LockFailedError;
+
+  platform::SettingsStore& store = platform::Settings();
+  if (store.Get(settingsOwner, "main", "check_one_instance").isEmpty()) {
+    store.Set(settingsOwner, "main", "check_one_instance", "1");
+  }
+  if (isFirst || TextValue(store.Get(settingsOwner, "main", "check_one_instance")) == 0) return;
+  platform::RunEvents();
+  ShowMessage(
+      "No more that one instance of Torvane is allowed at once, please allow Torvane to close all threads when "
+      "exitting, it may take up to 6 seconds, or check if there is a 'Resident' Torvane41.EXE in the Task Manager",
+      MessageIcon::Warning);
+  std::_Exit(0);
+}
+
+void LoadBrandLogo(platform::PictureBox& picture) {
+  const QString program = platform::ProgramName();
+  if (program.compare("torvane", Qt::CaseInsensitive) == 0) return;
+  const QString name = "logo-" + program + "-mini.gif";
+  const QPixmap logo(platform::FindFile(name));
+  if (logo.isNull()) {
+    ShowMessage("The picture " + name + " can not be read.", MessageIcon::Warning);
+  } else {
+    picture.Clear();
+    picture.Picture(logo);
+  }
+}
+
+void LoadPrintColumns() {
+  static const QList<int> printed = {1, 2, 3, 32, 37, 42};
+  for (int i = 0; i < int(PrintColumns.size()); ++i) {
+    const QString key = QString("print_column_%1").arg(i, 2, 10, QChar('0'));
+    PrintColumns[size_t(i)] =
+        ToInteger(TextValue(platform::Settings().Get(settingsOwner, "print", key, printed.contains(i) ? "1" : "0")));
+  }
+}
+
+}  // namespace app

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QString>
+#include <array>
+#include <cstdint>
+
+#include "platform/forms/surface.h"
+
+namespace app {
+
+QString VersionString();
+
+// Ends the program at once, with nothing saved, when it runs already and the settings allow one instance only.
+void CheckSingleInstance();
+
+// An installation whose program file bears another name shows its own logo.
+void LoadBrandLogo(platform::PictureBox& picture);
+
+// The columns of the test list that reports print.
+extern std::array<int16_t, 98> PrintColumns;
+void LoadPrintColumns();
+
+}  // namespace app
