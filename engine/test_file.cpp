@@ -94,19 +94,19 @@ DynoTest::LoadResult DynoTest::Load(const QString& fileName) {
   header.full_path = fileName;
   RecomputeDelays();
   QFile file(platform::FindPath(fileName));
-  if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered) || !SkipHeader(file)) return {};
+  if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered)) return {};
+  const qint64 body = SkipHeader(file) ? file.size() - file.pos() : 0;
 
-  // A length that not even one channel could have comes from a damaged header.
+  // The length of an ordinary run is believed, a longer one only as far as the file can bear it out.
   const bool wholeNumbers = header.version < 3;
-  const qint64 body = file.size() - file.pos();
-  const auto room = static_cast<int32_t>(std::min<qint64>(wholeNumbers ? body / 2 - 1 : body / 4, header.testsize));
-  const bool cut = room > 0 && room < header.testsize;
+  const auto longest = std::max<qint64>(wholeNumbers ? body / 2 - 1 : body / 4, 6000);
+  const bool cut = header.testsize > longest;
   if (cut) {
-    TestSize(room);
+    TestSize(static_cast<int32_t>(longest));
     RecomputeDelays();
   }
 
-  BlockReader blocks(file, room, wholeNumbers);
+  BlockReader blocks(file, header.testsize, wholeNumbers);
   int unknown = 0;
   for (size_t turn = 0; turn < channels.size();) {
     ChannelSeries* channel = channels[turn].get();

@@ -1,0 +1,166 @@
+#include "engine/channel_series.h"
+
+#include <gmock/gmock.h>
+
+#include "engine/dyno_test.h"
+#include "engine/engine.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
+
+using namespace engine;
+using namespace shared;
+using testing::ElementsAre;
+
+namespace {
+
+class ChannelSeriesTest : public testing::Test {
+ protected:
+  // A channel of a stored test, away from index 0.
+  ChannelSeries& Add(int key, int count) {
+    if (engine.stored.empty()) engine.AddTest(count);
+    return *engine.Test(0)->channels[engine.AddCh(0, key, count)];
+  }
+  static std::vector<float> FilteredSamples(const ChannelSeries& channel) {
+    return {channel.FilteredData(), channel.FilteredData() + channel.size};
+  }
+
+  Engine engine;
+};
+
+}  // namespace
+
+TEST_F(ChannelSeriesTest, ReadsTheLiveRingAroundAndStoredSamplesWithinTheirRange) {
+  ChannelSeries& live = *engine.Live().ChannelOf(CH_ENGINE);
+  live.Write(23, 7);
+  live.Write(73, 9);  // writes do not go round
+  EXPECT_EQ(live.Raw(123), 7);
+  EXPECT_EQ(live.Filtered(123), 0);
+  EXPECT_EQ(live.Raw(-1), 0);
+
+  ChannelSeries& stored = Add(CH_ENGINE, 60);
+  stored.Write(59, 5);
+  stored.Write(60, 5);
+  stored.Write(-1, 5);
+  EXPECT_EQ(stored.Raw(59), 5);
+  EXPECT_EQ(stored.Raw(60), 0);
+  EXPECT_EQ(stored.Raw(-1), 0);
+}
+
+TEST_F(ChannelSeriesTest, KeepsItsSamplesWhenItShrinksAndGrows) {
+  ChannelSeries& channel = Add(CH_ENGINE, 10);
+  channel.Write(4, 1.5f);
+  channel.Write(9, 3);
+  EXPECT_TRUE(channel.Resize(5));
+  EXPECT_EQ(channel.Raw(9), 0);
+  EXPECT_TRUE(channel.Resize(100000));
+  EXPECT_EQ(channel.Raw(4), 1.5f);
+  EXPECT_EQ(channel.Raw(99999), 0);
+  EXPECT_FALSE(channel.Resize(INT32_MAX));
+  EXPECT_FALSE(channel.Resize(-1));
+  EXPECT_EQ(channel.size, 100000);
+}
+
+TEST_F(ChannelSeriesTest, MainRollerNeverStandsStillWhereTheRunBegins) {
+  for (const int key : {CH_ROLLER_M, CH_ROLLER1}) {
+    ChannelSeries& channel = Add(key, 60);
+    channel.Write(49, 800);
+    channel.Write(50, 0);
+    EXPECT_EQ(channel.Raw(50), key == CH_ROLLER_M ? 800 : 0);
+  }
+}
+
+TEST_F(ChannelSeriesTest, SmoothingGoesBackToWhereTheSampleWas) {
+  ChannelSeries& channel = Add(CH_ANA3, 8);
+  engine.Test(0)->header.delay_comp = 0;
+  const float input[] = {8, 8, 8, 16, 16, 16, 16, 16};
+  for (int i = 0; i < 8; ++i) channel.Write(i, input[i]);
+
+  channel.filter = 3;  // each output is the average of an average, three samples late
+  for (int i = 0; i < 8; ++i) channel.Step(i, true);
+  EXPECT_THAT(FilteredSamples(channel), ElementsAre(10, 12, 13.5f, 14.5f, 15.125f, 15.75f, 16, 0));
+  EXPECT_EQ(channel.Raw(3), 16);
+
+  channel.filter = 0;
+  for (int i = 0; i < 8; ++i) channel.Step(i, true);
+  EXPECT_THAT(FilteredSamples(channel), testing::ElementsAreArray(input));
+}
+
+TEST_F(ChannelSeriesTest, WindowAboveTheStagesActsAsTheLargest) {
+  std::vector<float> results[2];
+  for (const int filter : {199, 250}) {
+    ChannelSeries& channel = Add(filter == 199 ? CH_ANA3 : CH_ANA4, 300);
+    channel.filter = filter;
+    for (int i = 0; i < 300; ++i) {
+      channel.Write(i, static_cast<float>(i % 7));
+      channel.Step(i, true);
+    }
+    results[filter == 250] = FilteredSamples(channel);
+  }
+  EXPECT_EQ(results[0], results[1]);
+}
+
+TEST_F(ChannelSeriesTest, MaximumCountsOnlyWithinTheRun) {
+  ChannelSeries& channel = Add(CH_ENGINE, 200);
+  engine.Test(0)->header.postcount = 10;
+  struct Case {
+    int at;
+    float maximum;
+    int position;
+  };
+  for (const auto& [at, maximum, position] : {Case{30, 1, 60}, {-1, 5, 60}, {50, 5, 50}, {189, 5, 189}, {190, 1, 60}}) {
+    channel.maximum = 1;
+    channel.positionOfMaximum = 60;
+    channel.SetMaximum(5, at);
+    EXPECT_EQ(channel.maximum, maximum) << at;
+    EXPECT_EQ(channel.positionOfMaximum, position) << at;
+  }
+  channel.SetMaximum(0, 0);
+  EXPECT_EQ(channel.maximum, 0);
+}
+
+TEST_F(ChannelSeriesTest, CalibrationTableEndsWhereItsInputsFall) {
+  ChannelSeries& channel = *engine.Live().ChannelOf(CH_ANA3);
+  channel.calibrationIn = {0, 1, 2, 0};
+  channel.calibrationOut = {10, 20, 40, 99};
+  channel.calibrationIn.resize(20);
+  channel.calibrationOut.resize(20);
+  EXPECT_EQ(channel.Evaluate(1.5f, 0), 1.5f);
+  channel.interpolate = 1;
+  for (const auto& [input, output] : {std::pair{-3.f, 10.f}, {0.5f, 15}, {1, 20}, {1.5f, 30}, {5, 40}}) {
+    EXPECT_EQ(channel.Evaluate(input, 0), output) << input;
+  }
+}
+
+TEST_F(ChannelSeriesTest, AttributesReadAsTheyWereWritten) {
+  ChannelSeries& live = *engine.Live().ChannelOf(CH_ANA3);
+  struct Case {
+    int item;
+    QVariant written, read;
+  };
+  for (const auto& [item, written, read] : std::initializer_list<Case>{{ch_name, "Boost", "Boost"},
+                                                                       {ch_raw_scale, 0.25, 0.25},
+                                                                       {ch_visible, -1, -1},
+                                                                       {ch_decs, "3", 3},
+                                                                       {ch_group, 65537, 1},  // 16 bits
+                                                                       {ch_maxAT, 70000.7, 70000},
+                                                                       {ch_pos, 12, 12},
+                                                                       {ch_color, 0xFF123456, 0x123456},
+                                                                       {ch_debug, 1, 0},
+                                                                       {ch_IsPower, 1, 0},
+                                                                       {ch_preset, 1, QVariant()}}) {
+    live.Info(item, written);
+    EXPECT_EQ(live.Info(item), read) << item;
+  }
+  live.minimum = 5;
+  live.staticLossOffset = 2;
+  EXPECT_EQ(live.Info(ch_min), QVariant(3));
+
+  ChannelSeries& stored = Add(CH_ANA3, 10);
+  stored.Info(ch_color, 0x123456);
+  EXPECT_EQ(stored.Info(ch_color), QVariant(0));
+}
+
+TEST_F(ChannelSeriesTest, NewChannelIsNamedByItsKey) {
+  EXPECT_EQ(ChannelSeries(5, 1, engine.Live()).name, "CH  5");
+  EXPECT_EQ(ChannelSeries(0xAB, 1, engine.Live()).name, "CH AB");
+}

@@ -1,0 +1,178 @@
+#include <gmock/gmock.h>
+#include <sys/resource.h>
+
+#include <csignal>
+#include <random>
+
+#include "engine/dyno_test.h"
+#include "engine/engine.h"
+#include "platform/files.h"
+#include "shared/channel_keys.h"
+#include "shared/test_fields.h"
+
+using namespace engine;
+using namespace shared;
+using testing::ElementsAre;
+
+namespace {
+
+QByteArray Bytes(std::initializer_list<float> floats) {
+  return {reinterpret_cast<const char*>(floats.begin()), qsizetype(floats.size() * sizeof(float))};
+}
+
+class TestFileTest : public testing::Test {
+ protected:
+  DynoTest& NewTest(int length, std::initializer_list<int> keys) {
+    engine.AddTest(length);
+    for (const int key : keys) engine.AddCh(0, key, 0);
+    return *engine.Test(0);
+  }
+  static std::vector<float> Samples(const DynoTest& test, int key) {
+    const ChannelSeries& channel = *test.ChannelOf(key);
+    return {channel.RawData(), channel.RawData() + channel.size};
+  }
+
+  QTemporaryDir folder;
+  QString path = folder.filePath("run.qvx");
+  Engine engine;
+};
+
+}  // namespace
+
+TEST_F(TestFileTest, WritesABlockForEachChannel) {
+  DynoTest& test = NewTest(3, {CH_ROLLER_M, CH_POWER});
+  for (int i = 0; i < 3; ++i) {
+    test.DataMatrix(i, 0, static_cast<float>(i + 1));
+    test.DataMatrix(i, 1, static_cast<float>(i + 10));
+  }
+  ASSERT_TRUE(test.Save(path, "name=x\r\n"));
+  EXPECT_EQ(platform::ReadFile(path), "name=x\r\n#" + Bytes({48, 2, 3, 50, 11, 12}));
+  EXPECT_EQ(test.DataMatrix(0, 0), 48);
+}
+
+TEST_F(TestFileTest, LoadsEachBlockIntoTheChannelOfItsKey) {
+  platform::WriteFile(path, "name=x#" + Bytes({50, 1, 2, 60, 7, 7, 48, 3, 4}));
+  DynoTest& test = NewTest(3, {CH_ROLLER_M, CH_POWER});
+  const DynoTest::LoadResult result = test.Load(path);
+  EXPECT_TRUE(result.read);
+  EXPECT_TRUE(result.complete);
+  EXPECT_THAT(Samples(test, CH_ROLLER_M), ElementsAre(0, 3, 4));
+  EXPECT_THAT(Samples(test, CH_POWER), ElementsAre(0, 1, 2));
+  EXPECT_EQ(test.Item(TD_Full_Path), QVariant(path));
+  EXPECT_EQ(test.ChannelOf(CH_ROLLER_M)->position, 3);
+}
+
+TEST_F(TestFileTest, LoadsOlderLayouts) {
+  const int16_t whole[] = {0, 0, 100, -200, 0, 0, 300, 400};  // a lead value of two, then the samples
+  platform::WriteFile(path, "#" + QByteArray(reinterpret_cast<const char*>(whole), sizeof whole));
+  DynoTest& old = NewTest(3, {CH_ROLLER_M, CH_POWER, CH_ENGINE});  // power is calculated: it has no block
+  old.Item(TD_Version, 2.5);
+  old.ChannelOf(CH_ROLLER_M)->rawScale = 0.5f;
+  old.ChannelOf(CH_ENGINE)->rawScale = 1;
+  EXPECT_TRUE(old.Load(path).complete);
+  EXPECT_THAT(Samples(old, CH_ROLLER_M), ElementsAre(0, 50, -100));
+  EXPECT_THAT(Samples(old, CH_ENGINE), ElementsAre(0, 300, 400));
+
+  platform::WriteFile(path, "#" + Bytes({0, 1, 2, 0, 3, 4}));
+  DynoTest& newer = NewTest(3, {CH_ROLLER_M, CH_POWER});
+  newer.Item(TD_Version, 3.5);
+  newer.Item(TD_Recalculable, 0);
+  EXPECT_TRUE(newer.Load(path).complete);
+  EXPECT_THAT(Samples(newer, CH_POWER), ElementsAre(0, 3, 4));
+}
+
+TEST_F(TestFileTest, TellsWhatIsMissing) {
+  struct Case {
+    QByteArray file;
+    bool read;
+    std::vector<float> roller;
+  };
+  for (const auto& [file, read, roller] :
+       std::initializer_list<Case>{{"name=x", false, {9, 9, 9}},
+                                   {"name=x#", false, {9, 9, 9}},
+                                   {"#" + Bytes({48, 1, 2}), false, {9, 1, 2}},
+                                   {"#" + Bytes({48, 1, 2, 50, 5}), true, {9, 1, 2}},
+                                   {"#" + Bytes({48, 1, 2, 50, 5}) + "ab", true, {9, 1, 2}}}) {
+    platform::WriteFile(path, file);
+    DynoTest& test = NewTest(3, {CH_ROLLER_M, CH_POWER});
+    for (int i = 0; i < 3; ++i) test.DataMatrix(i, 0, 9);
+    const DynoTest::LoadResult result = test.Load(path);
+    EXPECT_EQ(result.read, read) << file.toStdString();
+    EXPECT_FALSE(result.complete) << file.toStdString();
+    EXPECT_EQ(Samples(test, CH_ROLLER_M), roller) << file.toStdString();
+  }
+  EXPECT_FALSE(NewTest(3, {CH_ROLLER_M}).Load(folder.filePath("none.qvx")).read);
+}
+
+TEST_F(TestFileTest, AFailedSaveLeavesTheOldFile) {
+  DynoTest& test = NewTest(5000, {CH_ROLLER_M, CH_ENGINE});
+  ASSERT_TRUE(test.Save(path, "old"));
+  const QByteArray old = platform::ReadFile(path);
+
+  // No room for the whole file.
+  const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+  rlimit limit{};
+  getrlimit(RLIMIT_FSIZE, &limit);
+  const rlimit small{30000, limit.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &small);
+  const bool saved = test.Save(path, "new");
+  setrlimit(RLIMIT_FSIZE, &limit);
+  std::signal(SIGXFSZ, handler);
+
+  EXPECT_FALSE(saved);
+  EXPECT_TRUE(platform::ReadFile(path) == old);
+  EXPECT_FALSE(test.Save(folder.filePath("none/run.qvx"), "new"));
+}
+
+TEST_F(TestFileTest, SurvivesDamagedFilesAndHeaders) {
+  const std::initializer_list<int> keys = {CH_ROLLER_M, CH_ENGINE, CH_POWER, CH_TORQUE, CH_CALC_RPM, CH_ANA3};
+  DynoTest& original = NewTest(80, keys);
+  for (int channel = 0; channel < 6; ++channel) {
+    for (int i = 0; i < 80; ++i) original.DataMatrix(i, channel, static_cast<float>(i * channel));
+  }
+  ASSERT_TRUE(original.Save(path, "name=x\r\nlength=80\r\n"));
+  const QByteArray good = platform::ReadFile(path);
+
+  std::mt19937 random(1);
+  const auto pick = [&](int64_t low, int64_t high) {
+    return std::uniform_int_distribution<int64_t>(low, high)(random);
+  };
+  for (int round = 0; round < 4000; ++round) {
+    QByteArray bad = good;
+    if (round % 2) bad.truncate(pick(0, bad.size()));
+    for (int64_t i = pick(0, 8); i > 0 && !bad.isEmpty(); --i) {
+      const int64_t at = pick(0, bad.size() - 1);
+      switch (pick(0, 3)) {
+        case 0:
+          bad.data()[at] = static_cast<char>(pick(0, 255));
+          break;
+        case 1:
+          bad.remove(at, pick(1, 50));
+          break;
+        case 2:
+          bad.insert(at, pick(1, 50), static_cast<char>(pick(0, 255)));
+          break;
+        case 3:
+          bad.replace(at, 4, Bytes({std::numeric_limits<float>::quiet_NaN()}));
+          break;
+      }
+    }
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(bad) == bad.size());
+    file.close();
+
+    // The header gave length and version: they may be as wrong as the rest.
+    engine.RemoveTest(-1);
+    engine.AddTest(80);
+    DynoTest& test = *engine.Test(0);
+    if (round % 3 == 0) test.TestSize(static_cast<int32_t>(pick(-5, 3'000'000'000)));
+    if (round % 5 == 0) test.Item(TD_Version, std::array{-1., 2.5, 3.5, 4.1, 1e30}[pick(0, 4)]);
+    for (const int key : keys) engine.AddCh(0, key, 0);
+    test.Load(path);
+    for (const auto& channel : test.channels) {
+      ASSERT_LE(channel->size, std::max<qsizetype>(6000, bad.size())) << round;
+      const std::span samples(channel->RawData(), channel->size);
+      ASSERT_TRUE(std::all_of(samples.begin(), samples.end(), [](float x) { return std::isfinite(x); })) << round;
+    }
+  }
+}
