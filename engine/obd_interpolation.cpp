@@ -1,8 +1,7 @@
 // Smooth curves for channels whose source sends a new value only now and then.
-#include <bit>
-
 #include "engine/catmull_rom.h"
 #include "engine/dyno_test.h"
+#include "engine/link/numbers.h"
 #include "shared/channel_keys.h"
 
 namespace engine {
@@ -11,15 +10,8 @@ using namespace shared;
 
 namespace {
 
-// The lowest bit of a sample marks it as newly received.
-bool IsMarked(float sample) {
-  return std::bit_cast<uint32_t>(sample) & 1;
-}
-float Marked(float sample) {
-  return std::bit_cast<float>(std::bit_cast<uint32_t>(sample) | 1);
-}
-bool IsNewAfter(float sample, float before) {
-  return IsMarked(sample) || Marked(sample) != Marked(before);
+bool IsNew(float sample, float before) {
+  return sample == Marked(sample) || Marked(sample) != Marked(before);
 }
 
 // The last four positions with a new value.
@@ -46,7 +38,7 @@ void Interpolate(ChannelSeries& channel, int32_t end) {
   const int32_t start = channel.interpolationStart;
   Points points{-1, -1, -1, start == 0 ? 0 : -1};
   for (int32_t i = start; i < std::min(end, channel.size); ++i) {
-    if (!IsNewAfter(channel.Raw(i), channel.Raw(i - 1))) continue;
+    if (!IsNew(channel.Raw(i), channel.Raw(i - 1))) continue;
     Shift(points, i);
     FillBetween(channel, points, true);
   }
