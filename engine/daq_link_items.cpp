@@ -1,6 +1,7 @@
 // The settings and states that the program reads and writes by number.
 #include "engine/daq_link.h"
 #include "engine/dyno_test.h"
+#include "engine/elm_server.h"
 #include "engine/engine.h"
 #include "engine/link/numbers.h"
 #include "engine/link/parts.h"
@@ -221,6 +222,9 @@ void DaqLink::RecCtrl(int item, float value) {
       return;
     case CTRL_LoadPostCount:
       parts->recording.BeginPostCount();
+      return;
+    case CTRL_StartELMserver:
+      Whole16(value) != 0 ? engine.elmServer->Start() : engine.elmServer->Stop();
       return;
     case CTRL_RMEAS_VOLT_FILT:
       parts->resistance.Weight(Whole16(value));

@@ -41,16 +41,18 @@ void ElmServer::Accept() {
     QTcpSocket* const client = server.nextPendingConnection();
     ++clients;
     qCDebug(trace, "Server Connection Accepted");
-    QObject::connect(client, &QTcpSocket::readyRead, client, [this, client] {
+    const auto answer = [this, client] {
       // What came at once is one request.
       while (client->bytesAvailable() > 0) client->write(dialogue.Reply(client->read(150)));
-    });
+    };
+    QObject::connect(client, &QTcpSocket::readyRead, client, answer);
     QObject::connect(client, &QTcpSocket::disconnected, &server, [this, client] {
       qCDebug(trace, "Server Connection Closed");
       client->deleteLater();
       --clients;
       Accept();  // the next one who waits
     });
+    answer();  // who waited may have asked already
   }
 }
 

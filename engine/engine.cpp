@@ -3,6 +3,7 @@
 #include "engine/channel_table.h"
 #include "engine/daq_link.h"
 #include "engine/dyno_test.h"
+#include "engine/elm_server.h"
 #include "engine/simulation_replay.h"
 #include "engine/trace.h"
 #include "engine/unit_param_store.h"
@@ -23,6 +24,7 @@ Engine::Engine() {
   transport = std::make_unique<UnitTransport>(*this);
   link = std::make_unique<DaqLink>(*this);
   replay = std::make_unique<SimulationReplay>(*this);
+  elmServer = std::make_unique<ElmServer>(*this);
   LoadDefaultChannels(*live);
 }
 

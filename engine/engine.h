@@ -12,6 +12,7 @@ namespace engine {
 
 class DaqLink;
 class DynoTest;
+class ElmServer;
 class SimulationReplay;
 class UnitParamStore;
 class UnitTransport;
@@ -62,6 +63,7 @@ class Engine : public QObject {
   std::unique_ptr<UnitTransport> transport;
   std::unique_ptr<DaqLink> link;
   std::unique_ptr<SimulationReplay> replay;
+  std::unique_ptr<ElmServer> elmServer;
 
  Q_SIGNALS:
   void OnDataFrame(int pos);

@@ -20,6 +20,8 @@ class SimulationReplay {
 
  private:
   struct State;
+  void Step();
+  void Send(int key, float value);  // as an order, and as the parameter's value in force
   Engine& engine;
   std::unique_ptr<State> state;
 };

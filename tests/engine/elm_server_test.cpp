@@ -11,6 +11,7 @@
 #include "engine/engine.h"
 #include "platform/wait.h"
 #include "shared/channel_keys.h"
+#include "shared/rec_ctrl.h"
 
 using namespace engine;
 using namespace shared;
@@ -75,6 +76,14 @@ TEST(ElmServer, ServesTenAtATimeInTheUnitShown) {
   EXPECT_EQ(clients[0].readAll(), "41 92 13 88\n>");  // 5000
   clients[0].disconnectFromHost();
   EXPECT_TRUE(platform::WaitUntil([&] { return clients[10].bytesAvailable() > 0; }, 5));
+
+  QTcpSocket atTheUsualPort;
+  engine.link->RecCtrl(CTRL_StartELMserver, 1);
+  atTheUsualPort.connectToHost("127.0.0.1", 35000);
+  atTheUsualPort.write("ATI\r");
+  EXPECT_TRUE(platform::WaitUntil([&] { return atTheUsualPort.bytesAvailable() > 0; }, 5));
+  engine.link->RecCtrl(CTRL_StartELMserver, 0);
+  EXPECT_EQ(engine.elmServer->Port(), 0);
 
   server.Stop();
   EXPECT_TRUE(platform::WaitUntil([&] { return clients[5].state() == QTcpSocket::UnconnectedState; }, 5));

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <QStringList>
+
+#include "engine/daq_link.h"
+#include "engine/dyno_test.h"
+#include "engine/engine.h"
+#include "engine/unit_transport.h"
+#include "platform/clock.h"
+#include "platform/wait.h"
+#include "shared/rec_ctrl.h"
+#include "virtualbench/bench/virtual_bench.h"
+
+// The engine, connected to a virtual bench over the network; time passes as fast as both can work.
+struct OnTheBench {
+  explicit OnTheBench(const virtualbench::Options& options = {}) : bench(options) {
+    QObject::connect(&engine, &engine::Engine::OnString, [this] {
+      for (QString line; !(line = engine.link->GetCommsString()).isEmpty();) lines += line;
+    });
+    QObject::connect(&engine, &engine::Engine::OnConnected, [this] { ++connections; });
+    QObject::connect(&engine, &engine::Engine::OnDisconnected, [this] { ++disconnections; });
+    QObject::connect(&engine, &engine::Engine::OnDataFrame, [this] { ++frames; });
+    engine.options.RemoteHost = "127.0.0.1";
+    engine.options.TCPport = static_cast<int16_t>(bench.ListenTcp());
+  }
+
+  bool Connect() {
+    engine.transport->PortOpen(0);
+    Send("S");
+    const bool known = platform::WaitUntil(
+        [this] {
+          engine.Tick();
+          return engine.link->RecCtrl(shared::CTRL_qvx_device) > 0 && connections > 0;
+        },
+        10);
+    // As the program does after the unit's version.
+    engine.link->RecCtrl(shared::CTRL_qv4_checksum, engine.link->RecCtrl(shared::CTRL_vFW) > 4);
+    Pass(0.1);
+    return known;
+  }
+
+  void Send(const char* letter) { engine.transport->Write(letter, 1); }
+
+  void Pass(double seconds) {
+    for (const double end = bench.Now().time + seconds - 0.01; bench.Now().time < end;) {
+      bench.Advance(0.02);
+      platform::SkipAhead(0.02);
+      platform::RunEvents();
+      engine.Tick();
+    }
+  }
+
+  float Live(int key) const { return engine.link->LiveValue(key); }
+
+  virtualbench::VirtualBench bench;
+  engine::Engine engine;
+  QStringList lines;
+  int connections = 0, disconnections = 0, frames = 0;
+};
