@@ -8,6 +8,7 @@
 #include "engine/daq_link.h"
 #include "engine/dyno_test.h"
 #include "engine/engine.h"
+#include "engine/link/numbers.h"
 #include "shared/bench.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
@@ -50,8 +51,7 @@ void SetPosition(ChannelSeries* channel, int32_t position) {
 void PublishValue(Engine& engine, int key, float value) {
   DaqLink& link = *engine.link;
   if (link.RecCtrl(CTRL_waiting) <= 0) return;
-  const bool fits = std::abs(value) < 1e9f;  // no number does not either
-  link.SetKeyValue(key, value, fits ? static_cast<uint16_t>(static_cast<int32_t>(value)) : 0);
+  link.SetKeyValue(key, value, static_cast<uint16_t>(Whole16(value)));
 }
 
 RollerPowerCalc::RollerPowerCalc(DynoTest& test, int16_t roller) : test(test), roller(roller) {
