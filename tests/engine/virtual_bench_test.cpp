@@ -51,4 +51,95 @@ TEST_P(EveryModel, ConnectsAndShowsLiveValues) {
   EXPECT_EQ(on.frames, frames + 1);
 }
 
+TEST_P(EveryModel, ExchangesParameters) {
+  OnTheBench on(Options());
+  ASSERT_TRUE(on.Connect());
+  engine::DaqLink& link = *on.engine.link;
+  engine::UnitParamStore& parameters = *on.engine.parameters;
+  int good = 0, bad = 0;
+  QObject::connect(&on.engine, &engine::Engine::OnConfigOK, [&good] { ++good; });
+  QObject::connect(&on.engine, &engine::Engine::OnConfigNOK, [&bad] { ++bad; });
+  on.Send("C");
+  on.Pass(0.1);
+  EXPECT_TRUE(on.lines.last().startsWith('$') && on.lines.last().contains(QChar(CH_ROLLER_M)));
+
+  link.RecCtrl(CTRL_echo_cmd_enabled, 1);
+  link.SendCommand(CMD_THR1, 40);
+  link.SendCommand(CMD_KP, 2.5F);
+  on.Pass(1);
+  const int model = GetParam().first;
+  const bool takesThrottle = (model != 1 && model != 3) || GetParam().second >= 4;
+  EXPECT_NEAR(on.bench.LastValue(CMD_THR1), takesThrottle ? 40 : -1, 0.2);
+  EXPECT_EQ(on.bench.LastValue(CMD_KP), model == 1 || model == 3 ? -1 : 2.5);
+  int echoes = 0;
+  while (link.ReadCmdBuffer(0) != -1) link.ReadCmdBuffer(1), ++echoes;
+  EXPECT_EQ(echoes, (takesThrottle ? 1 : 0) + (model == 1 || model == 3 ? 0 : 1));  // and nothing was sent again
+
+  if (link.RecCtrl(CTRL_has_commands) == 0) return;
+  on.Send("&");
+  on.Pass(0.2);
+  EXPECT_EQ(good, 1);
+  EXPECT_EQ(bad, 0);
+  EXPECT_EQ(parameters.ReadConfig(CFG_TEMP_VALUE, CMD_CONFIG_ID), 1);
+  EXPECT_NEAR(parameters.ReadConfig(CFG_TEMP_VALUE, CMD_THR1), 40, 0.2);
+  parameters.SetConfig(CFG_END_OF_FRAME_OK, 0, 0);
+  EXPECT_NEAR(parameters.ReadConfig(CFG_CURR_VALUE, CMD_THR1), 40, 0.2);
+}
+
+// A whole run as the program drives it: recorded from the start of the pull into the coast-down.
+TEST_P(EveryModel, MeasuresTheTruePower) {
+  OnTheBench on(Options());
+  ASSERT_TRUE(on.Connect());
+  engine::Engine& engine = on.engine;
+  engine::DaqLink& link = *engine.link;
+  const virtualbench::Rollers& rollers = on.bench.model.rollers;
+  link.RecCtrl(CTRL_roller_teeth, 60);
+  for (const int item : {TD_Inertia1, TD_Inertia2}) engine.Live().Item(item, rollers.inertia);
+  engine.Live().Item(TD_Diameter1, rollers.diameter * 1000);
+  engine.Live().Item(TD_QVx_device, GetParam().first);
+  engine.Live().Item(TD_rollers_array, 0);
+  on.Send("R");
+  on.Pass(2);
+
+  engine.AddTest(0);
+  engine::DynoTest& test = *engine.stored[0];
+  for (const int item : {TD_Inertia1, TD_Inertia2, TD_QVx_device, TD_rollers_array}) {
+    test.Item(item, engine.Live().Item(item));
+  }
+  test.Item(TD_PreCount, 50);
+  for (const int key : {CH_ACCEL1, CH_ROLLER1, CH_ROLLER_M, CH_ENGINE, CH_POWER, CH_TORQUE, CH_CALC_RPM, CH_TERMO1}) {
+    engine.AddCh(0, key, test.header.testsize);
+  }
+  engine.Process(0, -1);
+  test.posRecord = 50;
+  link.RecCtrl(CTRL_waiting, WM_RECORD);
+  link.RecCtrl(CTRL_datarec, 1);
+
+  std::vector<virtualbench::Truth> truth(50);
+  QObject::connect(&engine, &engine::Engine::OnDataFrame, [&] { truth.resize(test.posRecord, on.bench.Now()); });
+  on.bench.driver.Pull();
+  on.Pass(17);
+  link.RecCtrl(CTRL_datarec, 0);
+  EXPECT_NEAR(test.posRecord, 900, 2);
+  test.TestSize(test.posRecord);
+  test.CalculatePower(HPC_ALL);
+
+  // The calculation counts the slip of the tyres twice, in speed and in acceleration. Its filters smooth over half a
+  // second, and so does this.
+  const double known = test.header.slip * test.header.slip / on.bench.model.vehicle.slip;
+  double highest = 0;
+  std::vector<std::pair<double, double>> pull;  // true and measured power
+  for (size_t i = 62; i + 12 < truth.size(); ++i) {
+    double sum = 0;
+    for (size_t n = i - 12; n <= i + 12; ++n) sum += truth[n].wheelPower / 25;
+    highest = std::max(highest, sum);
+    const bool steadily = truth[i - 25].engineRpm > 2000 && truth[i + 25].engineRpm > truth[i].engineRpm + 100;
+    if (steadily) pull.emplace_back(sum, test.ChannelOf(CH_POWER)->Raw(static_cast<int32_t>(i)) / known);
+  }
+  EXPECT_GT(highest, 15000);
+  EXPECT_NEAR(test.ChannelOf(CH_POWER)->maximum / known, highest, highest * 0.02);
+  EXPECT_GT(pull.size(), 200);
+  for (const auto& [real, measured] : pull) ASSERT_NEAR(measured, real, highest * 0.02);
+}
+
 }  // namespace
