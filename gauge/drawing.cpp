@@ -15,6 +15,11 @@ QFont GaugeFont(const GaugeFace& face, int height) {
   return font;
 }
 
+QString CaptionWithUnits(const GaugeFace& face) {
+  const ConfigT& config = face.config;
+  return config.m_units.isEmpty() ? config.m_caption : config.m_caption + " (" + config.m_units + ")";
+}
+
 // Half the edge of a box: from the lower left over the upper left to the upper right corner.
 static QPainterPath UpperEdge(const QRectF& box, double corner) {
   const QSizeF size(2 * corner, 2 * corner);

@@ -13,6 +13,8 @@ namespace gauge {
 // The bold font of a gauge, by its height in pixels.
 QFont GaugeFont(const GaugeFace& face, int height);
 
+QString CaptionWithUnits(const GaugeFace& face);
+
 // A box with a bevelled edge, filled from colour b at the top to colour a at the bottom.
 void DrawBevelBox(QPainter& painter, const GaugeFace& face, const QRectF& box, uint32_t a, uint32_t b, bool sunken);
 

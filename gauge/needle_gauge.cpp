@@ -169,8 +169,11 @@ void NeedleGauge::DrawTexts(QPainter& painter) const {
 QRect NeedleGauge::TakeValues() {
   const auto hand = [this](float raw, uint32_t colour) { return Hand{true, ScaleAngle(raw), colour}; };
   QRectF changed = number.TakeValue(*this, 0) ? QRectF(number.Area()) : QRectF();
+  const bool wasSecondAbove = IsSecondAbove();
   changed |= Change(second, active && slots[1].key > 0 ? hand(slots[1].value, 0xFF00FF) : Hand{});
   changed |= Change(main, active ? hand(slots[0].value, Colour(IDC_NEEDLE)) : Hand{true, 0, 0x606060});
+
+  if (IsSecondAbove() != wasSecondAbove) changed |= HandArea(main) | HandArea(second);
 
   const bool hasPeak = active && config.m_maxPeak > 0 && !(mask & GMASK_ARC);
   const Hand newPeak = hasPeak ? hand(config.m_maxPeak, GetColourSlot(IDC_HIGHLIGHT)) : Hand{};
@@ -215,12 +218,15 @@ QRectF NeedleGauge::PeakArea(const Hand& hand) const {
 void NeedleGauge::DrawValue(QPainter& painter, const QRect& area) {
   painter.setRenderHint(QPainter::Antialiasing);
   if (PeakArea(peak).intersects(area)) DrawPeak(painter);
-  // Of two arcs the shorter one lies on the longer.
-  const bool isSecondOnTop = (mask & GMASK_ARC) && std::abs(second.angle - Origin()) < std::abs(main.angle - Origin());
-  DrawNeedle(painter, isSecondOnTop ? main : second, area);
-  DrawNeedle(painter, isSecondOnTop ? second : main, area);
+  DrawNeedle(painter, IsSecondAbove() ? main : second, area);
+  DrawNeedle(painter, IsSecondAbove() ? second : main, area);
   painter.drawImage(QPointF(0, 0), overlay);
   if (number.Area().intersects(area)) number.Draw(painter);
+}
+
+// Of two arcs the shorter one lies on the longer.
+bool NeedleGauge::IsSecondAbove() const {
+  return (mask & GMASK_ARC) && second.isShown && std::abs(second.angle - Origin()) < std::abs(main.angle - Origin());
 }
 
 void NeedleGauge::DrawNeedle(QPainter& painter, const Hand& hand, const QRect& area) const {

@@ -40,6 +40,7 @@ class NeedleGauge : public GaugeFace {
   void DrawPeak(QPainter& painter) const;
 
   QPointF At(double angle, double distance) const;
+  bool IsSecondAbove() const;
   double Origin() const { return isTwoSided ? M_PI : 0; }
   QRectF ArcArea(double from, double to) const;
   QRectF HandArea(const Hand& hand) const;

@@ -17,11 +17,10 @@ void NumberGauge::DrawFace(QPainter& painter) {
   DrawBevelBox(painter, *this, QRectF(1, 1, width - 2, bottom - 1), Colour(IDC_BG_CONTROL), Colour(IDC_BG_CONTROL2),
                false);
 
-  const QString units = config.m_units.isEmpty() ? QString() : " (" + config.m_units + ")";
   const int line = 5 * edge - 5;  // above the number
   painter.setFont(GaugeFont(*this, std::clamp(width / 14, 10, std::max(line, 10))));
   painter.setPen(ToQColor(Colour(IDC_TEXT)));
-  DrawText(painter, QPointF(5, 2), Qt::AlignLeft, config.m_caption + units, width - 10);
+  DrawText(painter, QPointF(5, 2), Qt::AlignLeft, CaptionWithUnits(*this), width - 10);
 
   number.Place(*this, QRect(QPoint(edge, 5 * edge), QPoint(width - edge - 2, bottom - edge - 2)));
   number.DrawBackground(painter, *this);

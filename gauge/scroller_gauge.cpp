@@ -102,7 +102,7 @@ void ScrollerGauge::DrawPanel(QPainter& painter) {
   }
   painter.setFont(font);
   painter.setPen(ToQColor(Colour(IDC_TEXT)));
-  DrawText(painter, QPointF(x - 9, plotBottom + 10), Qt::AlignLeft, config.m_caption + " (" + config.m_units + ")");
+  DrawText(painter, QPointF(x - 9, plotBottom + 10), Qt::AlignLeft, CaptionWithUnits(*this), width - x);
 }
 
 void ScrollerGauge::Record() {
@@ -161,7 +161,7 @@ void ScrollerGauge::ScrollStrip(int samples) {
 // Draws the newest samples at their places in the strip.
 void ScrollerGauge::DrawSamples(int samples) {
   const double right = width - kRightMargin - plotLeft;
-  samples = std::min(samples, int(right / pixelsPerSample) + 1);
+  samples = std::min(samples, int(right / pixelsPerSample) + 2);
   if (samples <= 0) return;
   QPainter painter(&strip);
   painter.setRenderHint(QPainter::Antialiasing);
@@ -190,7 +190,7 @@ void ScrollerGauge::DrawSamples(int samples) {
     trace.clear();
     for (int age = std::min(samples, count - 1); age >= 0; --age) {
       const double x = right - age * pixelsPerSample - delay;
-      if (x > 0) trace.append(QPointF(x, Y(Display(At(age).values[slot]))));
+      if (x > -pixelsPerSample) trace.append(QPointF(x, Y(Display(At(age).values[slot]))));
     }
     painter.setPen(QPen(ToQColor(slots[slot].graphColour), 2, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
     painter.drawPolyline(trace);

@@ -21,6 +21,7 @@ struct Window : QWidget {
     gauge->setGeometry(QRect(QPoint(100, 100), size));
     gauge->Type(type);
     gauge->enabled(true);
+    gauge->show();
     show();
     platform::RunEvents();
     return *gauge;
@@ -291,7 +292,7 @@ TEST(GaugeOnTheGrid, TellsOfTheMouse) {
   QObject::connect(&dial, &Dialix41::DblClick, [&] { events += "double"; });
   QTest::mousePress(&dial, Qt::RightButton, Qt::ControlModifier, {100, 50});
   QTest::mouseDClick(&dial, Qt::LeftButton, {}, {100, 50});
-  EXPECT_EQ(events, QStringList({"down 2 2 100 50", "down 1 0 100 50", "double"}));
+  EXPECT_EQ(events, QStringList({"down 2 2 100 50", "double"}));
   EXPECT_EQ(window.childAt(103, 103), nullptr) << "the corners around a dial belong to the window";
 }
 

@@ -1,13 +1,13 @@
 // One picture of all gauges: every kind in every style, small and large, at its limits, in warning, without a value.
-// It lies beside the test program as "gauges.png", for whoever changes how gauges look.
+// Whoever changes how gauges look has TORVANE_PICTURES name a folder and looks at gauges.png there.
 #include <gtest/gtest.h>
 
-#include <QCoreApplication>
 #include <QPainter>
 #include <cmath>
 
 #include "gauge/dialix41.h"
 #include "platform/wait.h"
+#include "tests/support/picture.h"
 
 namespace {
 
@@ -41,12 +41,11 @@ class Sheet : public QWidget {
     rowHeight = 0;
   }
 
-  QImage Picture() {
+  void Show() {
     NewRow();
     resize(1890, y);
     show();
     platform::RunEvents();
-    return grab().toImage();
   }
 
  protected:
@@ -171,8 +170,16 @@ TEST(PictureSheet, ShowsEveryKindInEveryStyle) {
   DrawChart(sheet.Add(E_SCROLLER, GS_BLUE_SHORT, QSize(240, 160), 0));
   sheet.Add(E_SCROLLER, GS_BLUE_SHORT, QSize(240, 160), 0).enabled(false);
 
-  const QImage picture = sheet.Picture();
-  EXPECT_TRUE(picture.save(QCoreApplication::applicationDirPath() + "/gauges.png"));
+  sheet.Show();
+  SavePicture(sheet, "gauges");
+  for (Dialix41* gauge : sheet.findChildren<Dialix41*>()) {
+    const QImage picture = gauge->grab().toImage();
+    QSet<QRgb> colours;
+    for (int y = 0; y < picture.height(); ++y) {
+      for (int x = 0; x < picture.width(); ++x) colours += picture.pixel(x, y);
+    }
+    EXPECT_GT(colours.size(), 20) << "kind " << gauge->Type() << ", style " << gauge->Style() << " is empty";
+  }
 }
 
 }  // namespace
