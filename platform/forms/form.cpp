@@ -1,5 +1,6 @@
 #include "platform/forms/form.h"
 
+#include <QMenuBar>
 #include <QApplication>
 #include <QCloseEvent>
 #include <QScreen>
