@@ -1,0 +1,50 @@
+#pragma once
+
+#include <QPointer>
+#include <functional>
+#include <vector>
+
+#include "gauge/dialix41.h"
+#include "platform/forms/flex_grid.h"
+
+// What the configuration needs of the areas above it. Their owners set it when the program starts; until then nothing
+// happens.
+namespace app {
+
+inline void DoNothing() {}
+
+struct AreasAboveConfig {
+  using Step = std::function<void()>;
+
+  // Main window.
+  Step FollowConfiguration = DoNothing;   // menus, toolbar, panels and port list take what Config and the engine say
+  Step LoadDefaultColWidths = DoNothing;  // of the test list, unless some are stored
+  Step updateMyGaugesStyle = DoNothing;   // the gauges of its panel look as the settings say
+  Step ShowRelaysOff = DoNothing;         // its relay indicators, and those of the gauges window when it is open
+  QPointer<platform::FlexGrid> grd;       // the test list
+  std::vector<QPointer<gauge::Dialix41>> gauge;  // the gauges of its panel
+
+  // Channels.
+  Step ApplyPowerTorqueSides = DoNothing;  // sides of the chart
+  Step ApplyChartViewOptions = DoNothing;
+  Step ApplyLoadCellCalibration = DoNothing;
+  std::function<void(gauge::Dialix41*, int slot, int key)> BindGaugeChannel = [](auto*, int, int) {};
+  std::function<void(gauge::Dialix41*)> ConfigureRollerGauge = [](auto*) {};  // rpm or speed, by its Option
+
+  // Weather, devices, relays, alarms, sequencer, step tests: their own settings.
+  Step LoadWeatherSettings = DoNothing, SaveWeatherSettings = DoNothing;
+  Step SaveObdiiSettings = DoNothing, SaveExternalDeviceSettings = DoNothing, SaveKlnSettings = DoNothing;
+  Step LoadRelaySettings = DoNothing, SaveRelaySettings = DoNothing;
+  Step LoadAlarms = DoNothing, SaveAlarms = DoNothing;
+  Step LoadStepTestSettings = DoNothing, SaveStepTestSettings = DoNothing;
+  Step ParseGearList = DoNothing;  // CurrentTestHeader.gears_list has changed
+
+  // Windows that may be open.
+  Step UpdateQVxEnables = DoNothing;       // frmTestData: the unit model or the bench type has changed
+  Step ResetThrottleSlider = DoNothing;    // frmTestData
+  Step UpdateProfile = DoNothing;          // frmCorrections: another bench profile is loaded
+  Step ResetControllerFields = DoNothing;  // frmPIDMonitor: no mode, no targets
+};
+extern AreasAboveConfig AboveConfig;
+
+}  // namespace app
