@@ -25,7 +25,8 @@ struct AreasAboveConfig {
   std::vector<QPointer<gauge::Dialix41>> gauge;  // the gauges of its panel
 
   // Channels.
-  Step ApplyPowerTorqueSides = DoNothing;  // sides of the chart
+  Step ApplyPowerTorqueSides = DoNothing;        // sides of the chart
+  Step ApplyPowerTorqueScaleGroups = DoNothing;  // which of them share a scale
   Step ApplyChartViewOptions = DoNothing;
   Step ApplyLoadCellCalibration = DoNothing;
   std::function<void(gauge::Dialix41*, int slot, int key)> BindGaugeChannel = [](auto*, int, int) {};
