@@ -111,33 +111,6 @@ QString FormatDecimals(double value, int decimals, bool keepLocale) {
   return text;
 }
 
-QString NumberText(double value, int digits) {
-  const QString sign = std::signbit(value) && value != 0 ? "-" : " ";
-  if (value == 0 || !std::isfinite(value)) return " 0";
-  QString mantissa = QString::number(std::abs(value), 'e', digits - 1);
-  const int exponent = mantissa.mid(mantissa.indexOf('e') + 1).toInt();
-  mantissa.truncate(mantissa.indexOf('e'));
-  mantissa.remove('.');
-  while (mantissa.endsWith('0')) mantissa.chop(1);
-
-  const int count = int(mantissa.size());
-  const int plainDigits = exponent < 0 ? count - exponent - 1 : std::max(count, exponent + 1);
-  if (plainDigits > digits) {
-    if (count > 1) mantissa.insert(1, '.');
-    return QStringLiteral("%1%2E%3%4")
-        .arg(sign, mantissa, exponent < 0 ? "-" : "+")
-        .arg(std::abs(exponent), 2, 10, QChar('0'));
-  }
-  if (exponent < 0) return sign + '.' + QString(-exponent - 1, '0') + mantissa;
-  mantissa = mantissa.leftJustified(exponent + 1, '0');
-  if (count > exponent + 1) mantissa.insert(exponent + 1, '.');
-  return sign + mantissa;
-}
-
-QString NumberText(float value) {
-  return NumberText(value, 7);
-}
-
 QString PopToken(QString& source, QChar separator) {
   const qsizetype end = source.indexOf(separator);
   if (end < 0) return std::exchange(source, QString());

@@ -17,11 +17,6 @@ double ParseDecimal(QString text);  // the same, with "," for "."
 // With exactly so many decimals and "." whatever the locale, halves rounded away from zero.
 QString FormatDecimals(double value, int decimals, bool keepLocale = false);
 
-// As settings and test files keep them, with "." whatever the locale: " .5", "-2", " 1.5E-09". A blank stands for the
-// plus sign, and there is no zero before the point. `digits` is the most that are written.
-QString NumberText(double value, int digits = 15);
-QString NumberText(float value);
-
 // Cuts the text before the first separator off the source; all of it when there is no separator.
 QString PopToken(QString& source, QChar separator);
 

@@ -66,30 +66,6 @@ TEST(Numbers, ShowsDecimalsWithAPointWhateverTheLocale) {
   QLocale::setDefault(QLocale::c());
 }
 
-TEST(Numbers, WritesNumbersAsSettingsKeepThem) {
-  const std::pair<float, const char*> cases[] = {{0, " 0"},
-                                                 {1, " 1"},
-                                                 {-1, "-1"},
-                                                 {0.5f, " .5"},
-                                                 {-0.25f, "-.25"},
-                                                 {0.3333f, " .3333"},
-                                                 {1e-7f, " .0000001"},
-                                                 {1.25e-7f, " 1.25E-07"},
-                                                 {1234567, " 1234567"},
-                                                 {1e7f, " 1E+07"},
-                                                 {1234.567f, " 1234.567"},
-                                                 {-16777216, "-1.677722E+07"},
-                                                 {0.1f, " .1"},
-                                                 {100, " 100"}};
-  for (const auto& [value, text] : cases) {
-    EXPECT_EQ(NumberText(value), text);
-    EXPECT_FLOAT_EQ(float(TextValue(text)), value);
-  }
-  EXPECT_EQ(NumberText(5 / 32767.0), " 1.52592547379986E-04");
-  EXPECT_EQ(NumberText(1e7), " 10000000");
-  EXPECT_EQ(NumberText(HUGE_VAL), " 0");
-}
-
 TEST(Numbers, TakesRecordsApart) {
   QString record = "|a||b";
   QStringList fields;
