@@ -77,7 +77,8 @@ struct ConfigT {
   int m_style = GS_CYAN;
   int m_charset = 0;
   int m_slowDivider = 0;  // 0 to 50: numbers follow every n / 2 values
-  int m_bitmap = 0;       // 1: the default background
+  // The host's background. Nothing is filled with it: the host's window itself can be seen around a dial.
+  int m_bitmap = 0;  // 1: the default one
   uint32_t m_backcolor = 0;
   int fixed_height = 0;  // kept while the mouse resizes; 0: free. Number and status gauges set it
   QString m_units;

@@ -112,6 +112,7 @@ bool NumberWindow::TakeValue(const GaugeFace& face, int slot) {
   const bool hasNumber = face.active && std::isfinite(number);
   QString newText =
       hasNumber ? QString::number(number, 'f', std::clamp(face.config.m_decs, 0, 9)) : QStringLiteral("-");
+  if (newText.startsWith('-') && newText.size() > 1 && newText.toDouble() == 0) newText.remove(0, 1);
   QColor newColour = ToQColor(face.warning == W_NONE ? face.Colour(IDC_NUMBER) : 0x000000);
   QColor newCaret;
   if (!hasNumber) {

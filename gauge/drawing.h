@@ -5,6 +5,7 @@
 #include <QPainter>
 #include <QString>
 #include <algorithm>
+#include <utility>
 
 #include "gauge/gauge_face.h"
 
@@ -31,26 +32,38 @@ inline float Coverage(float distance) {
 }
 
 // Paints pixel by pixel what moves with the values: `shade` answers the colour at a point, premultiplied, given how
-// many pixels of the screen are one. Qt's own smooth fills go through its threads, which costs more than a needle is
-// worth.
-template <class Shade>
-void PaintPixels(QPainter& painter, const QRect& area, Shade shade) {
+// many pixels of the screen are one; `reach` answers between which x it need be asked in a row. Qt's own smooth fills
+// go through its threads, which costs more than a needle is worth.
+template <class Reach, class Shade>
+void PaintPixels(QPainter& painter, const QRect& area, Reach reach, Shade shade) {
   if (area.isEmpty()) return;
   const float pixels = float(painter.device()->devicePixelRatioF());
   QImage image(area.size() * double(pixels), QImage::Format_ARGB32_Premultiplied);
   image.setDevicePixelRatio(pixels);
+  image.fill(Qt::transparent);
+  const float left = float(area.left()), columns = float(image.width());
   for (int row = 0; row < image.height(); ++row) {
     QRgb* line = reinterpret_cast<QRgb*>(image.scanLine(row));
     const float y = float(area.top()) + (float(row) + 0.5f) / pixels;
-    for (int column = 0; column < image.width(); ++column) {
-      line[column] = shade(float(area.left()) + (float(column) + 0.5f) / pixels, y, pixels);
+    const std::pair<float, float> range = reach(y);
+    const int first = int(std::clamp((range.first - left) * pixels, 0.0f, columns));
+    const int last = int(std::clamp((range.second - left) * pixels + 1, 0.0f, columns));
+    for (int column = first; column < last; ++column) {
+      line[column] = shade(left + (float(column) + 0.5f) / pixels, y, pixels);
     }
   }
   painter.drawImage(area.topLeft(), image);
 }
 
+template <class Shade>
+void PaintPixels(QPainter& painter, const QRect& area, Shade shade) {
+  const std::pair<float, float> wholeRow(area.left(), area.right() + 1);
+  PaintPixels(
+      painter, area, [=](float) { return wholeRow; }, shade);
+}
+
 // A colour (0x00BBGGRR) of which a part falls on a pixel; `light` 0 is black, 1 the colour, 2 would be white.
-inline QRgb Part(uint32_t colour, float coverage, float light = 1) {
+inline QRgb Ink(uint32_t colour, float coverage, float light = 1) {
   const float white = light > 1 ? (light - 1) * 255 : 0, own = light > 1 ? 2 - light : light;
   const auto channel = [&](int shift) { return int((float(colour >> shift & 0xFF) * own + white) * coverage); };
   return qRgba(channel(0), channel(8), channel(16), int(255 * coverage));

@@ -1,6 +1,7 @@
 #include "gauge/gauge_face.h"
 
 #include <QPainter>
+#include <cmath>
 
 #include "gauge/colour.h"
 
@@ -104,8 +105,9 @@ uint32_t GaugeFace::Colour(int id) const {
 }
 
 void GaugeFace::RepairRange() {
-  if (config.m_max == 0) config.m_max = 1;
-  if (config.m_min >= config.m_max) config.m_min = 0;
+  if (config.m_max == 0 || !std::isfinite(config.m_max)) config.m_max = 1;
+  if (config.m_min >= config.m_max || !std::isfinite(config.m_min)) config.m_min = 0;
+  if (config.m_min >= config.m_max) config.m_min = config.m_max * 2;  // below a negative maximum
 }
 
 void GaugeFace::DrawHighlight(QPainter& painter) const {

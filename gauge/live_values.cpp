@@ -5,6 +5,7 @@
 #include <QTimer>
 #include <atomic>
 #include <bit>
+#include <cmath>
 
 #include "gauge/dialix41.h"
 #include "gauge/gauge_face.h"
@@ -114,8 +115,9 @@ void Dialix41::Value(int id, float value) {
     return;
   }
   if (!Slot(id)) return;
-  if (config.m_type == E_SCROLLER && face->autoRange && face->Display(value) > config.m_current_max) {
-    config.m_current_max = face->Display(value);
+  const float shown = face->Display(value);
+  if (config.m_type == E_SCROLLER && face->autoRange && shown > config.m_current_max && std::isfinite(shown)) {
+    config.m_current_max = shown;
     Redraw();
   }
   if (id == 0) {
@@ -133,8 +135,8 @@ void Dialix41::OnNewValue() {
   slowCounter += 2;
   if (slowCounter >= config.m_slowDivider) {
     ShowNumbers();
-  } else if (!numbersSettle.IsSet()) {
-    numbersSettle.Set(0.25);
+  } else {
+    numbersSettle.Set(0.25);  // when no other value follows
   }
   if (face->UpdateWarning()) Redraw();
   face->Record();
@@ -206,6 +208,10 @@ void Dialix41::ReadAddresses() {
     }
     return;
   }
+
+  const bool readsAddresses =
+      std::any_of(face->slots.begin(), face->slots.end(), [](const GaugeValueSlot& slot) { return slot.valueAddress; });
+  if (isScroller && !readsAddresses) return;  // the host decides how fast it moves
 
   // Some things happen without a new value: a peak decays, a warning is due, a strip chart moves on.
   const double decay = config.m_decay_timeout_time;

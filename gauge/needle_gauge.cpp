@@ -249,13 +249,17 @@ void NeedleGauge::DrawBar(QPainter& painter, const Hand& hand, const QRect& plac
   const float width = float(widthThere), taper = float(widthThere - widthAtTip) / (tip - start);
   // Its two faces catch the light from the upper left.
   const float tilt = -0.2f * (sine + cosine);
-  PaintPixels(painter, place, [=, colour = hand.colour](float x, float y, float pixels) {
+  const auto reach = [=](float y) {
+    const float middle = x0 - (y - y0) * sine / cosine, half = (width + 1) / std::abs(cosine);
+    return std::isfinite(middle + half) ? std::pair(middle - half, middle + half) : std::pair(0.0f, 2 * x0);
+  };
+  PaintPixels(painter, place, reach, [=, colour = hand.colour](float x, float y, float pixels) {
     const float along = (y - y0) * cosine - (x - x0) * sine, across = (x - x0) * cosine + (y - y0) * sine;
     const float side = width - taper * (along - start) - std::abs(across);
     if (side * pixels <= -0.5f) return QRgb(0);
     const float inside =
         Coverage(side * pixels) * Coverage((along - start) * pixels) * Coverage((tip - along) * pixels);
-    return Part(colour, inside, 1.1f + tilt * (2 * Coverage(across * pixels) - 1));
+    return Ink(colour, inside, 1.1f + tilt * (2 * Coverage(across * pixels) - 1));
   });
 }
 
@@ -270,8 +274,8 @@ void NeedleGauge::DrawArc(QPainter& painter, const Hand& hand, const QRect& plac
     if (inside <= 0) return QRgb(0);
     float angle = std::atan2(x0 - x, y - y0);
     if (angle < 0) angle += float(2 * M_PI);
-    return Part(hand.colour,
-                inside * Coverage((angle - from) * distance * pixels) * Coverage((to - angle) * distance * pixels));
+    return Ink(hand.colour,
+               inside * Coverage((angle - from) * distance * pixels) * Coverage((to - angle) * distance * pixels));
   });
 }
 

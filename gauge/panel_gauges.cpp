@@ -100,7 +100,7 @@ void ThermoGauge::DrawBar(QPainter& painter) const {
     if (y != row) colour = BlendColour(bright, needle, (y - top) / length);
     row = y;
     const float across = (x - left) / width - 0.35f;
-    return Part(colour, Coverage((y - top) * pixels), 1 - across * across);
+    return Ink(colour, Coverage((y - top) * pixels), 1 - across * across);
   });
 }
 

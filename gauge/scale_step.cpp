@@ -38,7 +38,9 @@ ScaleStep ChooseScaleStep(float range) {
   for (const Row& row : kRows) {
     if (range <= row.range) return row.scale;
   }
-  return {2000000, 1000000};
+  float step = 2000000;
+  while (range > step * 100) step *= 10;  // nobody could read more marks, nor wait for them
+  return {step, 1000000};
 }
 
 int CountSteps(float range, float step) {

@@ -36,7 +36,7 @@ void ScrollerGauge::DrawFace(QPainter& painter) {
   baseline = plotBottom - textHeight - 4;
 
   float range = config.m_current_max - config.m_min;
-  if (range == 0) {
+  if (!(range > 0) || !std::isfinite(range)) {
     range = 1;
     autoRange = true;
   }

@@ -180,6 +180,19 @@ TEST(LiveGauge, AQueueThatNobodyFillsTakesTheLiveValues) {
   EXPECT_EQ(chart.Value(0), 7);
 }
 
+TEST(LiveGauge, AStripChartMovesWithTimeOnlyWhenItReadsItsValues) {
+  Window window;
+  Dialix41& chart = window.Add(E_SCROLLER, {400, 200});
+  chart.Key(49);
+  chart.Value(0, 500);
+  platform::RunEvents();
+  platform::Wait(0.05);
+  EXPECT_EQ(PaintsDuring(chart, [] { platform::Wait(0.1); }), 0);
+  const float value = 500;
+  chart.PeekAddr(0, 0, &value);
+  EXPECT_GT(PaintsDuring(chart, [] { platform::Wait(0.1); }), 1);
+}
+
 TEST(LiveGauge, ANewKindKeepsChannelAndAddresses) {
   Window window;
   Dialix41& gauge = window.Add(E_GAUGE);
