@@ -50,8 +50,8 @@ QList<Form*> Forms() {
 }
 
 Form* LoadedForm(const QString& name) {
-  for (Form* form : Forms()) {
-    if (form->objectName() == name) return form;
+  for (Form* form : AllForms()) {
+    if (form->stage != Form::Stage::Unloaded && form->objectName() == name) return form;
   }
   return nullptr;
 }
