@@ -6,10 +6,10 @@
 // again until they agree.
 namespace app {
 
-void RequestUnitConfig();     // the unit answers with its whole set
-void OnUnitConfigFrame();     // the set came in whole
-void OnUnitConfigFrameBad();  // or damaged
-void ResendUnitConfig(bool onlyDiffering);
+void RequestUnitConfig();                   // the unit answers with its whole set
+void OnUnitConfigFrame();                   // it came in whole
+void OnUnitConfigFrameBad();                // or damaged
+void ResendUnitConfig(bool onlyDiffering);  // the PC's values; nothing may interrupt that
 
 int CompareUnitConfig();  // the first key that differs, 0 when both agree
 void NewConfigId();       // of the PC's set

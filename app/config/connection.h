@@ -25,6 +25,8 @@ int EffectivePrescaler(int& teeth);
 int DriveModeToAwdMode(int driveMode);  // WD_MODES, AWD_MODE
 void SendRollerSettingsToUnit();
 
+void TellUnit(char order);  // of one letter: S stop, R run, C channels, V version, & parameters
+
 extern platform::Deadline StopResendTime;       // from then on a connecting unit is told to stop once more
 extern platform::Deadline ConnectDebounceTime;  // until then the link may come and go; Set(0) ends that
 

@@ -15,4 +15,6 @@ class UnitWindow {
   ~UnitWindow() = default;
 };
 
+UnitWindow* OpenUnitWindow(const char* name);  // null while it is closed
+
 }  // namespace app
