@@ -40,6 +40,19 @@ struct AreasAboveConfig {
   Step LoadStepTestSettings = DoNothing, SaveStepTestSettings = DoNothing;
   Step ParseGearList = DoNothing;  // CurrentTestHeader.gears_list has changed
 
+  // Link to the unit.
+  std::function<void(bool connected)> UpdateConnectionStatus = [](bool) {};  // the main window's panel "connect"
+  Step StartRunTimer = DoNothing, tmrRun_Timer = DoNothing;                  // tmrRun, and one tick of it now
+  std::function<void(QWidget* window, bool clear)> BindGaugePeekAddresses = [](QWidget*, bool) {};
+  std::function<void(bool enabled)> EnableGaugesOnForms = [](bool) {};
+  std::function<void(int flags)> UpdateGaugeScales = [](int) {};
+  std::function<void(int cell, float& value)> AverageLoadCell = [](int, float&) {};
+  std::function<void(bool high)> SetAnalogResolution = [](bool) {};
+  std::function<void(int mask)> ApplyRelayOutputs = [](int) {};
+  std::function<bool()> SequenceRunning = [] { return false; };
+  std::function<void(float percent)> SetMotorControllerThrottle = [](float) {};
+  std::function<void(int key, float value)> SendPidUnitParameter = [](int, float) {};
+
   // Windows that may be open.
   Step UpdateQVxEnables = DoNothing;       // frmTestData: the unit model or the bench type has changed
   Step ResetThrottleSlider = DoNothing;    // frmTestData

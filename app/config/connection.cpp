@@ -127,7 +127,8 @@ static void Log(const QString& step) {
 }
 
 // False when the link was closed meanwhile.
-static bool Await(double seconds, const std::function<bool()>& done = [] { return false; }) {
+static bool Await(
+    double seconds, const std::function<bool()>& done = [] { return false; }) {
   const auto isClosed = [] { return !EngineControl || !EngineControl->Connected(); };
   platform::WaitUntil([&] { return isClosed() || done(); }, seconds);
   if (!isClosed()) return true;

@@ -145,10 +145,10 @@ void ApplyLiveTestInertias() {
   if (!EngineControl) return;
   const NextTest& vehicle = Config.CurrentTestHeader;
   for (int roller = 0; roller < 4; ++roller) {
-    EngineControl->Test(-1, TD_Inertia1 + roller,
-                        ComputeTestInertia(-1, Config.RollerInertia[roller], Config.drivetrain_corr_enable,
-                                           vehicle.drivetrain_inertia, Config.engine_corr_enable,
-                                           vehicle.vehicle_engine_inertia));
+    EngineControl->Test(
+        -1, TD_Inertia1 + roller,
+        ComputeTestInertia(-1, Config.RollerInertia[roller], Config.drivetrain_corr_enable, vehicle.drivetrain_inertia,
+                           Config.engine_corr_enable, vehicle.vehicle_engine_inertia));
   }
   const Form* setUp = LoadedForm("frmTestData");
   if (auto* txtEngInertia = setUp ? setUp->Find<QLineEdit>("txtEngInertia") : nullptr) {

@@ -80,8 +80,8 @@ bool CheckVrxBeforeStart() {
   for (;;) {
     const QString faults = Faults(supplies);
     if (faults.isEmpty()) return true;
-    const Answer answer = Ask(
-        {QString(LangText(765)).replace("%s", faults), MessageIcon::Warning, "VRX", Buttons::AbortRetryIgnore});
+    const Answer answer =
+        Ask({QString(LangText(765)).replace("%s", faults), MessageIcon::Warning, "VRX", Buttons::AbortRetryIgnore});
     if (answer != Answer::Retry) return answer == Answer::Ignore;
     const QPointer<platform::Form> gauges = platform::LoadedForm("MDIgauge");
     if (gauges) gauges->setCursor(Qt::WaitCursor);
