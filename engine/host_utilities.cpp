@@ -1,6 +1,5 @@
 #include "engine/host_utilities.h"
 
-#include <QEventLoop>
 #include <QFile>
 #include <QFileInfo>
 #include <QNetworkAccessManager>

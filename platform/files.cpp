@@ -1,6 +1,5 @@
 #include "platform/files.h"
 
-#include <QFile>
 #include "platform/places.h"
 
 namespace platform {

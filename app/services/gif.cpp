@@ -1,6 +1,5 @@
 #include "app/services/gif.h"
 
-#include <QHash>
 #include <array>
 #include <vector>
 

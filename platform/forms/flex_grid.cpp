@@ -1,6 +1,5 @@
 #include "platform/forms/flex_grid.h"
 
-#include <QScopedValueRollback>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QScrollBar>

@@ -1,6 +1,5 @@
 #include "platform/forms/form.h"
 
-#include <QMenuBar>
 #include <QApplication>
 #include <QCloseEvent>
 #include <QScreen>
@@ -50,8 +49,8 @@ QList<Form*> Forms() {
 }
 
 Form* LoadedForm(const QString& name) {
-  for (Form* form : AllForms()) {
-    if (form->stage != Form::Stage::Unloaded && form->objectName() == name) return form;
+  for (Form* form : Forms()) {
+    if (form->objectName() == name) return form;
   }
   return nullptr;
 }

@@ -10,8 +10,6 @@
 #include "shared/channel_keys.h"
 #include "shared/test_fields.h"
 
-#include <QFile>
-#include <QTemporaryDir>
 using namespace engine;
 using namespace shared;
 using testing::ElementsAre;
