@@ -1,4 +1,4 @@
-# What every target of the project shares: language, warnings, Qt, the precompiled header.
+# What every target of the project shares: language, warnings, Qt.
 option(TORVANE_SANITIZE "Build with address and undefined-behaviour checks" OFF)
 option(TORVANE_BENCHMARKS "Build the benchmarks" OFF)
 
@@ -18,9 +18,8 @@ find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Widgets Network SerialPort Pri
 add_library(torvane_common INTERFACE)
 target_include_directories(torvane_common INTERFACE ${PROJECT_SOURCE_DIR})
 target_link_libraries(torvane_common INTERFACE Qt6::Widgets Qt6::Network Qt6::SerialPort Qt6::PrintSupport Qt6::Svg)
-target_compile_definitions(torvane_common INTERFACE QT_NO_KEYWORDS QT_NO_FOREACH
-                           TORVANE_SOURCE_DIR="${PROJECT_SOURCE_DIR}")
-target_compile_options(torvane_common INTERFACE -Wall -Wextra -Werror -fpch-preprocess)
+target_compile_definitions(torvane_common INTERFACE QT_NO_KEYWORDS QT_NO_FOREACH)
+target_compile_options(torvane_common INTERFACE -Wall -Wextra -Werror)
 if(TORVANE_SANITIZE)
   target_compile_options(torvane_common INTERFACE -fsanitize=address,undefined -fno-sanitize=vptr
                          -fno-sanitize-recover=all -fno-omit-frame-pointer)
@@ -31,13 +30,7 @@ if(TORVANE_MOLD)
   target_link_options(torvane_common INTERFACE -fuse-ld=mold)
 endif()
 
-# One precompiled header for all targets: they are compiled with the same options.
-file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/precompiled.cpp CONTENT "// Only carries the header.\n")
-add_library(torvane_precompiled OBJECT ${PROJECT_BINARY_DIR}/precompiled.cpp)
-target_link_libraries(torvane_precompiled PRIVATE torvane_common)
-target_precompile_headers(torvane_precompiled PRIVATE
-  <algorithm> <array> <cmath> <cstdint> <functional> <map> <memory> <optional> <string> <vector>
-  <QtCore> <QtGui> <QtWidgets>)
+# No precompiled header: with the compiler cache it costs more than it saves (measured: 10 s against 3 s a file).
 
 # torvane_target(NAME SHARED|STATIC|PROGRAM FOLDER [libraries...]): a target of all sources of a folder.
 function(torvane_target name kind folder)
@@ -49,7 +42,6 @@ function(torvane_target name kind folder)
     set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX DEFINE_SYMBOL "")
   endif()
   target_link_libraries(${name} PUBLIC torvane_common ${ARGN})
-  target_precompile_headers(${name} REUSE_FROM torvane_precompiled)
   torvane_moc_new_files(${name} "${sources}")
 endfunction()
 

@@ -72,6 +72,7 @@ constexpr ItemRow table[] = {
     {CTRL_ramp_OFF_threshold, Short},
     {CTRL_ramp_brake_decay, Real},
     {CTRL_ramp_map_enabled, Short},
+    {CTRL_disable_ballpoint, ReadOnly, 4},  // there is no such driver here
     {CTRL_Overwrite_RPM, Short, 1},
     {CTRL_road_A, Real, 10},
     {CTRL_road_B, Real, 1},

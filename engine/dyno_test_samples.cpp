@@ -57,8 +57,8 @@ void DynoTest::CopySamples(const DynoTest& source, int32_t sourcePosition) {
     for (int32_t i = 0; i < ChannelSeries::ringSize; ++i) channel->Write(i, from->Raw(sourcePosition + i));
     channel->Write(ChannelSeries::ringSize, from->Raw(sourcePosition + ChannelSeries::ringSize - 1));
     if (channel->position >= ChannelSeries::ringSize) continue;
-    // Counted here: a formula sets the channel's own position back by the filters' delay.
-    for (int32_t i = std::max(channel->position, 0); i < ChannelSeries::ringSize; ++i) channel->Step(i, false);
+    // Formulas have been computed where the samples come from.
+    for (int32_t i = std::max(channel->position, 0); i < ChannelSeries::ringSize; ++i) channel->Step(i, true);
     channel->position = ChannelSeries::ringSize;
   }
 }

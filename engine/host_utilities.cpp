@@ -1,5 +1,6 @@
 #include "engine/host_utilities.h"
 
+#include <QEventLoop>
 #include <QFile>
 #include <QFileInfo>
 #include <QNetworkAccessManager>

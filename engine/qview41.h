@@ -15,6 +15,7 @@ class QPainter;
 namespace engine {
 
 class ChartView;
+class DynoTest;
 class Engine;
 
 // The acquisition and test engine with its charts, as one widget. A property is read as Mode() and written as
@@ -38,7 +39,7 @@ class QVView41 : public QWidget {
   void Mode(int value);
   int AutoScale() const;
   void AutoScale(int value);
-  float zoomX() const;  // 1 to 32; 1 also puts the scroll positions back
+  float zoomX() const;  // 1 to 32; below 1 it becomes 1 and the scroll positions go back
   void zoomX(float value);
   float scrollX() const;
   void scrollX(float value);
@@ -155,7 +156,8 @@ class QVView41 : public QWidget {
   void LossesValueArray(int test, int point, float value);
 
   bool Save(int test, const QString& fileName, const QString& header, const QString& channels);
-  bool Load(const QString& fileName, const QString& channels);  // into test 0
+  // Into test 0. `complete` tells whether no sample was missing.
+  bool Load(const QString& fileName, const QString& channels, bool* complete = nullptr);
 
   // --- Calculation -------------------------------------------------------------------------------------------------
   void HPcalculate(int test, int options);  // HPCalcOptions
@@ -265,8 +267,31 @@ class QVView41 : public QWidget {
   void MouseUp(int Button, int Shift, int x, int y);
   void DblClick();
 
+ protected:
+  void paintEvent(QPaintEvent* event) override;
+  void mouseMoveEvent(QMouseEvent* event) override;
+  void mousePressEvent(QMouseEvent* event) override;
+  void mouseReleaseEvent(QMouseEvent* event) override;
+  void mouseDoubleClickEvent(QMouseEvent* event) override;
+  void wheelEvent(QWheelEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
+
  private:
+  struct State;
+  void Redraw();
+  void RenderCharts();
+  void ReconcileComparison();
+  bool HasBottomChart() const;
+  ChartView& ChartAt(int y) const;
+  ChartView& Scaled(ChartView& view) const;
+  void TrackCursor(const QPoint* pointer);
+  QFont ReadoutFont() const;
+  void SelectKeyOf(const DynoTest& test);
+  void UpdateTimeAverages();
+  const ChartView& XChart(int test) const;
+
   std::unique_ptr<Engine> core;
+  std::unique_ptr<State> state;
 };
 
 }  // namespace engine

@@ -227,8 +227,8 @@ void RollerPowerCalc::WriteOutputs() {
 }
 
 void RollerPowerCalc::TrackMaxima() {
-  if (test.IsLiveOrSimulation() || outputPosition <= 50 || !speedChannel) return;
-  const float speedThere = speedChannel->Filtered(outputPosition);
+  if (test.IsLiveOrSimulation() || outputPosition <= 50) return;
+  const float speedThere = speedChannel ? speedChannel->Filtered(outputPosition) : 0;
   const auto track = [&](ChannelSeries* channel, float value, float& speedAtMaximum) {
     if (!channel) return;
     if (value > 0 && value > channel->maximum) {

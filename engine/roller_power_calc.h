@@ -23,7 +23,6 @@ class RollerPowerCalc {
   void Step(int32_t position);
   void WriteOutputs();  // at the output position
   void TrackMaxima();
-  void Publish() const;
   void SmoothTail(int32_t first, int32_t last);    // where the filters run out of samples
   void ContinueFrom(const RollerPowerCalc& live);  // a recording goes on where the live test is
   float PowerFactor(float power);
@@ -42,6 +41,7 @@ class RollerPowerCalc {
 
  private:
   void SetUpFilters();
+  void Publish() const;
   void ReadLoad(int32_t position);
   float TorqueAtRoller(int32_t position);
   bool AddsLoad(int32_t position, bool coasting) const;

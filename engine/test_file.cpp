@@ -6,6 +6,7 @@
 #include "platform/places.h"
 #include "shared/channel_keys.h"
 
+#include <QFile>
 namespace engine {
 
 static_assert(std::endian::native == std::endian::little, "samples are stored in the byte order of memory");

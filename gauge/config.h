@@ -67,7 +67,6 @@ struct ConfigT {
   float m_max = 1000;
   float m_min = 0;
   float m_current_max = 1000;  // top of the scroller's axis; may grow
-  float m_current_min = 0;
   float m_warningMax = 0;      // 0: off
   float m_warningMin = 0;      // 0: off
   float m_warningTime = 0.1f;  // seconds above m_warningMax before it warns
@@ -78,10 +77,10 @@ struct ConfigT {
   int m_style = GS_CYAN;
   int m_charset = 0;
   int m_slowDivider = 0;  // 0 to 50: numbers follow every n / 2 values
-  int m_bitmap = 0;       // 1: the default background
+  // The host's background. Nothing is filled with it: the host's window itself can be seen around a dial.
+  int m_bitmap = 0;  // 1: the default one
   uint32_t m_backcolor = 0;
-  int fixed_width = 0;   // forced while the mouse resizes; 0: free
-  int fixed_height = 0;  // the same; number and status gauges set it
+  int fixed_height = 0;  // kept while the mouse resizes; 0: free. Number and status gauges set it
   QString m_units;
   QString m_caption;
   QString m_fontname;  // empty: Arial

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QFont>
+#include <QImage>
 #include <QString>
 #include <QVariantMap>
 #include <QWidget>
@@ -8,6 +9,7 @@
 #include <memory>
 
 #include "gauge/config.h"
+#include "gauge/stopwatch.h"
 
 class QTimer;
 
@@ -15,6 +17,7 @@ namespace gauge {
 
 class BoxMover;
 class GaugeFace;
+struct GaugeValueSlot;
 
 // One live gauge: dial, number, thermometer, strip chart or status text. A property is read as Max() and written as
 // Max(value); one with parameters as Value(id) and Value(id, value).
@@ -136,6 +139,71 @@ class Dialix41 : public QWidget {
   void Moving(int x, int y);
   void Resizing(int cx, int cy);
   void CursorKey(int Key);
+
+ protected:
+  void paintEvent(QPaintEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
+  void moveEvent(QMoveEvent* event) override;
+  void showEvent(QShowEvent* event) override;
+  void timerEvent(QTimerEvent* event) override;
+  void mousePressEvent(QMouseEvent* event) override;
+  void mouseMoveEvent(QMouseEvent* event) override;
+  void mouseReleaseEvent(QMouseEvent* event) override;
+  void mouseDoubleClickEvent(QMouseEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
+
+ private:
+  GaugeValueSlot* Slot(int id) const;  // null when there is none
+  void CreateDrawingObject();
+  void FitToSize();
+  void SnapSoon();
+  void SetHighlight(bool on);
+
+  template <class T>
+  void Change(T& property, const T& value) {
+    if (property == value) return;
+    property = value;
+    Redraw();
+  }
+  void Redraw();  // face and values, at the next paint
+  bool MayDraw() const;
+  void DrawFace();
+  void DrawPicture(QPainter& painter, const QRect& area);
+  void ShowValues();
+
+  void OnNewValue();
+  void ShowNumbers();
+  bool TakeFifoRow();
+  void PollLiveValues();
+  void ReadAddresses();
+  void PaceFifo();
+
+  ConfigT config;
+  std::unique_ptr<GaugeFace> face;
+  std::unique_ptr<BoxMover> mover;
+  QImage picture;  // the face
+  bool isFaceOld = true;
+  bool areValuesOld = true;
+  bool isHighlighted = false;
+  int restTimer = 0;
+
+  std::shared_ptr<QTimer> tick;
+  platform::Deadline refresh;
+  platform::Deadline numbersSettle;
+  platform::Deadline stripRest;
+  int slowCounter = 0;
+  Stopwatch valueWatch, fifoWatch, rowWatch;
+  double fifoWait = 0;  // ms that are due to be shown
+  bool hadFifoRow = false;
+
+  bool isEnabled_ = false;
+  int doNotMove = 0;
+  int redraw_ = 1;
+  int speed = 0;
+  float maxPeak = 0;
+  QString background;
+  uint32_t foreColor = 0;
+  QFont font_;
 };
 
 }  // namespace gauge

@@ -1,5 +1,6 @@
 #include "platform/files.h"
 
+#include <QFile>
 #include "platform/places.h"
 
 namespace platform {

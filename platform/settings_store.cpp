@@ -1,5 +1,6 @@
 #include "platform/settings_store.h"
 
+#include <QStringDecoder>
 #include <QCoreApplication>
 #include <QFile>
 #include <QLockFile>

@@ -1,5 +1,6 @@
 #include "app/services/gif.h"
 
+#include <QHash>
 #include <array>
 #include <vector>
 

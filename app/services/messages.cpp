@@ -19,7 +19,16 @@ MessageAnswers::~MessageAnswers() {
 }
 
 static Answer Unanswered(Buttons buttons) {
-  return buttons == Buttons::Ok ? Answer::Ok : buttons == Buttons::YesNo ? Answer::No : Answer::Cancel;
+  switch (buttons) {
+    case Buttons::Ok:
+      return Answer::Ok;
+    case Buttons::YesNo:
+      return Answer::No;
+    case Buttons::AbortRetryIgnore:
+      return Answer::Abort;
+    default:
+      return Answer::Cancel;
+  }
 }
 
 Answer Ask(const Message& message) {
@@ -41,7 +50,8 @@ Answer Ask(const Message& message) {
       {Buttons::Ok, QMessageBox::Ok},
       {Buttons::OkCancel, QMessageBox::Ok | QMessageBox::Cancel},
       {Buttons::YesNo, QMessageBox::Yes | QMessageBox::No},
-      {Buttons::YesNoCancel, QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel}};
+      {Buttons::YesNoCancel, QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel},
+      {Buttons::AbortRetryIgnore, QMessageBox::Abort | QMessageBox::Retry | QMessageBox::Ignore}};
   QMessageBox box(icons.at(message.icon), message.title.isEmpty() ? platform::ProgramName() : message.title,
                   message.text, buttons.at(message.buttons), QApplication::activeWindow());
   box.setTextFormat(Qt::PlainText);
@@ -52,6 +62,10 @@ Answer Ask(const Message& message) {
       return Answer::Yes;
     case QMessageBox::No:
       return Answer::No;
+    case QMessageBox::Retry:
+      return Answer::Retry;
+    case QMessageBox::Ignore:
+      return Answer::Ignore;
     default:
       return Unanswered(message.buttons);
   }

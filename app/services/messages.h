@@ -6,8 +6,8 @@
 namespace app {
 
 enum class MessageIcon { None, Information, Question, Warning, Critical };
-enum class Buttons { Ok, OkCancel, YesNo, YesNoCancel };
-enum class Answer { Ok, Yes, No, Cancel };
+enum class Buttons { Ok, OkCancel, YesNo, YesNoCancel, AbortRetryIgnore };
+enum class Answer { Ok, Yes, No, Cancel, Abort, Retry, Ignore };
 
 struct Message {
   QString text;
@@ -17,7 +17,7 @@ struct Message {
 };
 
 // Every message box of the program. Without a title it bears the program's name. A question that is closed without an
-// answer counts as Cancel, or as No where there is no Cancel.
+// answer counts as Cancel, or as No or Abort where there is no Cancel.
 Answer Ask(const Message& message);
 
 void ShowMessage(const QString& text, MessageIcon icon = MessageIcon::Information, const QString& title = {});

@@ -79,7 +79,8 @@ double TextValue(const QString& text) {
   double value = 0;
   const auto result = std::from_chars(number.data(), number.data() + number.size(), value);
   // Out of range the value is left as it was: a tiny one is 0, a huge one the largest.
-  if (result.ec == std::errc::result_out_of_range && !QByteArrayView(number.data(), number.size()).contains("e-")) {
+  if (result.ec == std::errc::result_out_of_range &&
+      !QByteArray(number.data(), number.size()).toLower().contains("e-")) {
     value = number[0] == '-' ? -std::numeric_limits<double>::max() : std::numeric_limits<double>::max();
   }
   return value;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numbers>
+#include <utility>
 
 #include "engine/daq_link.h"
 #include "engine/dyno_test.h"
@@ -33,6 +34,7 @@ void RollerSpeeds::TakeCounter(int key, uint16_t value) {
   if (key < CH_INT1_LO || key > CH_INT4_HI) return;
   Roller& roller = rollers[(key - CH_INT1_LO) / 2];
   ((key - CH_INT1_LO) % 2 ? roller.high : roller.low) = value;
+  roller.isNew = true;
 }
 
 int RollerSpeeds::Count() const {
@@ -81,7 +83,7 @@ bool RollerSpeeds::Compute() {
       rpm = 0;
     }
     link.SetKeyValue(CH_ROLLER1 + i, rpm);
-    if (roller.period > 0) {
+    if (std::exchange(roller.isNew, false) && roller.period > 0) {
       const float time = (period + roller.period) / 2;
       const float weight = time * framesPerSecond;
       const float change = (rpm - roller.rpm) / time * std::numbers::pi_v<float> / 30;

@@ -22,6 +22,7 @@ class RollerSpeeds {
  private:
   struct Roller {
     uint16_t low = 0, high = 0;
+    bool isNew = false;  // the counter came since the last computation: a block frame is computed twice
     float rpm = 0, period = 0, acceleration = 0;
   };
 

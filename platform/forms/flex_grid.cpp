@@ -1,5 +1,6 @@
 #include "platform/forms/flex_grid.h"
 
+#include <QScopedValueRollback>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QScrollBar>

@@ -1,5 +1,6 @@
 #include "platform/forms/form.h"
 
+#include <QMenuBar>
 #include <QApplication>
 #include <QCloseEvent>
 #include <QScreen>
@@ -49,8 +50,8 @@ QList<Form*> Forms() {
 }
 
 Form* LoadedForm(const QString& name) {
-  for (Form* form : Forms()) {
-    if (form->objectName() == name) return form;
+  for (Form* form : AllForms()) {
+    if (form->stage != Form::Stage::Unloaded && form->objectName() == name) return form;
   }
   return nullptr;
 }

@@ -95,6 +95,7 @@ class Form : public QWidget {
   friend F* Get();
   template <class F>
   friend F* Loaded();
+  friend Form* LoadedForm(const QString& name);
 };
 
 // The one window of a class, created and loaded when it is not there yet. After close() the next call starts afresh.
@@ -117,8 +118,10 @@ F* Loaded() {
   return form && form->IsLoaded() ? static_cast<F*>(form) : nullptr;
 }
 
-QList<Form*> Forms();                   // all loaded windows, the oldest first
-Form* LoadedForm(const QString& name);  // for those who may not know its class; null while it is not loaded
+QList<Form*> Forms();  // all loaded windows, the oldest first
+
+// For those who may not know its class. It counts from its load step on, so that what it asks for there reaches it.
+Form* LoadedForm(const QString& name);
 
 // Sets `cargando` for as long as it lives.
 class Loading {

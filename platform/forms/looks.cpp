@@ -6,6 +6,10 @@
 
 #include "platform/forms/colours.h"
 
+#include <QAbstractItemView>
+#include <QStatusBar>
+#include <QMenuBar>
+#include <QToolBar>
 namespace platform {
 
 // The one place that says how a control looks. Colours come from the palette, so that BackColour and ForeColour hold.

@@ -3,6 +3,7 @@
 #include "engine/dyno_test.h"
 #include "engine/engine.h"
 #include "shared/channel_keys.h"
+#include "shared/test_fields.h"
 
 using namespace engine;
 using namespace shared;
@@ -73,6 +74,25 @@ TEST_F(StatisticsTest, FindsTheSampleOfASpeedByItsValue) {
   EXPECT_NEAR(test().PositionAtSpeed(power, 1005, -5), 100, 1);
   EXPECT_EQ(test().PositionAtSpeed(power, 5000, 100), 0);
   EXPECT_EQ(test().Duration(), 4);
+}
+
+TEST(RatioHistogramTest, FindsTheGearRatioOfAVehicle) {
+  Engine engine;
+  engine.Process(-1, -1);
+  engine.AddTest(300);
+  for (const int key : {CH_ROLLER_M, CH_ENGINE, CH_POWER, CH_TORQUE}) engine.AddCh(0, key, 0);
+  std::array<float, 256> frame{};
+  for (int i = 0; i < 300; ++i) {
+    frame[CH_ROLLER_M] = static_cast<float>(1000 + i);
+    frame[CH_ENGINE] = 2 * frame[CH_ROLLER_M];
+    engine.Live().StoreFrame(frame.data());
+    for (const int key : {CH_ROLLER_M, CH_ENGINE}) engine.Test(0)->ChannelOf(key)->Write(i, frame[key]);
+  }
+  EXPECT_NEAR(engine.Live().GetHisto(), 2, 0.06);  // over the last second, in which the rollers gained speed
+  engine.Test(0)->CalculatePower(HPC_ALL);
+  EXPECT_FLOAT_EQ(engine.Test(0)->GetHisto(), 1.98f);  // against the roller speed with its slip
+  EXPECT_EQ(engine.Test(0)->GetHistoV(-3), engine.Test(0)->GetHistoV(0));
+  EXPECT_EQ(engine.Test(0)->GetHistoV(6000), engine.Test(0)->GetHistoV(4999));
 }
 
 TEST(RatioHistogramTest, KeepsTheMostFrequentRatio) {

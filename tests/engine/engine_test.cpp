@@ -128,6 +128,7 @@ TEST_F(EngineTest, KnowsEveryChannelFromTheStart) {
 
 TEST_F(EngineTest, ARunBeginsWithTheLastSecondBeforeIt) {
   DynoTest& live = engine.Live();
+  live.ChannelOf(CH_CALC_BASE)->formula = "C4C * 2";
   engine.Process(-1, -1);
   std::array<float, 256> frame{};
   for (int i = 1; i <= 70; ++i) {
@@ -141,12 +142,15 @@ TEST_F(EngineTest, ARunBeginsWithTheLastSecondBeforeIt) {
   engine.AddTest(200);
   engine.AddCh(0, CH_ROLLER_M, 0);
   engine.AddCh(0, CH_ANA3, 0);
+  engine.AddCh(0, CH_CALC_BASE, 0);
+  engine.Test(0)->ChannelOf(CH_CALC_BASE)->formula = "C4C * 2";
   engine.Test(0)->Item(TD_PreCount, 50);
   engine.Process(0, -1);
   const ChannelSeries& stored = *engine.Test(0)->ChannelOf(CH_ANA3);
   for (const auto& [at, value] : {std::pair{0, 21}, {49, 70}, {50, 70}, {51, 0}})
     EXPECT_EQ(stored.Raw(at), value) << at;
   EXPECT_EQ(stored.position, 50);
+  EXPECT_EQ(engine.Test(0)->ChannelOf(CH_CALC_BASE)->Raw(10), 62);
 
   engine.Process(-1, -50);
   EXPECT_EQ(live.ChannelOf(CH_ANA3)->Raw(0), 51);

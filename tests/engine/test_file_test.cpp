@@ -10,6 +10,8 @@
 #include "shared/channel_keys.h"
 #include "shared/test_fields.h"
 
+#include <QFile>
+#include <QTemporaryDir>
 using namespace engine;
 using namespace shared;
 using testing::ElementsAre;

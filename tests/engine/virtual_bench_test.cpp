@@ -1,7 +1,12 @@
 // The engine on the virtual bench: what it measures is held against what really happened there.
 #include <gtest/gtest.h>
 
+#include <QTemporaryDir>
+#include <numbers>
+#include <set>
+
 #include "engine/channel_series.h"
+#include "engine/unit_discovery.h"
 #include "engine/unit_param_store.h"
 #include "shared/bench.h"
 #include "shared/channel_keys.h"
@@ -49,6 +54,276 @@ TEST_P(EveryModel, ConnectsAndShowsLiveValues) {
   on.Send("D");
   on.Pass(0.5);
   EXPECT_EQ(on.frames, frames + 1);
+}
+
+TEST_P(EveryModel, ExchangesParameters) {
+  OnTheBench on(Options());
+  ASSERT_TRUE(on.Connect());
+  engine::DaqLink& link = *on.engine.link;
+  engine::UnitParamStore& parameters = *on.engine.parameters;
+  int good = 0, bad = 0;
+  QObject::connect(&on.engine, &engine::Engine::OnConfigOK, [&good] { ++good; });
+  QObject::connect(&on.engine, &engine::Engine::OnConfigNOK, [&bad] { ++bad; });
+  on.Send("C");
+  on.Pass(0.1);
+  EXPECT_TRUE(on.lines.last().startsWith('$') && on.lines.last().contains(QChar(CH_ROLLER_M)));
+
+  link.RecCtrl(CTRL_echo_cmd_enabled, 1);
+  link.SendCommand(CMD_THR1, 40);
+  link.SendCommand(CMD_KP, 2.5F);
+  on.Pass(1);
+  const int model = GetParam().first;
+  const bool takesThrottle = (model != 1 && model != 3) || GetParam().second >= 4;
+  EXPECT_NEAR(on.bench.LastValue(CMD_THR1), takesThrottle ? 40 : -1, 0.2);
+  EXPECT_EQ(on.bench.LastValue(CMD_KP), model == 1 || model == 3 ? -1 : 2.5);
+  int echoes = 0;
+  while (link.ReadCmdBuffer(0) != -1) link.ReadCmdBuffer(1), ++echoes;
+  EXPECT_EQ(echoes, (takesThrottle ? 1 : 0) + (model == 1 || model == 3 ? 0 : 1));  // and nothing was sent again
+
+  if (link.RecCtrl(CTRL_has_commands) == 0) return;
+  on.Send("&");
+  on.Pass(0.2);
+  EXPECT_EQ(good, 1);
+  EXPECT_EQ(bad, 0);
+  EXPECT_EQ(parameters.ReadConfig(CFG_TEMP_VALUE, CMD_CONFIG_ID), 1);
+  EXPECT_NEAR(parameters.ReadConfig(CFG_TEMP_VALUE, CMD_THR1), 40, 0.2);
+  parameters.SetConfig(CFG_END_OF_FRAME_OK, 0, 0);
+  EXPECT_NEAR(parameters.ReadConfig(CFG_CURR_VALUE, CMD_THR1), 40, 0.2);
+}
+
+// A whole run as the program drives it: recorded from the start of the pull into the coast-down.
+void MeasuresTheTruePower(const virtualbench::Options& options, bool bothAxles) {
+  OnTheBench on(options);
+  ASSERT_TRUE(on.Connect());
+  engine::Engine& engine = on.engine;
+  engine::DaqLink& link = *engine.link;
+  const virtualbench::Rollers& rollers = on.bench.model.rollers;
+  link.RecCtrl(CTRL_roller_teeth, 60);
+  for (const int item : {TD_Inertia1, TD_Inertia2}) engine.Live().Item(item, rollers.inertia);
+  engine.Live().Item(TD_Diameter1, rollers.diameter * 1000);
+  engine.Live().Item(TD_QVx_device, options.model);
+  engine.Live().Item(TD_AWD_mode, bothAxles ? AWD_2_AWD : AWD_NO);
+  engine.Live().Item(TD_transmission, bothAxles ? WD_AWD_MODE : WD_FRONT);
+  if (bothAxles) link.SendCommand(CMD_DRIVE_MODE, WD_AWD_MODE);
+  engine.Live().Item(TD_rollers_array, 0);
+  on.Send("R");
+  on.Pass(2);
+
+  engine.AddTest(0);
+  engine::DynoTest& test = *engine.stored[0];
+  for (const int item : {TD_Inertia1, TD_Inertia2, TD_QVx_device, TD_AWD_mode, TD_transmission, TD_rollers_array}) {
+    test.Item(item, engine.Live().Item(item));
+  }
+  test.Item(TD_PreCount, 50);
+  for (const int key : {CH_ACCEL1, CH_ACCEL2, CH_ROLLER1, CH_ROLLER2, CH_ROLLER_M, CH_ENGINE, CH_POWER, CH_TORQUE,
+                        CH_CALC_RPM, CH_TERMO1}) {
+    engine.AddCh(0, key, test.header.testsize);
+  }
+  engine.Process(0, -1);
+  test.posRecord = 50;
+  link.RecCtrl(CTRL_waiting, WM_RECORD);
+  link.RecCtrl(CTRL_datarec, 1);
+
+  std::vector<virtualbench::Truth> truth(50);
+  QObject::connect(&engine, &engine::Engine::OnDataFrame, [&] { truth.resize(test.posRecord, on.bench.Now()); });
+  on.bench.driver.Pull();
+  on.Pass(17);
+  link.RecCtrl(CTRL_datarec, 0);
+  EXPECT_NEAR(test.posRecord, 900, 2);
+  test.TestSize(test.posRecord);
+  test.CalculatePower(HPC_ALL);
+
+  // The calculation counts the slip of the tyres twice, in speed and in acceleration. Its filters smooth over half a
+  // second, and so does this.
+  const double known = test.header.slip * test.header.slip / on.bench.model.vehicle.slip;
+  double highest = 0;
+  std::vector<std::pair<double, double>> pull;  // true and measured power
+  for (size_t i = 62; i + 12 < truth.size(); ++i) {
+    double sum = 0;
+    for (size_t n = i - 12; n <= i + 12; ++n) sum += truth[n].wheelPower / 25;
+    highest = std::max(highest, sum);
+    const bool steadily = truth[i - 25].engineRpm > 2000 && truth[i + 25].engineRpm > truth[i].engineRpm + 100;
+    if (steadily) pull.emplace_back(sum, test.ChannelOf(CH_POWER)->Raw(static_cast<int32_t>(i)) / known);
+  }
+  EXPECT_GT(highest, 15000);
+  EXPECT_NEAR(test.ChannelOf(CH_POWER)->maximum / known, highest, highest * 0.02);
+  EXPECT_GT(pull.size(), 200);
+  for (const auto& [real, measured] : pull) ASSERT_NEAR(measured, real, highest * 0.02);
+}
+
+TEST_P(EveryModel, MeasuresTheTruePower) {
+  MeasuresTheTruePower(Options(), false);
+}
+
+TEST(BothAxles, GiveTheSumOfTheirPowers) {
+  for (const int model : {DEVICE_QV5, DEVICE_QV6}) MeasuresTheTruePower({.model = model}, true);
+}
+
+TEST(Unit, HoldsASpeedWhileTheCellFeelsTheBrake) {
+  OnTheBench on;
+  ASSERT_TRUE(on.Connect());
+  engine::DaqLink& link = *on.engine.link;
+  engine::ChannelSeries& cell = *on.engine.Live().ChannelOf(CH_LCELL1);
+  cell.rawOffset = 32767;
+  cell.rawScale = 5000.F / 65536;
+  on.Send("R");
+  link.SendCommand(CMD_PID_TARGET, 1200);
+  link.SendCommand(CMD_MODE, 1);
+  link.SendCommand(CMD_RELAYS, 5);
+  on.bench.driver.Hold();
+  on.Pass(20);
+  EXPECT_NEAR(on.Live(CH_ROLLER_M), 1200, 5);
+  EXPECT_EQ(on.Live(CH_PID_REF), 1200);
+  EXPECT_GT(on.Live(CH_BRAKE1), 10);
+  EXPECT_EQ(link.RawValue(CH_STATUS_RELAYS), 0x0501);
+  const virtualbench::DynoModel& model = on.bench.model;
+  const double power = on.Live(CH_LCELL1) * 1200 * std::numbers::pi / 30 * model.vehicle.slip;
+  EXPECT_NEAR(power, on.bench.Now().wheelPower, on.bench.Now().wheelPower * 0.03);
+}
+
+TEST(Unit, TellsItsSettingsAndItsButtons) {
+  OnTheBench on;
+  ASSERT_TRUE(on.Connect());
+  engine::DaqLink& link = *on.engine.link;
+  QStringList replies;
+  QObject::connect(&on.engine, &engine::Engine::OnExtConfig,
+                   [&replies](int item, const QString& data) { replies += QString("%1 %2").arg(item).arg(data); });
+  link.SendEthernetConfig(CFG_PORT, "31100");
+  link.SetCanData(2, CAN_ID, 0x208);
+  for (const int item : {int(CFG_MAC), int(CFG_PORT), int(CFG_SERIAL), int('_'), 98}) link.EnquiryConfigData(item);
+  on.Pass(0.1);
+  ASSERT_EQ(replies.size(), 5);
+  EXPECT_EQ(replies[0], "6 02-00-00-56-42-31");
+  EXPECT_EQ(replies[1], "2 31100");
+  EXPECT_TRUE(replies[2].startsWith("32 56-49-52"));
+  EXPECT_EQ(replies[3], "95 250|250");
+  EXPECT_EQ(replies[4], "98 C02 : 00000208|0001");
+
+  on.bench.PressConsole(21776);
+  on.bench.PressStart();
+  on.Pass(0.1);
+  EXPECT_EQ(link.ReadCmdBuffer(0), 21776);
+  EXPECT_EQ(link.ReadCmdBuffer(1), CMD_CONS_BUTTONS);
+  EXPECT_EQ(on.lines.last(), "###");
+
+  ASSERT_TRUE(on.bench.AnswerDiscovery());
+  EXPECT_EQ(engine::Broadcast(on.engine, "127.0.0.1"), "127.0.0.1");
+}
+
+TEST_P(EveryModel, RecoversFromEveryKindOfNoise) {
+  OnTheBench on(Options());
+  ASSERT_TRUE(on.Connect());
+  on.engine.link->RecCtrl(CTRL_roller_teeth, 60);
+  on.bench.driver.Drive({{.seconds = 1000, .throttle = 0.5, .gear = 2}});
+  on.Send("R");
+  on.Pass(10);
+  const struct {
+    const char* name;
+    virtualbench::Faults faults;
+    double seconds;
+  } troubles[] = {
+      {"random bytes", {.babbles = true}, 60},
+      {"changed bytes", {.damaged = 0.5}, 10},
+      {"cut frames", {.cut = 0.5}, 10},
+      {"wrong check bytes", {.wrongCheck = true}, 10},
+  };
+  for (const auto& trouble : troubles) {
+    SCOPED_TRACE(trouble.name);
+    on.bench.faults = trouble.faults;
+    on.Pass(trouble.seconds);
+    on.bench.faults = {};
+    on.Pass(0.2);
+    const virtualbench::Truth truth = on.bench.Now();
+    EXPECT_NEAR(on.Live(CH_ROLLER_M), truth.rollerRpm, truth.rollerRpm * 0.01);
+    EXPECT_NEAR(on.Live(CH_ENGINE), truth.engineRpm, truth.engineRpm * 0.02);
+    EXPECT_EQ(on.engine.link->RecCtrl(CTRL_qvx_device), GetParam().first);
+  }
+}
+
+TEST(Trouble, RecordsEveryFrameOnce) {
+  OnTheBench on;
+  ASSERT_TRUE(on.Connect());
+  on.Send("R");
+  on.Pass(2);
+  on.engine.AddTest(0);
+  engine::DynoTest& test = *on.engine.stored[0];
+  for (const int key : {CH_ROLLER_M, CH_SAMPLE_COUNT}) on.engine.AddCh(0, key, test.header.testsize);
+  test.posRecord = 50;
+  on.engine.link->RecCtrl(CTRL_waiting, WM_RECORD);
+  on.engine.link->RecCtrl(CTRL_datarec, 1);
+  on.bench.faults = {.damaged = 0.1, .cut = 0.1};
+  on.Pass(60);
+
+  const int recorded = test.posRecord - 50;
+  std::set<float> counts;
+  for (int i = 50; i < test.posRecord; ++i) counts.insert(test.ChannelOf(CH_SAMPLE_COUNT)->Raw(i));
+  EXPECT_GT(counts.size(), 2000U);
+  // The rest of a cut frame may look like one more, or swallow the start of the next.
+  EXPECT_LE(recorded, 3060);
+  EXPECT_GT(recorded, 2800);
+  // Each damaged frame is replaced by the one before it, and counted. One in 256 has the right check byte by chance.
+  EXPECT_NEAR(recorded - static_cast<int>(counts.size()), test.header.chk_errors, 4);
+}
+
+TEST(Trouble, SilenceIsReportedOnceAndEnds) {
+  OnTheBench on;
+  ASSERT_TRUE(on.Connect());
+  on.Send("R");
+  on.Pass(1);
+  EXPECT_GT(on.Live(CH_ENGINE), 800);
+  on.bench.faults.silent = true;
+  on.Pass(5);
+  EXPECT_EQ(on.disconnections, 1);
+  EXPECT_EQ(on.Live(CH_TERMO1), 0);
+  on.bench.faults.silent = false;
+  on.Pass(0.1);
+  EXPECT_EQ(on.connections, 2);
+  EXPECT_GT(on.Live(CH_ENGINE), 800);
+}
+
+TEST(Trouble, APeerThatHangsUpInMidFrameCanBeReachedAgain) {
+  OnTheBench on;
+  ASSERT_TRUE(on.Connect());
+  on.Send("R");
+  on.Pass(1);
+  on.bench.CloseInMidFrame();
+  on.Pass(0.5);
+  EXPECT_EQ(on.engine.transport->Connected(), 0);
+  EXPECT_EQ(on.engine.transport->Write("R", 1), -1);
+  on.Pass(2);
+  EXPECT_EQ(on.disconnections, 1);
+
+  ASSERT_TRUE(on.Connect());
+  on.Send("R");
+  on.Pass(0.2);
+  EXPECT_EQ(on.connections, 2);
+  EXPECT_GT(on.Live(CH_ENGINE), 800);
+}
+
+TEST(Trouble, AnAdapterMayBePulledOut) {
+  OnTheBench on;
+  const QTemporaryDir folder;
+  qputenv("TORVANE_PORTS", "3=" + on.bench.OpenSerial(folder.filePath("unit")).toLocal8Bit());
+  ASSERT_EQ(on.engine.transport->PortOpen(3), 1);
+  on.Send("S");
+  on.Pass(0.2);
+  on.Send("R");
+  on.Pass(1);
+  EXPECT_EQ(on.engine.link->RecCtrl(CTRL_qvx_device), DEVICE_QV6);
+  EXPECT_GT(on.Live(CH_ENGINE), 800);
+
+  on.bench.Unplug();
+  on.Pass(3);
+  EXPECT_EQ(on.disconnections, 1);
+  on.Send("R");
+  EXPECT_EQ(on.engine.transport->Connected(), 0);
+  EXPECT_EQ(on.engine.transport->PortOpen(3), 0);
+
+  on.bench.Plug();
+  EXPECT_EQ(on.engine.transport->PortOpen(3), 1);
+  on.Pass(0.2);
+  EXPECT_EQ(on.connections, 2);
+  qunsetenv("TORVANE_PORTS");
 }
 
 }  // namespace

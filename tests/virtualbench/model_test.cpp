@@ -64,4 +64,14 @@ TEST(Model, TheBrakeHoldsASpeedAndFollowsARamp) {
   EXPECT_LT(bench.Now().rollerRpm, 400);  // more than this car can turn
 }
 
+TEST(Model, TheBenchOpensTheThrottle) {
+  VirtualBench bench;
+  Order(bench, shared::CMD_THR1, 50);
+  bench.Advance(2);
+  EXPECT_GT(bench.Now().engineRpm, 5000);
+  Order(bench, shared::CMD_THR1, 0);
+  bench.Advance(10);
+  EXPECT_NEAR(bench.Now().engineRpm, 900, 50);
+}
+
 }  // namespace

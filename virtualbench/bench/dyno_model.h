@@ -40,6 +40,7 @@ class DynoModel {
 
   // What the driver and the brakes do, each 0 to 1.
   double throttle = 0, footBrake = 0;
+  double actuator = 0;  // the bench's own hand on the throttle
   bool clutchPressed = false;
   int gear = 0;  // 0 is neutral
   std::array<double, 4> brake{};

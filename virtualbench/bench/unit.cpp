@@ -13,6 +13,7 @@ namespace virtualbench {
 using namespace shared;
 
 static constexpr double clockRate = 921600;  // Hz, of the interval counters
+static constexpr int busSettings = 95;       // the item before the definitions of the CAN channels
 
 static int UsualFirmware(int model) {
   return model >= DEVICE_QV5 ? 6 : model == DEVICE_QV1_PLUS ? 5 : 4;
@@ -26,7 +27,7 @@ Unit::Unit(const Options& options, DynoModel& model)
            {CFG_IP, QByteArray::fromHex("7f000001")},
            {CFG_MAC, QByteArray::fromHex("020000564231")},
            {CFG_SERIAL, QByteArray("VIRTUAL BENCH 01")},
-           {CFG_BRAKE_TABLE_CMD, QByteArray(40, 0)}};
+           {busSettings, QByteArray::fromHex("fa00fa000000")}};  // 250 kbit/s on both buses
 }
 
 double Unit::Value(int key) const {
@@ -79,16 +80,28 @@ QByteArray Unit::Configuration() const {
   return frame.append(char(Xor(frame)));
 }
 
+// Bytes between an item and its check byte.
+static int PayloadSize(int item) {
+  switch (item) {
+    case CFG_DHCP:
+    case CFG_PORT:
+    case CFG_IP:
+    case CFG_MAC:
+      return item;
+    case CFG_SERIAL:
+      return 16;
+    case CFG_BRAKE_TABLE_CMD:
+      return 40;
+  }
+  if (item >= CFG_CAN_TX_CMD) return 4 + item - CFG_CAN_TX_CMD;
+  return item >= busSettings && item < 128 ? 6 : 10;
+}
+
 void Unit::SendItem(int item) const {
-  QByteArray payload = items.contains(item) ? items.at(item) : QByteArray();
-  if (item == '_' && payload.isEmpty()) payload = QByteArray::fromHex("fa00fa000000");  // 250 kbit/s on both buses
-  const bool definition = item >= '_' && item <= 127;
-  payload.resize(item >= CFG_DHCP && item <= CFG_MAC ? item
-                 : item == CFG_SERIAL                ? 16
-                 : item == CFG_BRAKE_TABLE_CMD       ? 40
-                 : definition                        ? 6
-                                                     : 10);
-  QByteArray reply = QByteArray("(") + char(item) + payload;
+  const auto found = items.find(item);
+  const QByteArray payload = found == items.end() ? QByteArray() : found->second;
+  const int size = PayloadSize(item < CFG_CAN_TX_CMD ? item : 0);
+  QByteArray reply = QByteArray("(") + char(item) + payload.leftJustified(size, 0, true);
   answer(reply.append(char(Xor(reply))));
 }
 
@@ -102,10 +115,7 @@ size_t Unit::CommandLength() const {
   if (first == ')') return 3;
   if (first != '(') return 1;
   if (command.size() < 2) return 2;
-  if (item <= CFG_MAC) return item + 3;
-  if (item == CFG_BRAKE_TABLE_CMD) return 43;
-  if (item >= CFG_CAN_TX_CMD) return 7 + item - CFG_CAN_TX_CMD;
-  return item >= '_' && item <= 127 ? 9 : 13;
+  return 3 + PayloadSize(item);
 }
 
 void Unit::Receive(uint8_t byte, double time) {
@@ -210,9 +220,7 @@ std::vector<int> Unit::Channels() const {
     add({CH_SERVO_OUT, CH_AIR_SPEED_OUT, CH_PID_REF, CH_TERMO1 + 2, CH_TERMO1 + 3, CH_STATUS_RELAYS, CH_SAMPLE_COUNT});
     for (int brake = 0; brake < Brakes(); ++brake) add({brakeKeys[brake], cellKeys[brake]});
   }
-  if (options.model != DEVICE_QV4 && options.model >= DEVICE_QV1_PLUS && options.model != DEVICE_QV3) {
-    add({CH_CALC_RPM});
-  }
+  if (options.model == DEVICE_QV1_PLUS || options.model >= DEVICE_QV5) add({CH_CALC_RPM});
   if (options.model >= DEVICE_QV4) add({CH_ANA5, CH_ANA6, CH_ANA7, CH_ANA8});
   if (options.model >= DEVICE_QV5) {
     add({CH_ROLLER_DIF, CH_TQ_TARGET, CH_TERMO1 + 4, CH_TERMO1 + 5, CH_TERMO1 + 6, CH_TERMO8, CH_COUNT1, CH_COUNT2,
@@ -262,6 +270,7 @@ void Unit::Control(double seconds) {
   for (int brake = 0; brake < 4; ++brake) orders.manual[brake] = (parameters[outputs[brake]] & 1023) / 1023.0;
   model.brake = controller.Step(orders, Speed(), model.BrakeTorque(0) + model.BrakeTorque(1), seconds);
   for (int brake = Brakes(); brake < 4; ++brake) model.brake[brake] = 0;
+  model.actuator = Value(CMD_THR1) / 100;
 
   const int driveMode = Sets() > 1 ? int(Value(CMD_DRIVE_MODE)) : 0;
   const bool front = driveMode != WD_REAR && driveMode != WD_HUB2_REAR;
@@ -308,7 +317,7 @@ void Unit::Measure() {
   raw[CH_ROLLER_M] = round(rollerRpm * 2);
   raw[CH_ENGINE] = round(engineRpm);
   raw[CH_CALC_RPM] = round(rollerRpm * Value(CMD_RATIO));
-  raw[CH_SERVO_OUT] = round(255 * std::max(model.throttle, Value(CMD_THR1) / 100));
+  raw[CH_SERVO_OUT] = round(255 * std::max(model.throttle, model.actuator));
   raw[CH_AIR_SPEED_OUT] = parameters[CMD_AIR_SPEED_TEST];
   raw[CH_PID_REF] = round(controller.Target() * 2);
   raw[CH_TQ_TARGET] = parameters[CMD_TQ_DEMAND];

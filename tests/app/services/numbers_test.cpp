@@ -27,6 +27,7 @@ TEST(Numbers, ReadsTheNumberAtTheStartOfAText) {
                                                   {".", 0},
                                                   {"1e999", HUGE_VAL},
                                                   {"1e-999", 0},
+                                                  {"1E-999", 0},
                                                   {"&HFFFF", -1},
                                                   {"&h8000", -32768},
                                                   {"&H10000", 65536},

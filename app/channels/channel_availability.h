@@ -1,0 +1,12 @@
+#pragma once
+
+namespace app {
+
+// Marks the live channels that this bench delivers by unit, drive mode, bench type and options. Channels that depend on
+// none of them keep their mark.
+void UpdateChannelAvailability();
+
+// The same, and lists the available ones in AvailableChannelKeys.
+void RefreshAvailableChannels();
+
+}  // namespace app

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QString>
+#include <cstdint>
+
+namespace app {
+
+// Colours are 0x00BBGGRR.
+extern uint32_t GridColour;       // of the charts
+extern uint32_t HighlightColour;  // of the gauges
+
+void LoadChannelColours();  // of channels, tests and chart, into the engine
+void SaveChannelColours();  // of all channels, and shows them in the open windows
+void SetChannelColour(int key, uint32_t colour);
+void SetTestColour(int test, uint32_t colour);  // stored test 0 to 7
+void DeleteChannelColours();                    // the next load gives new ones
+
+// As colours are stored: "FF" becomes "0000FF".
+void PadToSixDigits(QString& text);
+
+}  // namespace app

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+#include <QVariant>
+
+namespace app {
+
+// What a test file says of the test's channels: one line "channel_info=..." for each.
+QString BuildChannelInfoHeader(int test);
+void ParseChannelInfoEntry(int test, QString value);  // what stands behind the "="
+
+QByteArray GetTestChannelString(int test);  // the keys of its channels, one byte each
+
+// Gives the channel of a test what the live channel of that key is; answers its index, -1 when the test lacks it.
+int CopyChannelToTest(int test, int key);
+
+// The filtered sample in display units, as a number or with the channel's decimals as text; empty when there is none.
+QVariant ScaledChannelValue(int test, int key, int position, bool formatted);
+
+// The maximum of a channel and where on the X axis (GRAPH_MODE) it stands: "85.3 (92.1) / 6500".
+QString FormatChannelValueText(int test, int mode, int channel, float x);
+
+void SetTestRollersArray(int test);    // the rollers that its unit had
+void AddStaticLossesToTest(int test);  // of the dyno profile, when they are on
+
+}  // namespace app

@@ -1,0 +1,227 @@
+#include "app/config/config_exchange.h"
+
+#include <cmath>
+#include <random>
+
+#include "app/config/config_values.h"
+#include "app/config/connection.h"
+#include "app/config/frm_connecting.h"
+#include "app/config/number_text.h"
+#include "app/config/unit_parameters.h"
+#include "app/services/services.h"
+#include "platform/wait.h"
+#include "shared/bench.h"
+#include "shared/config_exchange.h"
+#include "shared/rec_ctrl.h"
+#include "shared/unit_commands.h"
+
+using namespace shared;
+
+namespace app {
+
+bool ConfigAccepted = false;
+int ConfigAskCount = 0, ConfigFrameCount = 0;
+
+static constexpr int mostAsks = 3;
+static const QString endOfFrame(26, '-');
+
+static int Item(int item) {
+  return int(EngineControl->RecCtrl(item));
+}
+static float OfUnit(int key) {
+  return EngineControl->ReadConfig(CFG_TEMP_VALUE, key);
+}
+static float OfPc(int key) {
+  return EngineControl->ReadConfig(CFG_CURR_VALUE, key);
+}
+static bool WasReceived(int key) {
+  return EngineControl->ReadConfig(CFG_GET_IS_AVAIL, key) != 0;
+}
+
+static QString Hex(int key) {
+  return QString::number(key, 16).toUpper();
+}
+static QString Quoted(int key) {
+  return Hex(key) + " '" + EngineControl->GetConfigName(key) + '\'';
+}
+static QString Padded(const QString& text, int width) {
+  return text.leftJustified(width, ' ', true);
+}
+
+void RequestUnitConfig() {
+  ConfigAccepted = false;
+  TellUnit('&');
+}
+
+// `asModel` is the unit's model, or the one that it counts as.
+static bool TakesPart(int key, int asModel) {
+  const int model = Item(CTRL_qvx_device);
+  if (Item(CTRL_vFW) == 5) {
+    if (key == CMD_TEETH && (model == DEVICE_QV1 || model == DEVICE_QV1_PLUS)) return true;
+    if (key == CMD_PRESCALER && model == DEVICE_QV1_PLUS) return true;
+  }
+  const float lowestModel = EngineControl->ReadConfig(CFG_GET_IS_CONFIG, key);
+  return lowestModel > 0 && lowestModel <= float(asModel);
+}
+
+int CompareUnitConfig() {
+  for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
+    if (!TakesPart(key, Item(CTRL_qvx_device))) continue;
+    if (!WasReceived(key)) {
+      Trace("Not Avail: " + Quoted(key));
+      continue;
+    }
+    const float tolerance = EngineControl->ReadConfig(CFG_GET_ACCURACY, key);
+    const float difference = std::abs(OfPc(key) - OfUnit(key));
+    if (difference <= tolerance) continue;
+    Trace("Compare: " + Quoted(key) + '\t' + PlainNumber(OfPc(key)) + " != " + PlainNumber(OfUnit(key)) + '\t' +
+          PlainNumber(difference) + '\t' + PlainNumber(tolerance));
+    Trace("\r\nQVx DOES NOT MATCH PC config!");
+    return key;
+  }
+  Trace("\r\nQVx and PC config ARE EQUAL\r\n");
+  return 0;
+}
+
+void ResendUnitConfig(bool onlyDiffering) {
+  if (!EngineControl) return;
+  if (!onlyDiffering) Trace("Resend: ALL");
+  Trace(QString(10, ' ') + '\t' + QString(25, ' ') + '\t' + Padded(" QVx", 9) + '\t' + Padded(" PC", 9) + "\tDiff");
+  const int model = Item(CTRL_qvx_device);
+  for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
+    if (!TakesPart(key, model == DEVICE_QV1_PLUS ? int(DEVICE_QV5) : model)) continue;
+    const float difference = OfUnit(key) - OfPc(key);
+    const float tolerance = EngineControl->ReadConfig(CFG_GET_ACCURACY, key);
+    if (onlyDiffering && (!WasReceived(key) || std::abs(difference) < tolerance)) continue;
+    EngineControl->SendCommand(key, OfPc(key));
+    if (onlyDiffering) {
+      QString line = ">Resend: " + Hex(key) + '\t' + Padded(EngineControl->GetConfigName(key), 25) + '\t' +
+                     Padded(PlainNumber(OfUnit(key)), 9) + '\t' + Padded(PlainNumber(OfPc(key)), 9);
+      for (const QString& number : {SpacedNumber(difference), PlainNumber(tolerance)}) {
+        line = line.leftJustified((line.size() / 14 + 1) * 14) + number;
+      }
+      Trace(line);
+    }
+    if (Item(CTRL_has_LPC) == 0) platform::Pause(0.05);  // slow units lose commands that follow closely
+  }
+}
+
+void NewConfigId() {
+  static std::minstd_rand random;
+  const int id = std::uniform_int_distribution(1, 10000)(random);
+  SetUnitParameter(CMD_CONFIG_ID, float(id));
+  Trace("New ID: " + QString::number(id));
+}
+
+void PrepareParametersForModel() {
+  const auto setBit = [](int key, int bit) { SetUnitParameter(key, float(int(OfPc(key)) | bit)); };
+  const auto useNewScales = [&] {
+    if (Config.new_scales && WasReceived(CMD_QVX_OPTIONS2)) setBit(CMD_QVX_OPTIONS2, 1);
+  };
+  int model = Item(CTRL_qvx_device);
+  if (model == DEVICE_QV3 && Item(CTRL_vFW) >= 5) model = DEVICE_QV1_PLUS;
+  switch (model) {
+    case DEVICE_QV1_PLUS:
+      SetUnitParameter(CMD_PRESCALER, 1);
+      SetUnitParameter(CMD_DRIVE_MODE, WD_FRONT);
+      useNewScales();
+      break;
+    case DEVICE_QV4: {
+      int teeth = int(OfUnit(CMD_TEETH));
+      SetUnitParameter(CMD_PRESCALER, float(EffectivePrescaler(teeth)));
+      for (const int key : {CMD_KP, CMD_TI, CMD_TD}) SetUnitParameter(key, std::min(OfPc(key), 10.f));
+      break;
+    }
+    case DEVICE_QV5:
+      SetUnitParameter(CMD_PRESCALER, 1);
+      for (const int key : {CMD_AWD_TD, CMD_THR2_MIN, CMD_THR2_MAX}) SetUnitParameter(key, 0);
+      setBit(CMD_QVX_OPTIONS, 1024);
+      useNewScales();
+      break;
+    default:
+      // What a unit without this limit works with.
+      if (!WasReceived(CMD_ABS_MIN_ROLLER)) EngineControl->SetConfig(CFG_TEMP_VALUE, CMD_ABS_MIN_ROLLER, 100);
+      return;
+  }
+  SetUnitParameter(CMD_APPROX, 0);
+  for (int key = CMD_CONFIG_ID; key <= CMD_MAX_KEY; ++key) {
+    const float least = EngineControl->ReadConfig(CFG_GET_MIN, key);
+    float value = std::min(OfPc(key), EngineControl->ReadConfig(CFG_GET_MAX, key));
+    if (least > 0) value = std::max(value, least);
+    if (value != OfPc(key)) SetUnitParameter(key, value);
+  }
+}
+
+static void AcceptFrame() {
+  Trace("Accept Frame. (CFG_ID = " + PlainNumber(OfUnit(CMD_CONFIG_ID)) + ')');
+  ShowConnectionStep(7, "OK");
+  // The engine takes over the whole set and clears what this unit does not have; a bigger unit will need that again.
+  std::vector<std::pair<int, float>> kept;
+  for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
+    if (!WasReceived(key)) kept.emplace_back(key, OfPc(key));
+  }
+  EngineControl->SetConfig(CFG_END_OF_FRAME_OK, 0, 0);
+  for (const auto& [key, value] : kept) EngineControl->SetConfig(CFG_CURR_VALUE, key, value);
+  ConfigAccepted = true;
+}
+
+// False when the unit has been asked too often.
+static bool SendNewerData() {
+  ShowConnectionStep(7, "Send Newer Data");
+  Trace("\r\nPC sends config");
+  ShowConnectionStep(7, "Resend Frame. New ID=" + PlainNumber(OfPc(CMD_CONFIG_ID)));
+  ResendUnitConfig(true);
+  platform::Pause(0.3);
+  if (Item(CTRL_has_commands) == 0) return true;
+  if (++ConfigAskCount > mostAsks) {
+    ShowConnectionStep(8, "MAX TRIES exceeded!");
+    Trace("MAX TRIES exceeded!");
+    return false;
+  }
+  ShowConnectionStep(7, "Ask Config Again. Try=" + QString::number(ConfigAskCount));
+  RequestUnitConfig();
+  return true;
+}
+
+void OnUnitConfigFrame() {
+  if (!EngineControl) return;
+  if (ConfigFrameCount < 32000) ++ConfigFrameCount;
+  if (ConfigAccepted) return;
+  Trace("\r\nFrame OK 0");
+  if (ConfigAskCount > mostAsks) return;
+
+  bool agreed = false;
+  if (OfUnit(CMD_CONFIG_ID) != 0) {
+    Trace("\r\nQVx: its config is OK");
+    ShowConnectionStep(7, "Frame OK");
+    PrepareParametersForModel();
+    agreed = CompareUnitConfig() == 0;
+    ConfigAccepted = true;
+  } else {
+    Trace("QVx: BAD CONTENTS!");
+    NewConfigId();
+    ShowConnectionStep(7, "Bad Config Contents");
+  }
+  if (agreed) {
+    AcceptFrame();
+  } else if (!SendNewerData()) {
+    return;
+  }
+  for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
+    if (!WasReceived(key)) continue;
+    float value = OfUnit(key);
+    ApplyUnitParameter(key, value);
+  }
+  Trace(endOfFrame);
+}
+
+void OnUnitConfigFrameBad() {
+  ConfigAccepted = true;
+  Trace("\r\nFrame BAD! 0 0");
+  Trace(endOfFrame);
+  ShowConnectionStep(10, "InquiryConfig (1)");
+  RequestUnitConfig();
+  ShowConnectionStep(7, "NOK");
+}
+
+}  // namespace app

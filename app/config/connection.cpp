@@ -1,0 +1,332 @@
+#include "app/config/connection.h"
+
+#include <QTimer>
+
+#include "app/config/areas_above.h"
+#include "app/config/config_exchange.h"
+#include "app/config/config_values.h"
+#include "app/config/drive_mode.h"
+#include "app/config/frm_connecting.h"
+#include "app/config/main_window_layout.h"
+#include "app/config/unit_parameters.h"
+#include "app/config/unit_window.h"
+#include "app/services/services.h"
+#include "platform/text.h"
+#include "platform/wait.h"
+#include "shared/bench.h"
+#include "shared/channel_keys.h"
+#include "shared/config_exchange.h"
+#include "shared/rec_ctrl.h"
+#include "shared/unit_commands.h"
+
+using namespace shared;
+using platform::Deadline;
+using platform::LoadedForm;
+
+namespace app {
+
+int ConnectionState = 0;
+Deadline StopResendTime(0), ConnectDebounceTime(0);
+bool UnitConnected = false, KeepUnitRunning = false;
+QString UnitVersionText, UnitPidTypeText, UnitAwdText, UnitMacText;
+bool FourHubUnit = false, StepperHomed = false;
+int ConsoleRelayMode = 0;
+bool ChannelListReceived = false;
+QByteArray ChannelListText;
+Deadline ChannelListDeadline;
+
+static constexpr double debounceTime = 1.2;
+
+static int stopRetries = 0;
+
+// Down: all that a unit had left behind is cleared. Open: its sequence was begun. Up: and came to a good end.
+static enum { Down, Open, Up } link = Down;
+static bool sequenceRuns = false;  // and runs events meanwhile
+
+// The last event that came too early to be followed.
+static enum { Nothing, Connected, Disconnected } missed = Nothing;
+
+static int Item(int item) {
+  return EngineControl ? int(EngineControl->RecCtrl(item)) : 0;
+}
+static void Item(int item, float value) {
+  if (EngineControl) EngineControl->RecCtrl(item, value);
+}
+
+void TellUnit(char order) {
+  if (EngineControl) EngineControl->PortOutput(platform::FromBytes(QByteArrayView(&order, 1)), 1);
+}
+
+bool LiveDataNeeded() {
+  if (LoadedForm("frmConnecting")) return false;
+  if (Item(CTRL_waiting) >= WM_START_PAUSE || Item(CTRL_datarec) != 0 || AboveConfig.SequenceRunning()) return true;
+  for (const char* window : {"frmTQpeak", "frmRoadSimul", "frmSpeedCal", "frmSequencer", "frmLoadCell", "frmRealTime",
+                             "frmHubMonitor", "frmPIDMonitor", "frmRatio", "frmGauge"}) {
+    if (LoadedForm(window)) return true;
+  }
+  return false;
+}
+
+static int RunOrStop() {
+  AboveConfig.StartRunTimer();
+  if (LiveDataNeeded()) {
+    if (ConnectionState != 4) TellUnit('R');
+    if (Item(CTRL_waiting) == WM_IDLE) Item(CTRL_waiting, WM_MONITOR);
+    return 4;
+  }
+  if (ConnectionState != 3) TellUnit('S');
+  Item(CTRL_waiting, WM_IDLE);
+  return 3;
+}
+
+int SetConnectionState(int state) {
+  const int before = ConnectionState;
+  if (state == 1 && stopRetries <= 0) state = 2;
+  switch (state) {
+    case 0:
+      if (Config.AutoQvx) Item(CTRL_qvx_device, 0);
+      Item(CTRL_vFW, 0);
+      stopRetries = 3;
+      break;
+    case 1:
+      if (ConnectionState >= 3) break;
+      TellUnit('S');
+      StopResendTime.Set(1.5);
+      --stopRetries;
+      break;
+    case 2:
+      state = RunOrStop();
+      break;
+  }
+  ConnectionState = state;
+  if (before == 1 && state > 1) AboveConfig.UpdateConnectionStatus(true);
+  ShowConnectionStep(9);
+  return ConnectionState;
+}
+
+// A unit that comes or goes during the sequence or the debounce time is looked at again after it: no second event will
+// tell. A slow one may only have been silent.
+static void FollowMissedEvent();
+static void Miss(decltype(missed) event) {
+  missed = event;
+  const double wait = std::max(ConnectDebounceTime.Left(), 0.1);
+  QTimer::singleShot(int(wait * 1000) + 1, EngineControl.data(), FollowMissedEvent);
+}
+
+static void FollowMissedEvent() {
+  if (missed == Nothing) return;
+  if (sequenceRuns || !ConnectDebounceTime.Passed()) return Miss(missed);
+  const auto event = std::exchange(missed, Nothing);
+  if (event == Connected && link != Up) RunConnectSequence();
+  if (event == Disconnected && link != Down) OnUnitDisconnected();
+}
+
+static void Log(const QString& step) {
+  Trace(step);
+  ShowConnectionStep(10, step);
+}
+
+// False when the link was closed meanwhile.
+static bool Await(
+    double seconds, const std::function<bool()>& done = [] { return false; }) {
+  const auto isClosed = [] { return !EngineControl || !EngineControl->Connected(); };
+  platform::WaitUntil([&] { return isClosed() || done(); }, seconds);
+  if (!isClosed()) return true;
+  Log("LINK LOST");
+  return false;
+}
+
+static bool AgreeOnParameters() {
+  for (int attempt = 1; attempt <= 3 && !ConfigAccepted; ++attempt) {
+    Log(QString("InquiryConfig (%1)").arg(attempt));
+    RequestUnitConfig();
+    // Rounds, not seconds: a frame that does not match keeps the program busy for a while.
+    for (int round = 0; round < 10 && !ConfigAccepted; ++round) {
+      if (!Await(0.1, [] { return ConfigAccepted; })) return false;
+    }
+  }
+  if (ConfigFrameCount > 0) ConfigAccepted = true;
+  if (!ConfigAccepted) Log("CONNECT TIMEOUT");
+  return ConfigAccepted;
+}
+
+// The talk with a unit that has just been told to stop; false when it did not come to an end.
+static bool Introduce() {
+  const auto isKnown = [] { return Item(CTRL_qvx_device) > 0 && Item(CTRL_vFW) != 0; };
+  if (!Await(5, isKnown)) return false;
+  if (!isKnown()) {
+    Log("CONNECT TIMEOUT");
+    return false;
+  }
+  ChannelListDeadline.Clear();
+  Log("Channels?");
+  TellUnit('C');
+  if (!Await(0.3)) return false;
+  if (Item(CTRL_has_commands) != 0) {
+    Log("FW VERSION?");
+    TellUnit('V');
+    ConfigAccepted = false;
+    if (!Await(0.3) || !AgreeOnParameters()) return false;
+  }
+  if (Item(CTRL_vFW) >= 5) EngineControl->EnquiryConfigData(CFG_MAC);
+  return true;
+}
+
+static void RefreshWindows() {
+  if (Config.gauge_box_visible) LoadMainWindowGauges();
+  AboveConfig.UpdateQVxEnables();
+  platform::Form* gauges = LoadedForm("frmGauge");
+  if (gauges && Config.gauges_self_update) AboveConfig.BindGaugePeekAddresses(gauges, false);
+  if (UnitWindow* window = OpenUnitWindow("frmPIDMonitor")) {
+    window->UnitChanged();
+    ApplyAllUnitParameters(true);
+  }
+  AboveConfig.EnableGaugesOnForms(true);
+  if (gauges && link == Up) SetConnectionState(2);
+}
+
+static void Connect() {
+  sequenceRuns = true;
+  link = Open;
+  missed = Nothing;
+  ConnectDebounceTime.Set(debounceTime);
+  Trace("\r\n" + QDateTime::currentDateTime().toString("yyyy-MM-dd HH:mm:ss") + " Connecting");
+  if (platform::Form* gauges = LoadedForm("frmGauge")) AboveConfig.BindGaugePeekAddresses(gauges, false);
+  TellUnit('S');
+  platform::RunEvents();
+  ConfigAskCount = ConfigFrameCount = 0;
+  if (!LoadedForm("frmAutoComms")) {
+    AboveConfig.UpdateConnectionStatus(true);
+    if (!Config.disable_connection_window) platform::Get<frmConnecting>()->show();
+  }
+
+  const bool good = Introduce();
+  sequenceRuns = false;
+  if (!EngineControl) return;  // the program was closed meanwhile
+  ConnectDebounceTime.Set(debounceTime);
+  if (good) {
+    link = Up;
+    SetConnectionState(2);
+  } else {
+    SetConnectionState(0);
+    AboveConfig.UpdateConnectionStatus(false);
+  }
+  if (frmConnecting::traceMode) {
+    Log("(End)");
+  } else if (platform::Form* window = LoadedForm("frmConnecting")) {
+    window->close();
+  }
+  RefreshWindows();
+}
+
+void RunConnectSequence() {
+  if (!EngineControl) return;
+  if (sequenceRuns || !ConnectDebounceTime.Passed()) {
+    Miss(Connected);
+  } else {
+    Connect();
+    if (!EngineControl) return;
+  }
+  AboveConfig.tmrRun_Timer();
+  float none = 0;
+  AboveConfig.AverageLoadCell(-1, none);
+  AboveConfig.ApplyLoadCellCalibration();
+  UpdateAnalogScaling();
+  ConfigAskCount = 3;  // a later mismatch gets one more try
+  if (UnitWindow* window = OpenUnitWindow("frmLoadCell")) window->UnitChanged();
+}
+
+static void ClearLiveValues() {
+  EngineControl->ChValue(CH_ROLLER_M, 0);
+  EngineControl->ChValue(CH_ENGINE, 0);
+  for (int key = 0; key < 256; ++key) {
+    EngineControl->ChTimeout(key, 0);
+    EngineControl->ChValue(key, 0);
+    EngineControl->ChRaw(key, -1);
+  }
+}
+
+void OnUnitDisconnected() {
+  if (!EngineControl) return;
+  if (sequenceRuns || !ConnectDebounceTime.Passed()) return Miss(Disconnected);
+  link = Down;
+  missed = Nothing;
+  for (const char* name : {"frmConnecting", "frmWarning"}) {
+    if (platform::Form* window = LoadedForm(name)) window->close();
+  }
+  Item(CTRL_echo_cmd_enabled, 0);
+  UnitVersionText = UnitPidTypeText = UnitAwdText = UnitMacText = "---";
+  SetConnectionState(0);
+
+  AboveConfig.SetAnalogResolution(false);
+  if (platform::Form* gauges = LoadedForm("frmGauge")) AboveConfig.BindGaugePeekAddresses(gauges, false);
+  if (Config.gauge_box_visible) ReleaseMainWindowGauges();
+  if (UnitWindow* window = OpenUnitWindow("frmLoadCell")) window->UnitChanged();
+  AboveConfig.UpdateConnectionStatus(false);
+  ClearLiveValues();
+  if (UnitWindow* window = OpenUnitWindow("frmPIDMonitor")) window->UnitChanged();
+  ApplyAllUnitParameters(true);
+
+  ChannelListReceived = false;
+  ConnectDebounceTime.Set(debounceTime);
+  AboveConfig.ApplyRelayOutputs(0);
+  ConsoleRelayMode = -1;
+  StepperHomed = false;
+}
+
+void SetUnitModel(int model) {
+  const bool isNew = Config.AutoQvx && Item(CTRL_qvx_device) != model;
+  if (isNew) {
+    Item(CTRL_qvx_device, float(model));
+    AboveConfig.UpdateConnectionStatus(true);
+  }
+  if (UnitWindow* window = OpenUnitWindow("frmConfiguration")) {
+    Bench.Prescaler = int16_t(EffectivePrescaler(Bench.RollerTeeth[0]));
+    window->UnitModelReported(isNew ? model : 0);
+  }
+}
+
+int EffectivePrescaler(int& teeth) {
+  teeth = std::max(teeth, 1);
+  if (!Config.AutoPrescaler) return Bench.Prescaler;
+  return Item(CTRL_has_prescaler) == 0 || teeth <= 12 ? 1 : teeth < 50 ? 4 : 16;
+}
+
+int DriveModeToAwdMode(int driveMode) {
+  switch (driveMode) {
+    case WD_AWD_MODE:
+      return AWD_2_AWD;
+    case WD_HUB2_FRONT:
+    case WD_HUB2_REAR:
+    case WD_HUB4_AWD:
+      return AWD_4_HUB;
+    default:
+      return AWD_NO;
+  }
+}
+
+void SendRollerSettingsToUnit() {
+  if (Item(CTRL_has_cells) != 0) {
+    AboveConfig.ApplyLoadCellCalibration();
+    SendUnitParameter(CMD_LC_SCALE, float(Config.LoadCellScale[0]));
+    SendUnitParameter(CMD_LC_ZERO, float(Config.LoadCellZero[0]));
+  }
+  const int teeth = Bench.RollerTeeth[0];
+  if (Item(CTRL_has_commands) != 0) {
+    SendUnitParameter(CMD_TEETH, float(teeth));
+    SendUnitParameter(CMD_PRESCALER, Bench.Prescaler);
+    return;
+  }
+  // Older units take them one byte at a time.
+  for (const int byte : {int('X'), teeth, int(Bench.Prescaler)}) {
+    TellUnit(char(byte));
+    platform::Pause(0.05);
+  }
+  TellUnit(1);
+  Item(CTRL_roller_teeth, float(teeth));
+  Item(CTRL_roller_prescaler, Bench.Prescaler);
+  SetUnitParameter(CMD_TEETH, float(teeth));
+  SetUnitParameter(CMD_PRESCALER, Bench.Prescaler);
+}
+
+}  // namespace app

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+#include "platform/clock.h"
+
+// The program's view of the link to the unit, from the first byte to the loss of the unit.
+namespace app {
+
+// 0 disconnected, 1 connecting, 2 to be decided, 3 connected and stopped, 4 connected and running.
+extern int ConnectionState;
+
+// Asks for a state and answers the one entered. A window that needs live data asks for 2 when it loads and unloads: the
+// unit then runs or stops as the open windows need it.
+int SetConnectionState(int state);
+bool LiveDataNeeded();
+
+// What the main window hands over from the engine.
+void RunConnectSequence();  // OnConnected
+void OnUnitDisconnected();  // OnDisconnected
+void SetUnitModel(int model);
+
+int EffectivePrescaler(int& teeth);
+int DriveModeToAwdMode(int driveMode);  // WD_MODES, AWD_MODE
+void SendRollerSettingsToUnit();
+
+void TellUnit(char order);  // of one letter: S stop, R run, C channels, V version, & parameters
+
+extern platform::Deadline StopResendTime;       // from then on a connecting unit is told to stop once more
+extern platform::Deadline ConnectDebounceTime;  // until then the link may come and go; Set(0) ends that
+
+extern bool UnitConnected;    // as the main window shows it
+extern bool KeepUnitRunning;  // it is told to run on every tick
+
+// What the unit said of itself; the main window takes it from the unit's lines. Without a unit the texts are "---".
+extern QString UnitVersionText, UnitPidTypeText, UnitAwdText, UnitMacText;
+extern bool FourHubUnit;
+extern int ConsoleRelayMode;  // 1 its console owns the relays, 0 the PC, -1 not known
+extern bool StepperHomed;     // a homing run was asked for since it is connected
+
+// The unit's list of channels. Whoever asks for it with "C" clears the deadline first.
+extern bool ChannelListReceived;
+extern QByteArray ChannelListText;
+extern platform::Deadline ChannelListDeadline;  // once it has passed a list is ignored
+
+}  // namespace app

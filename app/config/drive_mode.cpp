@@ -1,0 +1,170 @@
+#include "app/config/drive_mode.h"
+
+#include <optional>
+
+#include "app/config/areas_above.h"
+#include "app/config/config_values.h"
+#include "app/config/connection.h"
+#include "app/config/dyno_profiles.h"
+#include "app/config/number_text.h"
+#include "app/config/unit_parameters.h"
+#include "app/services/services.h"
+#include "platform/forms/controls.h"
+#include "platform/wait.h"
+#include "shared/bench.h"
+#include "shared/config_exchange.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+#include "shared/unit_commands.h"
+
+using namespace shared;
+using platform::Form;
+using platform::LoadedForm;
+
+namespace app {
+
+static int Item(int item) {
+  return EngineControl ? int(EngineControl->RecCtrl(item)) : 0;
+}
+static int UnitModel() {
+  return Item(CTRL_qvx_device);
+}
+
+static void AskChannelListAndWait() {
+  ChannelListReceived = false;
+  ChannelListText.clear();
+  ChannelListDeadline.Clear();
+  TellUnit('C');
+  platform::WaitUntil([] { return ChannelListReceived; }, 1.3);
+}
+
+static void ChangeDriveMode(int mode) {
+  TellUnit('S');
+  platform::Wait(0.3);
+  SendUnitParameter(CMD_DRIVE_MODE, float(mode));
+  Config.DriveMode = int16_t(mode);
+  SaveDynoProfile();
+  platform::Wait(0.1);
+  AskChannelListAndWait();
+}
+
+void SetDriveMode(QWidget* window, int& mode) {
+  if (!UnitConnected || Item(CTRL_has_LPC) == 0) return;
+  if (UnitModel() == DEVICE_QV1_PLUS) mode = WD_FRONT;
+
+  // The operator may choose again while the unit is being asked; the last choice counts.
+  static std::optional<int> next;
+  static bool busy = false;
+  next = mode;
+  if (busy) return;
+  busy = true;
+  const QPointer<QWidget> shown = window;
+  if (shown) shown->setCursor(Qt::WaitCursor);
+  AboveConfig.EnableGaugesOnForms(false);
+  while (next && EngineControl) ChangeDriveMode(*std::exchange(next, std::nullopt));
+  busy = false;
+  if (shown) shown->unsetCursor();
+  if (!EngineControl) return;  // the program was closed meanwhile
+  AboveConfig.EnableGaugesOnForms(true);
+  if (!ChannelListReceived) ShowMessage(LangText(732), MessageIcon::Critical);
+  if (ConnectionState >= 4) TellUnit('R');
+  ChannelListDeadline.Set(0);
+}
+
+static void Refill(QComboBox* combo, const QStringList& entries) {
+  combo->clear();
+  combo->addItems(entries);
+  combo->setCurrentIndex(-1);
+}
+
+void FillDriveModeCombo(QComboBox* combo, QWidget* label) {
+  const int model = UnitModel(), bench = Config.DynoType;
+  combo->setVisible(model > DEVICE_QV4);
+  if (label) label->setVisible(model > DEVICE_QV4);
+  if (model <= DEVICE_QV4) return combo->setCurrentIndex(0);
+
+  const auto begins = [combo](const char* code) { return combo->itemText(0).startsWith(code); };
+  if (bench == DT_CAR_SINGLE_AXLE_2_SENSOR) {
+    if (begins("2")) return;
+    if (model >= DEVICE_QV6) return Refill(combo, {"0-Front (F1-F2)", "1-Rear  (R1-R2)"});
+    const bool addsBoth = EngineControl->ReadConfig(CFG_GET_IS_AVAIL, CMD_QVX_OPTIONS2) != 0;
+    return Refill(combo, {addsBoth ? "0-Front (F+R)" : "2-2WD (F-R)"});
+  }
+  if (model >= DEVICE_QV6 && bench == DT_CAR_AWD_4_SENSORS) {
+    return Refill(combo, {"0-Front (F1-F2)", "1-Rear (R1-R2)", "2-AWD (4S)"});
+  }
+  if (model >= DEVICE_QV6 && bench > DT_CAR_HUB2 && FourHubUnit) {
+    if (begins("3")) return;
+    return Refill(combo, {"3-Front (F1-F2)", "4-Rear (R1-R2)", "5-AWD (4S)"});
+  }
+  if (begins("0")) return;
+  Refill(combo, bench == DT_CAR_HUB2 ? QStringList("2-HUB") : LangText(720).split('|'));
+}
+
+void SelectComboByCode(QComboBox* combo, const QString& code) {
+  for (int i = 0; i < combo->count(); ++i) {
+    if (combo->itemText(i).section('-', 0, 0) == code) return combo->setCurrentIndex(i);
+  }
+  if (combo->count() > 0) combo->setCurrentIndex(0);
+}
+
+QString DriveModeText(int mode) {
+  static const char* const texts[] = {"FWD", "RWD", "AWD", "F1F2", "R1R2", "AWD4"};
+  return mode >= 0 && mode < int(std::size(texts)) ? texts[mode] : QString();
+}
+
+bool IsCarDyno() {
+  return Config.DynoType > DT_KART;
+}
+
+bool IsRpmMeasured() {
+  const int mode = Item(CTRL_RatioMode);
+  return mode == RM_USE_CLAMP || mode == RM_OBDII_KLN;
+}
+
+void SetFixedRatio(float ratio) {
+  if (!EngineControl) return;
+  EngineControl->RecCtrl(CTRL_fixed_ratio, ratio);
+  const auto show = [ratio] {
+    const Form* setUp = LoadedForm("frmTestData");
+    if (auto* txtRatio = setUp ? setUp->Find<QLineEdit>("txtRatio") : nullptr) {
+      txtRatio->setText(FormatDecimals(ratio, 3));
+    }
+  };
+  show();
+  if (Item(CTRL_RatioMode) == RM_FIXED_RATIO) return;
+  EngineControl->RecCtrl(CTRL_RatioMode, RM_FIXED_RATIO);
+  const Form* setUp = LoadedForm("frmTestData");
+  if (auto* option = setUp ? setUp->Find<QRadioButton>("optRatioMode", RM_FIXED_RATIO) : nullptr) {
+    option->setChecked(true);  // its handler may show another ratio
+    show();
+  }
+}
+
+void ApplyLiveTestInertias() {
+  if (!EngineControl) return;
+  const NextTest& vehicle = Config.CurrentTestHeader;
+  for (int roller = 0; roller < 4; ++roller) {
+    EngineControl->Test(
+        -1, TD_Inertia1 + roller,
+        ComputeTestInertia(-1, Config.RollerInertia[roller], Config.drivetrain_corr_enable, vehicle.drivetrain_inertia,
+                           Config.engine_corr_enable, vehicle.vehicle_engine_inertia));
+  }
+  const Form* setUp = LoadedForm("frmTestData");
+  if (auto* txtEngInertia = setUp ? setUp->Find<QLineEdit>("txtEngInertia") : nullptr) {
+    txtEngInertia->setVisible(Config.engine_corr_enable);
+    txtEngInertia->setText(PlainNumber(vehicle.vehicle_engine_inertia));
+  }
+}
+
+bool Options2Bit0Clear() {
+  if (UnitModel() != DEVICE_QV1_PLUS && UnitModel() != DEVICE_QV5) return false;
+  return !(int(GetUnitParameter(CMD_QVX_OPTIONS2)) & 1);
+}
+
+void UpdateAnalogScaling() {
+  if (UnitModel() != DEVICE_QV1_PLUS && UnitModel() != DEVICE_QV5) return;
+  AboveConfig.SetAnalogResolution(!Options2Bit0Clear());
+}
+
+}  // namespace app

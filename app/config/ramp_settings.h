@@ -1,0 +1,15 @@
+#pragma once
+
+// How the next run is controlled: test mode, target, ramp, automatic start and stop.
+namespace app {
+
+void LoadAutoStartSettings();  // limits of the automatic start and stop, and the time between two ramps
+void SaveAutoStartSettings();  // the limits
+void LoadRampSettings();       // those and all others of the ramp
+void SaveRampSettings();
+
+void BuildRampMap();        // speeds and slopes of the advanced ramp, and RampRate; nothing while it is off
+void SendRampToUnit();      // speed range and rate
+void SendTestModeToUnit();  // test mode of the next run, with its target or ramp
+
+}  // namespace app

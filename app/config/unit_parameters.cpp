@@ -1,0 +1,130 @@
+#include "app/config/unit_parameters.h"
+
+#include <algorithm>
+
+#include "app/config/areas_above.h"
+#include "app/config/config_values.h"
+#include "app/config/connection.h"
+#include "app/config/unit_window.h"
+#include "app/config/whole_configuration.h"
+#include "app/services/services.h"
+#include "platform/forms/form.h"
+#include "shared/bench.h"
+#include "shared/config_exchange.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+#include "shared/unit_commands.h"
+
+using namespace shared;
+
+namespace app {
+
+int Tc1Trim = 0, Tc2Trim = 0;
+
+static constexpr float unset = -999999;
+
+UnitWindow* OpenUnitWindow(const char* name) {
+  return dynamic_cast<UnitWindow*>(platform::LoadedForm(name));
+}
+
+static void Tell(const char* window, int& key, float& value) {
+  if (UnitWindow* open = OpenUnitWindow(window)) open->UpdateSettings(key, value);
+}
+
+float GetUnitParameter(int key) {
+  return EngineControl ? std::clamp(EngineControl->ReadConfig(CFG_CURR_VALUE, key), unset, 100000.f) : unset;
+}
+
+void SetUnitParameter(int key, float& value) {
+  if (EngineControl) value = EngineControl->SetConfig(CFG_CURR_VALUE, key, value);
+}
+
+QString SendUnitParameter(int key, float& value, bool doNotCache) {
+  if (MainWindowLoading() || !EngineControl) return {};
+  if (key == CMD_RAMP_RATE && Config.MaxRampRate > 0) value = std::min(value, Config.MaxRampRate);
+  if (key == CMD_THR1 && Config.enableVESC) AboveConfig.SetMotorControllerThrottle(value);
+
+  // Newer units may refuse a mode: the windows follow their echo.
+  if (key != CMD_MODE || EngineControl->RecCtrl(CTRL_vFW) < 5) ApplyUnitParameter(key, value);
+  Tell("frmGauge", key, value);
+  if (EngineControl->RecCtrl(CTRL_has_LPC) == 0) Tell("frmTestData", key, value);
+
+  if (!doNotCache) SetUnitParameter(key, value);
+  const QString text = FormatDecimals(value, int(EngineControl->ReadConfig(CFG_GET_DECS, key)));
+  EngineControl->SendCommand(key, value);
+  AboveConfig.SendPidUnitParameter(key, value);
+  if (key == CMD_RATIO) AboveConfig.UpdateGaugeScales(2);
+  return text;
+}
+
+static void ApplyTeeth(float& value) {
+  value = std::clamp(value, 1.f, 255.f);
+  Bench.RollerTeeth[0] = int(value);
+  if (EngineControl) EngineControl->RecCtrl(CTRL_roller_teeth, float(Bench.RollerTeeth[0]));
+}
+
+static void ApplyTeeth2(float& value) {
+  const int first = Bench.RollerTeeth[0];
+  int& second = Bench.RollerTeeth[1];
+  if (value < 1) value = float(second);
+  value = std::min(value, 255.f);
+  second = int(value);
+  // Some units report a count that nobody set.
+  if (std::abs(first - second) <= 10 || first <= 1) return;
+  if (TextValue(GetSettingValue(settingsOwner, "enables", "enable_different_teeth", "0")) != 0) return;
+  second = first;
+  value = float(first);
+}
+
+void ApplyUnitParameter(int key, float& value) {
+  if (key == CMD_TEETH) ApplyTeeth(value);
+  if (key == CMD_TEETH2) ApplyTeeth2(value);
+  if (key == CMD_DRIVE_MODE) {
+    if (int(value) > WD_HUB4_AWD) value = WD_FRONT;
+    if (EngineControl) EngineControl->Test(-1, TD_AWD_mode, DriveModeToAwdMode(int(value)));
+  }
+  for (const char* window : {"frmMain", "frmConfiguration", "frmRoadSimul", "frmPIDMonitor", "frmTestData",
+                             "frmPIDConfiguration", "frmThrottle", "frmLoadCell", "frmRatio"}) {
+    Tell(window, key, value);
+  }
+}
+
+void ApplyAllUnitParameters(bool skipRatio) {
+  for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
+    if (key == CMD_RATIO && skipRatio) continue;
+    float value = GetUnitParameter(key);
+    ApplyUnitParameter(key, value);
+  }
+}
+
+void OnUnitParameterReceived(int key, float& value) {
+  if (key == CMD_TC1 || key == CMD_TC2) {  // signed bytes
+    (key == CMD_TC1 ? Tc1Trim : Tc2Trim) = ToLong(value < 128 ? value : value - 256);
+  }
+  if (key == CMD_BRAKE_OFFSET && value > 160) value = 0;
+  if (key < CMD_MIN_KEY || key > CMD_MAX_KEY) return;
+  if (key == CMD_RAMP_RATE && value > 32767) value -= 65536;  // a signed word that came as an unsigned one
+  if (EngineControl) EngineControl->SetConfig(CFG_CURR_VALUE, key, value);
+}
+
+void LoadUnitParameterCache() {
+  if (!EngineControl) return;
+  for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
+    const QString name = EngineControl->GetConfigName(key);
+    if (name.isEmpty()) continue;
+    float value = float(TextValue(GetSettingValue(settingsOwner, "QVX_data", name, "-999999")));
+    if (key == CMD_RELAYS) value = 0;  // relays start off
+    if (value > unset) EngineControl->SetConfig(CFG_CURR_VALUE, key, value);
+  }
+}
+
+void SaveUnitParameterCache() {
+  if (!EngineControl) return;
+  for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
+    const QString name = EngineControl->GetConfigName(key);
+    const float value = EngineControl->ReadConfig(CFG_CURR_VALUE, key);
+    if (!name.isEmpty() && value > unset) SaveSettingValue(settingsOwner, "QVx_data", name, value);
+  }
+}
+
+}  // namespace app

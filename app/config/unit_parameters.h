@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QString>
+
+// The parameters of the unit: one way out, and one order in which the windows learn of them (unit_window.h).
+namespace app {
+
+// Limits, tells, keeps and sends a parameter, and gives it as text. The value is corrected in place. While the
+// configuration is being loaded nothing happens, and the text is empty.
+QString SendUnitParameter(int key, float& value, bool doNotCache = false);
+inline QString SendUnitParameter(int key, const float& value, bool doNotCache = false) {
+  float sent = value;
+  return SendUnitParameter(key, sent, doNotCache);
+}
+
+// The PC's value of a parameter, from -999999 to 100000. Setting it sends nothing; the value is corrected in place.
+float GetUnitParameter(int key);
+void SetUnitParameter(int key, float& value);
+inline void SetUnitParameter(int key, const float& value) {
+  float kept = value;
+  SetUnitParameter(key, kept);
+}
+
+// What a parameter changes in the program, then in the open windows: the main window first.
+void ApplyUnitParameter(int key, float& value);
+void ApplyAllUnitParameters(bool skipRatio = false);
+
+// A parameter, mode or output as the unit reports it: corrects and keeps the value.
+void OnUnitParameterReceived(int key, float& value);
+
+// Kept in the settings between two runs of the program.
+void LoadUnitParameterCache();
+void SaveUnitParameterCache();
+
+extern int Tc1Trim, Tc2Trim;  // compensation of the thermocouples
+
+}  // namespace app

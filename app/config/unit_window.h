@@ -1,0 +1,20 @@
+#pragma once
+
+namespace app {
+
+// A window that shows what the unit does and what it is. It is told while it is open, from its load step on.
+class UnitWindow {
+ public:
+  // A parameter has changed. What one window corrects in the value, the windows after it see; none sends it back.
+  virtual void UpdateSettings(int& /*key*/, float& /*value*/) {}
+  virtual void UnitChanged() {}  // a unit has come or gone, see ConnectionState
+  // The model found, 0 when it is as before, and the prescaler that goes with it.
+  virtual void UnitModelReported(int /*model*/) {}
+
+ protected:
+  ~UnitWindow() = default;
+};
+
+UnitWindow* OpenUnitWindow(const char* name);  // null while it is closed
+
+}  // namespace app

@@ -1,0 +1,21 @@
+#pragma once
+
+namespace app {
+
+// Once, when the main window loads: opens the trace and loads the configuration with relays, alarms and recent files.
+void StartConfiguration();
+
+// Everything from the settings, or from the settings file that is open. Asks for the language when none is chosen.
+void LoadAllSettings();
+void SaveAllSettings();      // nothing while the main window is being filled
+void LoadAverageSettings();  // the engine's range for average power
+
+void CreateDefaultFolders();    // folders of tests that are not chosen become the default folder, which is created
+void UpdatePowerUnitButton();   // the picture of the toolbar button "hp"
+void ClampAwdLinkCorrection();  // to 0.1 ... 20
+bool IsAutoSaveOrManagedFolders();
+
+// The main window's flag `cargando`: while code fills it, nothing is saved and nothing is sent to the unit.
+bool& MainWindowLoading();
+
+}  // namespace app

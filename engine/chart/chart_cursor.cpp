@@ -1,0 +1,137 @@
+#include <algorithm>
+#include <cmath>
+
+#include "engine/channel_series.h"
+#include "engine/chart/chart_view.h"
+#include "engine/dyno_test.h"
+#include "engine/engine.h"
+
+namespace engine {
+
+using namespace shared;
+
+// The sample of a channel's curve under a point. Over time it follows from x alone; over speed, where a run passes each
+// speed twice, the branch nearest to the point counts.
+ChartView::Sample ChartView::SampleAt(QPoint point, const DynoTest& test, int key) {
+  Sample sample;
+  const int channelIndex = test.FindCh(key);
+  const ChannelSeries* speed = XChannel(const_cast<DynoTest&>(test));
+  const ChannelSeries* scale = channelIndex >= 0 && speed ? UseScaleOf(key) : nullptr;
+  if (!scale) return sample;
+  const ChannelSeries& channel = *test.channels[channelIndex];
+  if (!channel.visible && kind != Bottom) {
+    sample.pixel = yMap.ToPixel(0 - scale->lowb);
+    return sample;
+  }
+  const TestDataT& header = test.header;
+  sample.x = xMap.ToValue(point.x());
+  double fraction = 0;
+  if (options.graphMode == GM_MODE_TIME) {
+    const double exact = (sample.x - header.timeOffset) * (channel.frequency > 0 ? channel.frequency : 50);
+    const double whole = std::trunc(std::clamp(exact, -1e9, 1e9));
+    fraction = std::max(exact - whole, 0.0);
+    sample.position = static_cast<int32_t>(whole) + header.precount;
+    if (sample.position < 0 || sample.position >= channel.position) sample.position = 0;
+    if (options.hideNegative && header.pos_negative > 0 && header.pos_negative < sample.position) sample.position = -1;
+  } else {
+    const float graphValue = yMap.ToValue(point.y()) + scale->lowb;
+    const float value = channel.graphScale != 0 ? (graphValue - channel.graphOffset) / channel.graphScale : graphValue;
+    const float x = test.xRatio != 0 ? sample.x / test.xRatio : sample.x;
+    sample.position = test.PositionAtSpeed(channelIndex, x, value);
+    if (sample.position >= 1 && sample.position + 1 < speed->size) {
+      const float x0 = speed->Filtered(sample.position), x1 = speed->Filtered(sample.position + 1);
+      if (x1 != x0) fraction = (x - x0) / (x1 - x0);
+    }
+  }
+  sample.position += channel.timeOffset;
+  if (sample.position > 0 && sample.position + 1 < channel.size) {
+    const float y0 = channel.GraphValue(channel.Filtered(sample.position));
+    const float y1 = channel.GraphValue(channel.Filtered(sample.position + 1));
+    sample.y = y0 + (y1 - y0) * static_cast<float>(fraction);
+  }
+  sample.pixel = yMap.ToPixel(sample.y - scale->lowb);
+  return sample;
+}
+
+bool ChartView::IsComparing() const {
+  const EngineOptions& host = engine.options;
+  return (host.TestComparison & 1) && engine.stored.size() > 1 && host.TestSelCUR >= 0 && host.TestSelCUR2 >= 0 &&
+         host.TestSelCUR != host.TestSelCUR2;
+}
+
+void ChartView::TrackCursor(const QPoint* pointer) {
+  EngineOptions& host = engine.options;
+  const int count = static_cast<int>(engine.stored.size());
+  if (pointer) cursorPoint = {pointer->x(), std::clamp(pointer->y() - top, 0, std::max(height, 0))};
+  if (host.TestSelCUR < 0 || host.TestSelCUR >= count) host.TestSelCUR = 0;
+  if (count == 0) {
+    cursorPoint.setY(static_cast<int>(plotBottom * options.verticalFill));
+    return;
+  }
+  const int key = SelectedKey();
+  const ChannelSeries* shown = bound->ChannelOf(key);
+  DynoTest& test = *engine.stored[host.TestSelCUR];
+  ChannelSeries* channel = test.ChannelOf(key);
+  if (!shown || !channel) return;
+  channel->timeOffset = shown->timeOffset;
+  const Sample sample = SampleAt(cursorPoint, test, key);
+  cursor.position = sample.position;
+  cursor.x = sample.x;
+  cursor.y = sample.y;
+  cursorPoint.setY(sample.pixel);
+  cursorValid = true;
+
+  if (!IsComparing()) return;
+  cursor.position2 = 0;
+  if (pointer) cursorPoint2 = *pointer - QPoint(0, top);
+  if (host.TestSelCUR2 >= count) {
+    cursorValid2 = false;
+    host.TestSelCUR2 = -1;
+    return;
+  }
+  const DynoTest& other = *engine.stored[host.TestSelCUR2];
+  cursorValid2 = other.ChannelOf(key) != nullptr;
+  const Sample sample2 = SampleAt(cursorPoint2, other, key);
+  cursor.position2 = sample2.position;
+  cursorPoint2.setY(cursorValid2 ? sample2.pixel : 0);
+}
+
+// A click in the plot selects the nearest curve and its test. Left of it the scales count from the left in the order of
+// their channels, without the selected one.
+void ChartView::SelectAt(QPoint point) {
+  point.ry() -= top;
+  int chosen = 0;
+  if (point.x() < plotLeft) {
+    const int selected = SelectedKey();
+    int x = point.x();
+    for (const auto& channel : bound->channels) {
+      if (channel->key == selected || !options.scalesQueue.contains(static_cast<char>(channel->key))) continue;
+      x -= scaleWidth * options.pixelFactor;
+      if (x < 0) {
+        chosen = channel->key;
+        break;
+      }
+    }
+  } else {
+    int nearest = -1, test = -1;
+    for (int i = 0; i < static_cast<int>(engine.stored.size()); ++i) {
+      const DynoTest& candidate = *engine.stored[i];
+      if (!candidate.header.visible) continue;
+      for (const auto& channel : candidate.channels) {
+        if (!IsShown(*channel)) continue;
+        const int distance = std::abs(SampleAt(point, candidate, channel->key).pixel - point.y());
+        if (nearest >= 0 && distance >= nearest) continue;
+        nearest = distance;
+        test = i;
+        chosen = channel->key;
+      }
+    }
+    if (test >= 0 && test != engine.options.TestSelCUR) {
+      engine.options.TestSelCUR2 = engine.options.TestSelCUR;
+      engine.options.TestSelCUR = static_cast<int16_t>(test);
+    }
+  }
+  if (const int index = chosen ? bound->FindCh(chosen) : -1; index >= 0) SelectIndex(index);
+}
+
+}  // namespace engine

@@ -1,0 +1,398 @@
+#include <QPainter>
+#include <algorithm>
+#include <cmath>
+
+#include "engine/channel_series.h"
+#include "engine/chart/chart_view.h"
+#include "engine/chart/colours.h"
+#include "engine/chart/curve.h"
+#include "engine/dyno_test.h"
+#include "engine/engine.h"
+#include "shared/channel_keys.h"
+#include "shared/test_fields.h"
+
+namespace engine {
+
+using namespace shared;
+
+namespace {
+
+constexpr int axisRoom = 20;  // below the plot
+
+// Crisp whatever the painter smooths.
+void Fill(QPainter& painter, int x, int y, int width, int height, uint32_t colour) {
+  painter.fillRect(x, y, width, height, ToColor(colour));
+}
+
+// A thin line of dots, one pixel wide and crisp.
+void DottedLine(QPainter& painter, QPoint from, QPoint to, uint32_t colour) {
+  QPen pen(ToColor(colour), 1, Qt::CustomDashLine, Qt::FlatCap);
+  pen.setDashPattern({1, 3});
+  const bool smooth = painter.testRenderHint(QPainter::Antialiasing);
+  painter.setRenderHint(QPainter::Antialiasing, false);
+  painter.setPen(pen);
+  painter.drawLine(from, to);
+  painter.setRenderHint(QPainter::Antialiasing, smooth);
+}
+
+}  // namespace
+
+int ChartView::PenWidth(bool thick) const {
+  const int width = thick ? static_cast<int>(options.lineThickness * 1.6 + 1) : options.lineThickness;
+  return std::max(width, 1);
+}
+
+QFont ChartView::GridFont() const {
+  QFont font("Arial");
+  font.setStyleHint(QFont::SansSerif);
+  font.setPixelSize(options.gridFontSize * options.pixelFactor);
+  return font;
+}
+
+void ChartView::Resize(int newWidth, int newHeight) {
+  width = newWidth;
+  height = newHeight;
+  plotWidth = width - plotLeft;
+  // A large font needs more room for the labels of the X axis.
+  const int labels = 5 * options.pixelFactor + QFontMetrics(GridFont()).height();
+  plotBottom = height - std::max(0, labels - axisRoom);
+}
+
+void ChartView::Repaint(int test, double pixelRatio) {
+  const QSize size = QSizeF(width * pixelRatio, height * pixelRatio).toSize();
+  if (surface.size() != size) surface = QImage(size, QImage::Format_RGB32);
+  if (surface.isNull()) return;
+  surface.setDevicePixelRatio(pixelRatio);
+  surface.fill(ToColor(options.background));
+  QPainter painter(&surface);
+  Draw(painter, test);
+}
+
+void ChartView::Draw(QPainter& painter, int number, int32_t start) {
+  const bool whole = start == 0 || kind == Simulation;
+  painter.save();
+  painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing);
+  painter.setFont(GridFont());
+  if (whole) {
+    TakeViewedPositions();
+    Layout(painter, number);
+    for (const DrawnTest& test : TestsInOrder()) DrawTest(painter, test, 0);
+    DrawXAxis(painter, number);
+    if (kind == Report || kind == Simulation) DrawPeaks(painter);
+  } else {
+    DrawTest(painter, {number, true}, start);
+  }
+  painter.restore();
+}
+
+// The selected test lies on top, and those that can not be calculated again lie below all others.
+std::vector<ChartView::DrawnTest> ChartView::TestsInOrder() const {
+  if (kind == Simulation) return {{TEST_SIMULATION, true}};
+  if (options.printPage >= 0) return {{options.printPage, false}};
+  std::vector<DrawnTest> tests;
+  const int selected = engine.options.TestSelCUR, count = static_cast<int>(engine.stored.size());
+  for (const bool recalculable : {false, true}) {
+    for (int i = 0; i < count; ++i) {
+      if (i != selected && (engine.stored[i]->header.recalculable != 0) == recalculable) tests.push_back({i, false});
+    }
+  }
+  tests.push_back({selected, true});
+  return tests;
+}
+
+// The selected channel lies on top.
+std::vector<ChartView::Curve> ChartView::CurvesInOrder(const DrawnTest& drawn) {
+  std::vector<Curve> curves;
+  DynoTest* test = engine.Test(drawn.number);
+  ChannelSeries* x = test ? XChannel(*test) : nullptr;
+  if (!x || !XChannel(*bound) || !test->header.visible || test->TestSize() == 0) return curves;
+  const bool byTest = engine.options.GroupChannelColors == GC_GROUP_BY_TEST;
+  const bool thick = byTest ? drawn.selected : drawn.number == engine.options.TestSelCUR;
+  const ChannelSeries* xSource = options.graphMode > GM_MODE_RPM ? test->ChannelOf(options.graphMode) : x;
+  const auto add = [&](ChannelSeries& channel, bool thickCurve) {
+    if (!IsShown(channel)) return;
+    curves.push_back({*test, drawn.number, channel, xSource, PenWidth(thickCurve || options.printPage >= 0),
+                      CurveColour(channel, drawn.number)});
+  };
+  const int key = SelectedKey();
+  for (const auto& channel : test->channels) {
+    if (channel->key != key) add(*channel, thick);
+  }
+  const bool once = kind == Report || kind == Simulation;
+  if (ChannelSeries* channel = test->ChannelOf(key)) {
+    add(*channel, !once && drawn.selected ? options.selectedThick : thick);
+  }
+  return curves;
+}
+
+ScaleLayout ChartView::PlanScales() {
+  if (selectedIndex >= static_cast<int>(bound->channels.size())) selectedIndex = bound->FindCh(selectedKey);
+  selectedIndex = std::max(selectedIndex, 0);
+  if (kind != Simulation && kind != Bottom && !options.reportMode) NormaliseScalesQueue();
+
+  std::vector<ScaleRequest> requests;
+  for (const char key : options.scalesQueue.left(10)) {
+    if (const ChannelSeries* channel = ScaleChannel(static_cast<uchar>(key)); channel && !channel->hide) {
+      requests.push_back({channel->key, (channel->graphSide & 1) == 1, channel->group});
+    }
+  }
+  const int mainKey = options.scalesQueue.isEmpty() ? 0 : static_cast<uchar>(options.scalesQueue.back());
+  return PlaceScales(requests, mainKey, width, scaleWidth * options.pixelFactor);
+}
+
+std::pair<int, int> ChartView::ScaleRoom() {
+  const ScaleLayout layout = PlanScales();
+  return {layout.plotLeft, width - layout.plotRight};
+}
+
+void ChartView::Layout(QPainter& painter, int number) {
+  if (bound->channels.empty() || !engine.Test(number)) return;
+  const ScaleLayout layout = PlanScales();
+  plotLeft = std::max(layout.plotLeft, leftRoom);
+  plotRight = std::min(layout.plotRight, width - rightRoom);
+  plotWidth = plotRight - plotLeft;
+  for (ScalePlace place : layout.scales) {
+    place.x += place.right ? plotRight - layout.plotRight : plotLeft - layout.plotLeft;
+    DrawScale(painter, place);
+  }
+  DrawVerticalGrid(painter);
+}
+
+void ChartView::DrawScale(QPainter& painter, const ScalePlace& place) {
+  ChannelSeries* channel = UseScaleOf(place.key);
+  if (!channel) return;
+  const int factor = options.pixelFactor;
+  float span = channel->chartTop;
+  if (channel->uppb != 0) {
+    span = channel->uppb - channel->lowb;
+    channel->SetMaximum(span, -1);
+  }
+  float step = NiceStep(span);
+  if (std::abs(yMap.Factor() * step) < 60) step *= 2;
+  const int bottom = place.labelled && options.verticalPosition == 1 ? yMap.ToPixel(0) + 1 : plotBottom;
+  const int zero = yMap.ToPixel(0);
+  const std::vector<GridLine> lines = VerticalGrid(yMap, channel->lowb, step, bottom);
+
+  const uint32_t behind = options.scalesBackground.value_or(options.background);
+  if (options.scalesBackground) Fill(painter, place.x - 1, 0, place.width + 1, height, behind);
+  if (place.main) {
+    if (options.gridShadows) {
+      for (const Band& band : GridBands(lines, options.subGrid, zero, plotBottom)) {
+        Fill(painter, plotLeft, band.top, plotWidth - 1, band.bottom - band.top, ShadowColour(options.background));
+      }
+    }
+    if (kind == Report) {
+      for (const GridLine& line : lines) {
+        if (line.pixel == zero || !(line.labelled || options.subGrid)) continue;
+        if (line.labelled) {
+          Fill(painter, plotLeft, line.pixel, plotWidth - 1, factor, GridLineColour());
+        } else {
+          DottedLine(painter, {plotLeft, line.pixel}, {plotRight - 2, line.pixel}, GridLineColour());
+        }
+      }
+    }
+  }
+
+  const uint32_t colour = CurveColour(*channel, engine.options.TestSelCUR);
+  painter.setPen(ToColor(ReadableColour(colour, behind)));
+  const QFontMetricsF metrics(painter.font());
+
+  // The name runs upwards along the outer edge.
+  const int divisor = LabelDivisor(channel->chartTop);
+  const QString suffix = divisor == 1 ? QString() : " x" + QString::number(divisor);
+  const QString caption = channel->name + " (" + channel->unit + suffix + ")";
+  const int captionX = place.x + 1 + (place.right ? place.width - 16 * factor : 0);
+  painter.save();
+  painter.translate(captionX, 5 * factor);
+  painter.rotate(-90);
+  const double captionRoom = bottom - 10.0 * factor;
+  const QString fitted = metrics.elidedText(caption, Qt::ElideRight, captionRoom);
+  painter.drawText(QPointF(-metrics.horizontalAdvance(fitted), metrics.ascent()), fitted);
+  painter.restore();
+  if (!place.labelled) return;
+
+  Fill(painter, place.right ? place.x - 1 : place.x + place.width - 1, 0, factor, bottom, colour);
+  // Labels that would run into the name are written smaller.
+  const int decimals = LabelDecimals(step / divisor);
+  const auto text = [&](const GridLine& line) { return QString::number(line.value / divisor, 'f', decimals); };
+  double widest = 1;
+  for (const GridLine& line : lines) {
+    if (line.labelled) widest = std::max(widest, metrics.horizontalAdvance(text(line)));
+  }
+  const double room = place.width - 6 * factor - metrics.height();
+  QFont font = painter.font();
+  if (widest > room) font.setPixelSize(std::max(static_cast<int>(font.pixelSize() * room / widest), 6 * factor));
+  painter.save();
+  painter.setFont(font);
+  const QFontMetricsF small(font);
+  const int stride = LabelStride(small.capHeight() + 4 * factor, std::abs(yMap.Factor() * step));
+  for (const GridLine& line : lines) {
+    if (!line.labelled || std::lround(line.value / step) % stride) continue;
+    const double y = std::clamp(line.pixel + small.capHeight() / 2, small.capHeight() + 1, height - 1.0);
+    const double x =
+        place.right ? place.x + 3 * factor : place.x + place.width - 4 * factor - small.horizontalAdvance(text(line));
+    painter.drawText(QPointF(x, y), text(line));
+  }
+  painter.restore();
+}
+
+uint32_t ChartView::GridLineColour() const {
+  return Brightness(options.background) >= 80 ? LighterColour(options.gridColour) : DarkerColour(options.gridColour);
+}
+
+// The maps for the X axis, and its step.
+float ChartView::UseXAxis() {
+  const ChannelSeries* selected = bound->ChannelOf(SelectedKey());
+  const ChannelSeries* x = XChannel(*bound);
+  if (!x) return 0;
+  UseScaleOf(selected ? selected->key : x->key);
+  return NiceStep(xSpan / options.zoomX);
+}
+
+void ChartView::DrawVerticalGrid(QPainter& painter) {
+  const float step = UseXAxis();
+  if (step == 0) return;
+  const int zero = yMap.ToPixel(0);
+  const int bottom = options.verticalFill == 1 ? zero : height;
+  if (options.showLosses && options.scalesBackground) {
+    Fill(painter, plotLeft - 1, zero, plotWidth + 1, height - zero, *options.scalesBackground);
+  }
+  // Below the zero line the lines leave the row of labels free.
+  const int labelTop = zero + 4 * options.pixelFactor, labelBottom = labelTop + QFontMetrics(painter.font()).height();
+  for (const GridLine& line : HorizontalGrid(xMap, step, plotLeft, plotRight)) {
+    if (!line.labelled && !options.subGrid) continue;
+    for (const auto& [from, to] : {std::pair(0, std::min(bottom, labelTop)), std::pair(labelBottom, bottom)}) {
+      if (from >= to) continue;
+      if (line.labelled) {
+        Fill(painter, line.pixel, from, options.pixelFactor, to - from, GridLineColour());
+      } else {
+        DottedLine(painter, {line.pixel, from}, {line.pixel, to - 1}, GridLineColour());
+      }
+    }
+  }
+}
+
+void ChartView::DrawXAxis(QPainter& painter, int number) {
+  const float step = UseXAxis();
+  const DynoTest* test = engine.Test(number);
+  if (step == 0 || !test) return;
+  const int factor = options.pixelFactor, zero = yMap.ToPixel(0);
+  Fill(painter, plotLeft, zero, plotWidth, factor, options.gridColour);
+  const std::vector<GridLine> lines = HorizontalGrid(xMap, step, plotLeft, plotRight);
+  for (const GridLine& line : lines) {
+    Fill(painter, line.pixel, zero + factor, factor, (line.labelled ? 5 : 3) * factor, options.gridColour);
+  }
+
+  const QFontMetricsF metrics(painter.font());
+  const double baseline = zero + 5 * factor + metrics.ascent();
+  painter.setPen(ToColor(ReadableColour(options.gridColour, options.background)));
+  QString caption = options.xCaption;
+  if (const ChannelSeries* x = options.graphMode > GM_MODE_RPM ? test->ChannelOf(options.graphMode) : nullptr) {
+    caption = x->name;
+  }
+  caption = metrics.elidedText(caption, Qt::ElideRight, plotWidth / 2);
+  const double captionWidth = metrics.horizontalAdvance(caption);
+  const double captionLeft = std::min(plotRight - 23.0 * factor - captionWidth / 2, plotRight - captionWidth - 1);
+  painter.drawText(QPointF(captionLeft, baseline), caption);
+
+  const auto text = [&](float value) {
+    return options.graphMode == GM_MODE_TIME ? FormatTimeLabel(value).trimmed()
+                                             : QString::number(value, 'f',
+                                                               step >= 1      ? 0
+                                                               : step >= 0.1f ? 1
+                                                                              : 2);
+  };
+  double widest = 1;
+  for (const GridLine& line : lines) {
+    if (line.labelled) widest = std::max(widest, metrics.horizontalAdvance(text(line.value)));
+  }
+  const int stride = LabelStride(widest + 8 * factor, xMap.Factor() * step);
+  for (const GridLine& line : lines) {
+    if (!line.labelled || std::lround(line.value / step) % stride) continue;
+    const QString label = text(line.value);
+    const double half = metrics.horizontalAdvance(label) / 2;
+    if (line.pixel - half <= plotLeft || line.pixel + half >= captionLeft - 4 * factor) continue;
+    painter.drawText(QPointF(line.pixel - half, baseline), label);
+  }
+}
+
+void ChartView::DrawTest(QPainter& painter, const DrawnTest& drawn, int32_t start) {
+  const std::vector<Curve> curves = CurvesInOrder(drawn);
+  if (curves.empty()) return;
+  DynoTest& test = curves[0].test;
+  test.header.AverageWHP = test.header.AverageEHP = test.header.AverageTQ = 0;
+  ChannelSeries* x = XChannel(test);
+  x->position = std::max(x->position, start);
+
+  painter.save();
+  // Without room below the zero line the labels stand there.
+  const bool closed = options.verticalFill == 1 && options.verticalPosition == 1;
+  painter.setClipRect(plotLeft, 0, plotWidth, closed ? yMap.ToPixel(0) + options.pixelFactor : height);
+  for (const Curve& curve : curves) {
+    DrawCurve(painter, curve, start);
+    DrawReferenceLine(painter, curve);
+    DrawLossesDots(painter, curve);
+  }
+  DrawAverages(painter, drawn, start);
+  painter.restore();
+}
+
+float ChartView::XValueAt(const DynoTest& test, const ChannelSeries* x, int32_t position) const {
+  if (!x) return 0;
+  if (options.graphMode == GM_MODE_TIME) {
+    const int frequency = x->frequency > 0 ? std::min(x->frequency, 200) : 50;
+    return static_cast<float>(position - test.header.precount) / frequency + test.header.timeOffset;
+  }
+  const float value = x->Filtered(position);
+  return options.graphMode <= GM_MODE_RPM ? value * test.xRatio : x->GraphValue(value);
+}
+
+void ChartView::DrawCurve(QPainter& painter, const Curve& curve, int32_t start) {
+  const ChannelSeries& channel = curve.channel;
+  const ChannelSeries* scale = UseScaleOf(channel.key);
+  if (!scale) return;
+  const TestDataT& header = curve.test.header;
+
+  int32_t position = std::max(start - 10, 0);
+  if (channel.IsPower() || channel.IsAnyTorque()) position = std::max(position, 3);
+  if (options.graphMode != GM_MODE_TIME) position = std::max<int32_t>(position, header.precount);
+  int32_t end = kind == Simulation ? channel.size - 1 : std::min(channel.size - 1, channel.position);
+  if (options.graphMode > GM_MODE_RPM && curve.x) end = std::min(end, curve.x->position);
+  if (options.hideNegative && header.pos_negative > 0) end = std::min(end, header.pos_negative + 1);
+
+  // A line that leaves the plot is cut at its edge; beyond the right edge a curve ends unless the chart is zoomed.
+  const ChannelSeries* shifted = bound->ChannelOf(channel.key);
+  const int32_t offset = shifted ? shifted->timeOffset : 0;
+  const double right = plotLeft + plotWidth, limit = 4.0 * height + 1000;
+  const bool openEnd = options.zoomX > 1 || options.graphMode > GM_MODE_RPM;
+  const double pixel = 1 / PixelScale(painter);
+  std::vector<QPointF> points;
+  points.reserve(std::max(end - position, 0));
+  const bool dashed = options.torqueDash && (channel.key == CH_TORQUE || channel.key == CH_AUX_TQ);
+  painter.setPen(QPen(ToColor(curve.colour), options.pixelFactor * (dashed ? 1 : curve.penWidth),
+                      dashed ? Qt::DashLine : Qt::SolidLine, Qt::FlatCap, Qt::RoundJoin));
+  const auto flush = [&] {
+    if (points.size() > 1) DrawCurveLine(painter, ReduceCurve(points, pixel));
+    points.clear();
+  };
+  QPointF previous;
+  bool previousInside = false, first = true;
+  for (; position < end; ++position) {
+    const float value = channel.GraphValue(channel.Filtered(position + offset)) - scale->lowb;
+    const QPointF point(xMap.Exact(XValueAt(curve.test, curve.x, position)),
+                        std::clamp<double>(yMap.Exact(value), -limit, limit));
+    const bool inside = point.x() >= plotLeft && point.x() <= right;
+    if (inside && !previousInside && !first) points.push_back(previous);
+    if (inside || previousInside) points.push_back(point);
+    if (!inside && previousInside) {
+      flush();
+      if (point.x() > right && !openEnd) break;
+    }
+    previous = point;
+    previousInside = inside;
+    first = false;
+  }
+  flush();
+}
+
+}  // namespace engine

@@ -1,0 +1,174 @@
+#include <algorithm>
+#include <array>
+#include <limits>
+
+#include "engine/channel_series.h"
+#include "engine/chart/chart_view.h"
+#include "engine/dyno_test.h"
+#include "engine/engine.h"
+#include "shared/channel_keys.h"
+
+namespace engine {
+
+using namespace shared;
+
+namespace {
+
+constexpr int sharedGroups = 10;  // groups 1 to 9 share a scale
+
+void Raise(float& highest, float value) {
+  highest = std::max(highest, value);
+}
+
+}  // namespace
+
+ChannelSeries* ChartView::XChannel(DynoTest& test) const {
+  ChannelSeries* channel = test.ChannelOf(CH_ROLLER_M);
+  return !channel && kind == Simulation && test.channels.size() > 1 ? test.channels[0].get() : channel;
+}
+
+void ChartView::AdjustScales() {
+  ChannelSeries* x = XChannel(*bound);
+  if (!x) return;
+  ChartRange& range = bound->chartRange;
+  if (range.time <= 0) range.time = 5;
+
+  if (kind == Simulation) {
+    for (const auto& channel : bound->channels) {
+      const float* samples = channel->FilteredData();
+      channel->chartTop = samples ? std::max(0.0f, *std::max_element(samples, samples + channel->size)) : 0;
+    }
+    const ChannelSeries& course = *bound->channels[0];
+    if (options.graphMode == GM_MODE_TIME) {
+      range.time = static_cast<float>(course.size) / (bound->header.freq0 ? bound->header.freq0 : 50);
+    } else {
+      range.maxSpeed = range.maxRpm = course.chartTop;
+    }
+    x->chartTop = course.chartTop;
+    ComputeXSpan();
+    return;
+  }
+
+  std::vector<DynoTest*> tests;
+  for (const auto& test : engine.stored) {
+    if (!test->ChannelOf(CH_ROLLER_M)) break;
+    if (test->header.visible) tests.push_back(test.get());
+  }
+
+  if (options.autoScale) {
+    range = {.time = 5};
+    for (DynoTest* test : tests) {
+      const TestDataT& header = test->header;
+      const bool cut = options.hideNegative && header.pos_negative > 50;
+      Raise(range.time,
+            cut ? static_cast<float>(header.pos_negative) / (header.freq0 ? header.freq0 : 50) : test->Duration());
+    }
+  }
+  // The range of speeds comes from the data too while nobody has set one.
+  float& lowest = options.graphMode == GM_MODE_SPEED ? range.minSpeed : range.minRpm;
+  float& highest = options.graphMode == GM_MODE_SPEED ? range.maxSpeed : range.maxRpm;
+  if (highest <= lowest && !tests.empty()) {
+    lowest = std::numeric_limits<float>::max();
+    for (DynoTest* test : tests) {
+      const ChannelSeries& speed = *test->ChannelOf(CH_ROLLER_M);
+      lowest = std::min(lowest, speed.minimum * test->xRatio);
+      Raise(highest, speed.maximum * test->xRatio);
+    }
+  }
+
+  float power = 0, torque = 0;
+  std::array<float, sharedGroups> groups{};
+  const auto isShared = [](const ChannelSeries& channel) { return channel.group > 0 && channel.group < sharedGroups; };
+  for (const auto& channel : bound->channels) {
+    ChannelSeries& scale = *channel;
+    if (options.autoScale) {
+      scale.chartRange = scale.chartTop = scale.chartBottom = scale.minimum = scale.smallestPositive = 0;
+      scale.positionOfMaximum = 0;
+    }
+    scale.available &= ~1;
+    for (DynoTest* test : tests) {
+      ChannelSeries* data = test->ChannelOf(scale.key);
+      if (!data) continue;
+      scale.available |= 1;
+      data->visible = scale.visible;
+      data->hide = scale.hide;
+      if (!options.autoScale || !(IsShown(*data) || options.graphMode == scale.key)) continue;
+      const float high = data->GraphValue(data->maximum), low = data->GraphValue(data->minimum);
+      data->chartRange = std::max(high - low, data->minzv);
+      Raise(scale.chartTop, high);
+      scale.chartBottom = std::min(scale.chartBottom, low);
+      if (const float value = data->GraphValue(data->smallestPositive);
+          data->smallestPositive > 0 && (scale.smallestPositive == 0 || value < scale.smallestPositive)) {
+        scale.smallestPositive = value;
+      }
+      scale.chartRange = std::max(scale.chartTop - scale.chartBottom, scale.minzv);
+      if (scale.uppb == 0) scale.lowb = 0;
+      data->uppb = scale.uppb;
+      data->lowb = scale.lowb;
+      data->filter = scale.filter;
+    }
+    if (scale.IsPower()) Raise(power, scale.chartTop);
+    if (scale.IsTorque()) Raise(torque, scale.chartTop);
+    if (isShared(scale)) Raise(groups[scale.group], scale.chartTop);
+  }
+  for (const auto& channel : bound->channels) {
+    if (channel->channelType == CT_CHP) channel->chartTop = power;
+    if (channel->channelType == CT_CTQ) channel->chartTop = torque;
+    if (isShared(*channel)) channel->chartTop = groups[channel->group];
+  }
+  ComputeXSpan();
+}
+
+// The axis shows at least one unit of its values. A channel that is not there leaves it as it was.
+void ChartView::ComputeXSpan() {
+  ChartRange& range = bound->chartRange;
+  if (options.rpmStart0) options.xOrigin = range.minSpeed = range.minRpm = 0;
+  if (options.graphMode == GM_MODE_TIME) {
+    xSpan = range.time;
+  } else if (options.graphMode == GM_MODE_SPEED) {
+    xSpan = (range.maxSpeed - range.minSpeed) * 1.05f;
+  } else if (options.graphMode <= GM_MODE_RPM) {
+    xSpan = (range.maxRpm - range.minRpm) * 1.05f;
+  } else if (const ChannelSeries* channel = bound->ChannelOf(options.graphMode)) {
+    xSpan = channel->chartTop - channel->smallestPositive;
+    options.xOrigin = channel->smallestPositive;
+    options.verticalPosition = 1;
+  }
+  xSpan = std::max(xSpan, 1.0f);
+}
+
+// The channel that holds the scale for a key.
+ChannelSeries* ChartView::ScaleChannel(int key) const {
+  ChannelSeries* channel = bound->ChannelOf(key);
+  return !channel && options.reportMode ? engine.Live().ChannelOf(key) : channel;
+}
+
+ChannelSeries* ChartView::UseScaleOf(int key) {
+  ChannelSeries* channel = ScaleChannel(key);
+  if (!channel) return nullptr;
+  ComputeXSpan();
+  if (kind == Simulation && options.graphMode == GM_MODE_TIME) {
+    if (channel->frequency == 0) channel->frequency = 50;
+    xSpan = static_cast<float>(channel->size) / channel->frequency;
+  }
+  if (options.zoomX * xSpan < 1) xSpan = 1;
+  channel->chartTop = std::max(channel->chartTop, channel->minzv);
+  if (channel->lowb >= channel->uppb) channel->lowb = 0;
+  xMap.Set(options.xOrigin, xSpan, plotLeft, plotWidth - 15, options.zoomX);
+  UseVerticalScale(*channel);
+  return channel;
+}
+
+void ChartView::UseVerticalScale(ChannelSeries& channel) {
+  float top = channel.uppb - channel.lowb;
+  if (channel.uppb == 0) {
+    const float highest = channel.maximum * channel.graphScale;
+    if (channel.chartTop == 0 || channel.chartTop < highest) channel.chartTop = highest;
+    top = channel.chartTop;
+  }
+  const int room = plotBottom - options.yRoom - (options.peakValues ? 15 * options.pixelFactor : 0);
+  yMap.Set(0, top, (plotBottom - 20) * options.verticalPosition * options.verticalFill, -room * options.verticalFill,
+           options.zoomY);
+}
+
+}  // namespace engine

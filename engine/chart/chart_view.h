@@ -1,0 +1,207 @@
+#pragma once
+
+#include <QByteArray>
+#include <QColor>
+#include <QFont>
+#include <QImage>
+#include <QPoint>
+#include <QRegion>
+#include <QStringList>
+#include <QVariant>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "engine/chart/axis.h"
+#include "engine/chart/scales.h"
+#include "shared/chart_options.h"
+
+class QPainter;
+
+namespace engine {
+
+class ChannelSeries;
+class DynoTest;
+class Engine;
+
+// What the host may set on each chart, and what it starts with. Colours are 0x00BBGGRR.
+struct ChartOptions {
+  int graphMode = shared::GM_MODE_TIME;  // or the key of the channel on the X axis
+  QString xCaption = "RPM";
+  QByteArray filter;  // keys of the channels to draw; empty: the visible ones
+  QByteArray scalesQueue = "0";
+  int scalesPerSide = 2;
+  int printPage = -1;  // draw this test only
+  int reportMode = 0;
+  bool autoScale = false, hideNegative = false;
+  bool minValueIsZero = false, meetAt5252 = false, rpmStart0 = false, invertSides = false, showLosses = true;
+
+  uint32_t background = 0, gridColour = 0, labelColour = 0xFFFFE0;
+  std::optional<uint32_t> scalesBackground;
+  int gridFontSize = 12, labelFontSize = 8;
+  int pixelFactor = 1;  // drawn at this multiple of the final size
+  int lineThickness = 1;
+  bool selectedThick = true, torqueDash = false, dark = false, subGrid = false, gridShadows = true;
+  int peakValues = 0;  // 1 of the selected channel, 2 of every channel
+  bool lossesDots = false;
+
+  float zoomX = 1, zoomY = 1;
+  float xOrigin = 0;           // value at the left edge of the plot
+  float verticalPosition = 0;  // of the zero line; 1 is the bottom
+  float verticalFill = 0.9f;   // how much of the height the curves fill
+  int yRoom = 30;              // pixels of the height that they leave free
+
+  int averageMode = 0;  // 1 over engine speeds, 2 over time
+  float averageRpmStart = 0, averageRpmEnd = 0, averageTimeStart = 0, averageTimeEnd = 0;
+};
+
+// What lies under the cursor, for the whole control.
+struct ChartCursor {
+  int32_t position = 0, position2 = 0;  // in the selected test, and in the one that it is compared with
+  float x = 0, y = 0;
+};
+
+// Draws the curves of the tests over one X axis, with a scale for each channel that has one.
+class ChartView {
+ public:
+  enum Kind { Main, Report, Bottom, Simulation };
+
+  ChartView(Engine& engine, ChartCursor& cursor, Kind kind);
+  ~ChartView();
+
+  ChartOptions options;
+  void SetOption(int option, const QVariant& value);  // VIEW_OPTIONS
+
+  // Selection, in the channels of the live test.
+  void SelectKey(int key);
+  void SelectIndex(int index);
+  int SelectedKey() const;
+  int SelectedIndex() const { return selectedIndex; }
+
+  // Scales: chart_scales.cpp.
+  void AdjustScales();  // takes them from the data
+  float XSpan() const { return xSpan; }
+  const AxisMap& XMap() const { return xMap; }
+  int PlotLeft() const { return plotLeft; }
+  int PlotWidth() const { return plotWidth; }
+  int Width() const { return width; }
+  int Height() const { return height; }
+  int top = 0;  // of this chart inside the control
+
+  // What the scales take on each side, and what they take at least: charts above each other begin at the same pixel.
+  std::pair<int, int> ScaleRoom();
+  int leftRoom = 0, rightRoom = 0;
+
+  // Drawing: chart_drawing.cpp.
+  void Resize(int width, int height);
+  void Draw(QPainter& painter, int test, int32_t start = 0);  // with a start only the samples from there on
+  void Repaint(int test, double pixelRatio);                  // into the surface
+  QImage surface;
+  void DrawPeaks(QPainter& painter);  // over the surface
+
+  // Cursor: chart_cursor.cpp. Points are relative to the control.
+  void TrackCursor(const QPoint* pointer);  // null: the values under it may have changed
+  void SelectAt(QPoint point);
+
+  // Readouts at the cursor: chart_readout.cpp.
+  struct Readout {
+    QStringList headers;            // of one or two tests
+    std::vector<QStringList> rows;  // name, value; of two tests also the other value and the difference
+  };
+  Readout ReadoutTable() const;
+  QString ReadoutLine() const;
+  void DrawCursor(QPainter& painter, const QFont& font) const;
+  QRegion CursorRegion(const QFont& font) const;  // what DrawCursor covers
+
+  // The chart of a report: power and torque of all visible tests on common scales. chart_report.cpp.
+  void PrepareReport();
+  void EndReport();
+
+ private:
+  // One channel of one test, as it is drawn.
+  struct Curve {
+    DynoTest& test;
+    int number;
+    ChannelSeries& channel;
+    const ChannelSeries* x;  // on the X axis
+    int penWidth;
+    uint32_t colour;
+  };
+  struct DrawnTest {
+    int number;
+    bool selected;
+  };
+  // What lies under a point of the chart.
+  struct Sample {
+    int32_t position = 0;
+    float x = 0, y = 0;
+    int pixel = 0;  // of the curve
+  };
+
+  ChannelSeries* XChannel(DynoTest& test) const;
+  ChannelSeries* ScaleChannel(int key) const;
+  void ComputeXSpan();
+  ChannelSeries* UseScaleOf(int key);  // sets both maps
+  void UseVerticalScale(ChannelSeries& channel);
+  float UseXAxis();  // sets both maps, answers the step; 0 when there is no axis
+  float XValueAt(const DynoTest& test, const ChannelSeries* x, int32_t position) const;
+
+  bool IsShown(const ChannelSeries& channel) const;
+  uint32_t ChannelColour(const ChannelSeries& channel, int test) const;
+  uint32_t CurveColour(const ChannelSeries& channel, int test) const;
+  uint32_t GridLineColour() const;
+  QFont GridFont() const;
+  void SetPowerTorqueSides(bool inverted);
+  void NormaliseScalesQueue();
+
+  int PenWidth(bool thick) const;
+  ScaleLayout PlanScales();
+  void Layout(QPainter& painter, int test);
+  void DrawScale(QPainter& painter, const ScalePlace& place);
+  void DrawVerticalGrid(QPainter& painter);
+  void DrawXAxis(QPainter& painter, int test);
+  std::vector<DrawnTest> TestsInOrder() const;
+  std::vector<Curve> CurvesInOrder(const DrawnTest& test);
+  void DrawTest(QPainter& painter, const DrawnTest& test, int32_t start);
+  void DrawCurve(QPainter& painter, const Curve& curve, int32_t start);
+
+  // chart_marks.cpp
+  void TakeViewedPositions();
+  void DrawReferenceLine(QPainter& painter, const Curve& curve);
+  void DrawLossesDots(QPainter& painter, const Curve& curve);
+  void DrawAverages(QPainter& painter, const DrawnTest& test, int32_t start);
+  bool HasPeakMark(const Curve& curve) const;
+
+  // chart_report.cpp
+  struct Floors {
+    float power = 0, torque = 0;
+  };
+  Floors ReportFloors() const;
+  void AddReportChannel(int key);
+  const ChannelSeries* MergeReportChannel(DynoTest& test, int key, const Floors& floors);
+
+  // chart_cursor.cpp, chart_readout.cpp
+  Sample SampleAt(QPoint point, const DynoTest& test, int key);
+  bool IsComparing() const;
+  bool ShowsReadout() const;
+  QRect TableRect(const QFont& font, int rows) const;
+  QRect LineRect() const;
+
+  Engine& engine;
+  ChartCursor& cursor;
+  const Kind kind;
+  const int topMargin;  // where the marks of averages begin
+  DynoTest* bound;
+  std::unique_ptr<DynoTest> reportTest;
+  int selectedIndex = 0, selectedKey = 0;
+
+  int width = 0, height = 0, plotBottom = 0;
+  int plotLeft = 0, plotRight = 0, plotWidth = 0;
+  float xSpan = 10;
+  AxisMap xMap, yMap;
+
+  QPoint cursorPoint, cursorPoint2;  // on the curves of the selected and the compared test
+  bool cursorValid = false, cursorValid2 = false;
+};
+
+}  // namespace engine

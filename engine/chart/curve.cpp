@@ -1,0 +1,90 @@
+#include "engine/chart/curve.h"
+
+#include <QLineF>
+#include <QPainter>
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace engine {
+
+namespace {
+
+std::vector<QPointF> ColumnExtremes(const std::vector<QPointF>& points, double pixel) {
+  std::vector<QPointF> reduced;
+  reduced.reserve(points.size());
+  for (size_t begin = 0, end; begin < points.size(); begin = end) {
+    const double column = std::floor(points[begin].x() / pixel);
+    size_t low = begin, high = begin;
+    for (end = begin + 1; end < points.size() && std::floor(points[end].x() / pixel) == column; ++end) {
+      if (points[end].y() < points[low].y()) low = end;
+      if (points[end].y() > points[high].y()) high = end;
+    }
+    size_t previous = points.size();
+    for (const size_t index : {begin, std::min(low, high), std::max(low, high), end - 1}) {
+      if (index != previous) reduced.push_back(points[index]);
+      previous = index;
+    }
+  }
+  return reduced;
+}
+
+// Leaves out points that lie on the straight line between their neighbours, but for a part of a pixel: from the last
+// kept point on it narrows the slopes at which a line still passes all points since.
+std::vector<QPointF> WithoutStraights(const std::vector<QPointF>& points, double tolerance) {
+  if (points.size() < 3) return points;
+  constexpr double any = std::numeric_limits<double>::infinity();
+  std::vector<QPointF> kept{points[0]};
+  double lowest = -any, highest = any;
+  for (size_t i = 1; i < points.size(); ++i) {
+    QPointF way = points[i] - kept.back();
+    if (i > 1 && points[i - 1] != kept.back() &&
+        !(way.x() > 0 && way.y() >= lowest * way.x() && way.y() <= highest * way.x())) {
+      kept.push_back(points[i - 1]);
+      lowest = -any;
+      highest = any;
+      way = points[i] - kept.back();
+    }
+    if (way.x() > 0) {
+      lowest = std::max(lowest, (way.y() - tolerance) / way.x());
+      highest = std::min(highest, (way.y() + tolerance) / way.x());
+    } else {  // upright or backwards: the next point starts anew
+      lowest = any;
+      highest = -any;
+    }
+  }
+  kept.push_back(points.back());
+  return kept;
+}
+
+}  // namespace
+
+std::vector<QPointF> ReduceCurve(const std::vector<QPointF>& points, double pixel) {
+  return WithoutStraights(ColumnExtremes(points, pixel), 0.15 * pixel);
+}
+
+double PixelScale(const QPainter& painter) {
+  const QTransform transform = painter.combinedTransform();
+  return std::hypot(transform.m11(), transform.m12());
+}
+
+// Wide lines cost a fraction when each segment is drawn for itself. They overlap a little, else the joints look pale.
+void DrawCurveLine(QPainter& painter, const std::vector<QPointF>& points) {
+  const double width = painter.pen().widthF();
+  if (width * PixelScale(painter) <= 1 || painter.pen().style() != Qt::SolidLine || points.size() < 2) {
+    painter.drawPolyline(points.data(), static_cast<int>(points.size()));
+    return;
+  }
+  std::vector<QLineF> segments;
+  segments.reserve(points.size());
+  for (size_t i = 1; i < points.size(); ++i) {
+    const QPointF way = points[i] - points[i - 1];
+    const double length = std::hypot(way.x(), way.y());
+    if (length == 0) continue;
+    const QPointF overlap = way * (std::min(width / 2, 0.3 * length) / length);
+    segments.emplace_back(points[i - 1] - overlap, points[i] + overlap);
+  }
+  painter.drawLines(segments.data(), static_cast<int>(segments.size()));
+}
+
+}  // namespace engine

@@ -1,0 +1,300 @@
+#include "engine/qview41.h"
+
+#include <QMessageBox>
+#include <QMouseEvent>
+#include <QPaintEvent>
+#include <QPainter>
+#include <QScopedValueRollback>
+#include <algorithm>
+
+#include "engine/chart/colours.h"
+#include "engine/dyno_test.h"
+#include "engine/engine.h"
+#include "engine/qview41_state.h"
+#include "engine/trace.h"
+#include "platform/forms/form.h"
+#include "platform/text.h"
+
+namespace engine {
+
+using namespace shared;
+
+namespace {
+
+constexpr int tickTime = 15;  // ms
+constexpr int splitterHeight = 5;
+constexpr int clickReach = 4;  // a hand that moves less clicks
+constexpr uint32_t splitterColour = 0x806060;
+
+int ButtonBits(Qt::MouseButtons buttons) {
+  return (buttons & Qt::LeftButton ? 1 : 0) | (buttons & Qt::RightButton ? 2 : 0) |
+         (buttons & Qt::MiddleButton ? 4 : 0);
+}
+
+}  // namespace
+
+ChartView& QVView41::State::View(int view) {
+  return view == VI_REPORT ? report : view == VI_BOTTOM ? bottom : view == VI_SIMUL ? simulation : main;
+}
+
+QVView41::QVView41(QWidget* parent)
+    : QWidget(parent), core(std::make_unique<Engine>()), state(std::make_unique<State>(*core)) {
+  state->font = QFont("Arial");
+  state->font.setPixelSize(11);
+  state->main.options.verticalPosition = 1;
+  setAttribute(Qt::WA_OpaquePaintEvent);
+  setMouseTracking(true);
+  setFocusPolicy(Qt::StrongFocus);
+
+  connect(core.get(), &Engine::OnDataFrame, this, &QVView41::OnDataFrame);
+  connect(core.get(), &Engine::OnCommand, this, &QVView41::OnCommand);
+  connect(core.get(), &Engine::OnString, this, &QVView41::OnString);
+  connect(core.get(), &Engine::OnRecModeChanged, this, &QVView41::OnRecModeChanged);
+  connect(core.get(), &Engine::OnConnected, this, &QVView41::OnConnected);
+  connect(core.get(), &Engine::OnDisconnected, this, &QVView41::OnDisconnected);
+  connect(core.get(), &Engine::OnExtConfig, this, &QVView41::OnExtConfig);
+  connect(core.get(), &Engine::OnConfigOK, this, &QVView41::OnConfigOK);
+  connect(core.get(), &Engine::OnConfigNOK, this, &QVView41::OnConfigNOK);
+  connect(core.get(), &Engine::RedrawNeeded, this, &QVView41::Redraw);
+  // Shown when the events that led to it are over.
+  connect(
+      core.get(), &Engine::Warning, this,
+      [this](const QString& text) { QMessageBox::warning(window(), "QVVIEW41.OCX", text); }, Qt::QueuedConnection);
+
+  state->tick.setTimerType(Qt::PreciseTimer);
+  state->tick.setInterval(tickTime);
+  connect(&state->tick, &QTimer::timeout, this, [this] {
+    state->tick.start();  // so that the tick also runs inside handlers that wait for the unit
+    core->Tick();
+  });
+  ScaleAdjust();
+}
+
+QVView41::~QVView41() {
+  state->tick.stop();
+  core->disconnect(this);
+}
+
+void QVView41::Redraw() {
+  state->dirty = true;
+  update();
+}
+
+bool QVView41::HasBottomChart() const {
+  return !core->options.ChGroupFilter2.isEmpty();
+}
+
+ChartView& QVView41::ChartAt(int y) const {
+  return HasBottomChart() && y >= state->bottom.top ? state->bottom : state->main;
+}
+
+// The charts keep their scales in the same channels: the one that needs them takes them back first.
+ChartView& QVView41::Scaled(ChartView& view) const {
+  if (state->scaled != &view) view.AdjustScales();
+  state->scaled = &view;
+  return view;
+}
+
+void QVView41::RenderCharts() {
+  State& s = *state;
+  const EngineOptions& host = core->options;
+  const bool two = HasBottomChart();
+  if (!two) s.splitter = 0;
+  if (two && s.splitter == 0) s.splitter = height() / 2;
+  const int mainHeight = two ? std::clamp(s.splitter, 10, std::max(height() - 20, 10)) : height();
+
+  ChartOptions& main = s.main.options;
+  ChartOptions& bottom = s.bottom.options;
+  main.background = static_cast<uint32_t>(platform::ColourNumber(ToColor(s.backColour)));  // may be a system colour
+  // On a screen with very many pixels all is drawn larger.
+  main.pixelFactor = bottom.pixelFactor = std::clamp(std::min(width() / 1600, height() / 900), 1, 4);
+  main.filter = platform::ToBytes(host.ChGroupFilter1);
+  s.main.Resize(width(), mainHeight);
+  s.main.AdjustScales();
+  const ChartRange& range = core->Live().chartRange;
+  if (main.graphMode <= GM_MODE_RPM) {
+    main.xOrigin = main.graphMode == GM_MODE_TIME ? 0 : main.graphMode == GM_MODE_SPEED ? range.minSpeed : range.minRpm;
+  }
+  main.xOrigin += s.scrollX * s.main.XSpan();
+  main.verticalPosition = 1 - s.scrollY;
+
+  if (two) {
+    bottom.background = main.background;
+    bottom.filter = platform::ToBytes(host.ChGroupFilter2);
+    bottom.graphMode = main.graphMode;
+    bottom.xCaption = main.xCaption;
+    bottom.xOrigin = main.xOrigin;
+    bottom.zoomX = main.zoomX;
+    bottom.verticalFill = main.verticalFill;
+    bottom.autoScale = main.autoScale;
+    bottom.hideNegative = main.hideNegative;
+    bottom.verticalPosition = 1 - s.bottomScrollY;
+    s.bottom.top = mainHeight + splitterHeight;
+    s.bottom.Resize(width(), std::max(height() - s.bottom.top, 1));
+    // Both plots begin and end at the same pixels.
+    const auto [mainLeft, mainRight] = s.main.ScaleRoom();
+    const auto [bottomLeft, bottomRight] = s.bottom.ScaleRoom();
+    s.main.leftRoom = s.bottom.leftRoom = std::max(mainLeft, bottomLeft);
+    s.main.rightRoom = s.bottom.rightRoom = std::max(mainRight, bottomRight);
+  } else {
+    s.main.leftRoom = s.main.rightRoom = 0;
+    s.tracked = &s.main;
+  }
+  s.main.Repaint(host.TestSelCUR, devicePixelRatioF());
+  s.scaled = &s.main;
+  if (two) Scaled(s.bottom).Repaint(host.TestSelCUR, devicePixelRatioF());
+  s.dirty = false;
+}
+
+void QVView41::paintEvent(QPaintEvent* event) {
+  State& s = *state;
+  if (s.painting) {
+    qCDebug(trace, "semaforo");
+    return;
+  }
+  const QScopedValueRollback guard(s.painting, true);
+  if (!s.tick.isActive()) s.tick.start();
+  const QSize size = (QSizeF(this->size()) * devicePixelRatioF()).toSize();
+  if (s.dirty || s.renderedSize != size || event->region() == QRegion(rect())) {
+    RenderCharts();
+    s.renderedSize = size;
+    TrackCursor(nullptr);
+  }
+
+  QPainter painter(this);
+  const auto show = [&](ChartView& view) {
+    painter.drawImage(QPoint(0, view.top), view.surface);
+    painter.save();
+    painter.setClipRect(0, view.top, width(), view.Height());
+    painter.translate(0, view.top);
+    Scaled(view).DrawPeaks(painter);
+    painter.restore();
+  };
+  show(s.main);
+  if (HasBottomChart()) {
+    show(s.bottom);
+    painter.fillRect(0, s.main.Height(), width(), splitterHeight, ToColor(splitterColour));
+  }
+  Scaled(*s.tracked).DrawCursor(painter, ReadoutFont());
+}
+
+QFont QVView41::ReadoutFont() const {
+  QFont font = state->font;
+  font.setPixelSize(QFontInfo(font).pixelSize() * state->main.options.pixelFactor);
+  return font;
+}
+
+void QVView41::TrackCursor(const QPoint* pointer) {
+  State& s = *state;
+  if (pointer) s.tracked = &ChartAt(pointer->y());
+  Scaled(*s.tracked).TrackCursor(pointer);
+  const QRegion region = s.tracked->CursorRegion(ReadoutFont());
+  if (pointer) update(region + s.cursorRegion);
+  s.cursorRegion = region;
+}
+
+// Keeps the selected and the compared test apart, and both among the visible ones.
+void QVView41::ReconcileComparison() {
+  EngineOptions& host = core->options;
+  const int count = static_cast<int>(core->stored.size());
+  if (!host.TestComparison) return;
+  const auto isHidden = [&](int test) { return test >= 0 && test < count && !core->stored[test]->header.visible; };
+  if (isHidden(host.TestSelCUR)) host.TestSelCUR = -1;
+  if (host.TestSelCUR < 0 && host.TestSelCUR2 >= 0) host.TestSelCUR = host.TestSelCUR2;
+  if (host.TestSelCUR == host.TestSelCUR2 || isHidden(host.TestSelCUR2)) host.TestSelCUR2 = -1;
+  if (host.TestSelCUR2 >= 0) return;
+  int other = 0;
+  while (other < count && (isHidden(other) || other == host.TestSelCUR)) ++other;
+  host.TestSelCUR2 = static_cast<int16_t>(other < count ? other : -1);
+}
+
+void QVView41::mouseMoveEvent(QMouseEvent* event) {
+  State& s = *state;
+  EngineOptions& host = core->options;
+  if (host.running || host.BlockTracking) return;
+  ReconcileComparison();
+  const QPoint point = event->position().toPoint(), way = point - s.lastPoint;
+  const bool left = event->buttons() & Qt::LeftButton;
+
+  if (s.splitting) {
+    s.splitter = std::clamp(s.splitter + way.y(), 10, std::max(height() - 20, 10));
+    s.lastPoint = point;
+    Redraw();
+    return;
+  }
+  const bool onSplitter = s.splitter > 0 && point.y() > s.splitter && point.y() < s.splitter + 10;
+  if (onSplitter) {
+    setCursor(Qt::SplitVCursor);
+  } else if (cursor().shape() == Qt::SplitVCursor) {
+    unsetCursor();
+  }
+  if (left && !s.dragging) {
+    s.dragging = true;
+    s.lastPoint = point;
+    return;
+  }
+
+  TrackCursor(&point);
+  const bool scrolls = event->buttons() || event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
+  if (scrolls && !host.BlockScroll) {
+    ChartView& view = *s.tracked;
+    const float lowest = host.Mode == GM_MODE_TIME && view.XSpan() > 0 ? -1 / view.XSpan() : 0;
+    s.scrollX = std::clamp(s.scrollX - way.x() / (std::max(view.PlotWidth(), 1) * view.options.zoomX), lowest, 1.0f);
+    float& vertical = &view == &s.bottom ? s.bottomScrollY : s.scrollY;
+    vertical -= way.y() / (std::max(view.Height(), 1) * std::max(view.options.verticalFill, 0.1f));
+    s.scrollY = std::clamp(s.scrollY, -1.0f, 1.0f);
+    s.bottomScrollY = std::clamp(s.bottomScrollY, -1.0f, 1.0f);
+    Redraw();
+  }
+  s.lastPoint = point;
+  Q_EMIT MouseMove(ButtonBits(event->buttons()), platform::ShiftBits(event->modifiers()), point.x(), point.y());
+}
+
+void QVView41::mousePressEvent(QMouseEvent* event) {
+  State& s = *state;
+  const QPoint point = event->position().toPoint();
+  if (event->button() == Qt::LeftButton) {
+    s.dragging = false;
+    s.pressPoint = s.lastPoint = point;
+    s.splitting = s.splitter > 0 && point.y() > s.splitter && point.y() < s.splitter + 10;
+  }
+  Q_EMIT MouseDown(ButtonBits(event->button()), platform::ShiftBits(event->modifiers()), point.x(), point.y());
+}
+
+void QVView41::mouseReleaseEvent(QMouseEvent* event) {
+  State& s = *state;
+  const QPoint point = event->position().toPoint();
+  if (event->button() == Qt::LeftButton) {
+    const bool click = (point - s.pressPoint).manhattanLength() <= clickReach && !s.splitting;
+    if (click && !core->options.running && !core->options.BlockTracking) Scaled(ChartAt(point.y())).SelectAt(point);
+    if (click || !s.dragging) Redraw();
+    s.dragging = s.splitting = false;
+  }
+  Q_EMIT MouseUp(ButtonBits(event->button()), platform::ShiftBits(event->modifiers()), point.x(), point.y());
+}
+
+void QVView41::mouseDoubleClickEvent(QMouseEvent*) {
+  Q_EMIT DblClick();
+}
+
+// What lies under the pointer stays there.
+void QVView41::wheelEvent(QWheelEvent* event) {
+  State& s = *state;
+  if (!core->options.BlockScroll) {
+    const float before = zoomX(),
+                place = std::clamp<float>(
+                    (event->position().x() - s.main.PlotLeft()) / std::max(s.main.PlotWidth() - 15, 1), 0, 1);
+    zoomX(before * (event->angleDelta().y() > 0 ? 0.8f : 1.2f));
+    if (zoomX() > 1)
+      s.scrollX = std::clamp(s.scrollX + place * (1 / before - 1 / zoomX()), std::min(s.scrollX, 0.0f), 1.0f);
+  }
+  event->ignore();
+}
+
+void QVView41::keyPressEvent(QKeyEvent* event) {
+  int key = platform::KeyCode(*event);
+  Q_EMIT KeyDown(key, platform::ShiftBits(event->modifiers()));
+  if (key != 0) QWidget::keyPressEvent(event);
+}
+
+}  // namespace engine
