@@ -47,8 +47,10 @@ void UnitTransport::PortClose() {
     socket.reset();
   }
   if (serial) {
-    if (serial->isOpen()) serial->flush();
-    platform::Pause(0.01);  // the last command still leaves the port's own buffer
+    if (serial->isOpen()) {
+      serial->flush();
+      platform::Pause(0.01);  // the last command still leaves the port's own buffer
+    }
     serial->disconnect();
     serial.reset();
   }
@@ -82,8 +84,7 @@ bool UnitTransport::OpenSerial(int port) {
   opened->clear();
   // A device that was unplugged would report it for ever.
   QObject::connect(opened.get(), &QSerialPort::errorOccurred, opened.get(), [port = opened.get()](auto error) {
-    const bool isGone = error == QSerialPort::ResourceError || error == QSerialPort::ReadError;
-    if (isGone) QTimer::singleShot(0, port, [port] { port->close(); });
+    if (error == QSerialPort::ResourceError) QTimer::singleShot(0, port, [port] { port->close(); });
   });
   serial = std::move(opened);
   return true;

@@ -49,8 +49,9 @@ static QString PopField(QString& line) {
   return field;
 }
 
-std::vector<SettingsLine> SettingsLines(const QString& text) {
-  std::vector<SettingsLine> lines;
+static void Import(const QString& text) {
+  imported.emplace();
+  QString report;
   // A line feed alone ends no line: some values hold them.
   for (qsizetype start = 0; start < text.size();) {
     qsizetype end = text.indexOf('\r', start);
@@ -59,20 +60,11 @@ std::vector<SettingsLine> SettingsLines(const QString& text) {
     start = end + (text.mid(end, 2) == "\r\n" ? 2 : 1);
     PopField(value);
     const QString section = PopField(value), key = PopField(value);
-    lines.push_back({section, key, value});
-  }
-  return lines;
-}
-
-static void Import(const QString& text) {
-  imported.emplace();
-  QString report;
-  for (const SettingsLine& line : SettingsLines(text)) {
-    const platform::Name name = LookupName(line.section, line.key);
+    const platform::Name name = LookupName(section, key);
     if (imported->contains(name)) {
-      report += line.key + ": it is there twice, the first value counts\r\n";
+      report += key + ": it is there twice, the first value counts\r\n";
     } else {
-      imported->insert(name, line.value);
+      imported->insert(name, value);
     }
   }
   if (!report.isEmpty()) ShowMessage(report);

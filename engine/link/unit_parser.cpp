@@ -63,10 +63,26 @@ void UnitParser::Put(uint8_t byte) {
 
 UnitMessage UnitParser::Next() {
   while (read < input.size()) {
-    UnitMessage message = Take(input[read++]);
+    const uint8_t byte = input[read++];
+    if (IsIntroduction(byte)) continue;
+    if (lost && byte != frameStart) continue;
+    lost = false;
+    UnitMessage message = Take(byte);
     if (message.kind != UnitMessage::None) return message;
   }
   return {};
+}
+
+// A unit that was sending frames when the connection was made is not understood until it tells its model. That line is
+// heard wherever it comes.
+bool UnitParser::IsIntroduction(uint8_t byte) {
+  lastBytes = lastBytes << 8 | byte;
+  if (unit.model != 0 || lastBytes != 0x2551562D) return false;
+  lost = false;
+  BecomeIdle();
+  state = State::Text;
+  item = "%QV-";
+  return true;
 }
 
 UnitMessage UnitParser::Take(uint8_t byte) {
@@ -92,33 +108,26 @@ UnitMessage UnitParser::Take(uint8_t byte) {
 }
 
 UnitMessage UnitParser::TakeFirst(uint8_t byte) {
-  switch (byte) {
-    case frameStart:
-      state = State::Frame;
-      start = read - 1;
-      check = frameStart;
-      records.clear();
-      return {};
-    case frameEnd:
-      state = State::FrameCheck;
-      return {};
-    case '#':
-    case '$':
-    case '%':
-    case '(':
-      // None of these stands in a frame: its records were cut somewhere.
-      if (NextStart() != none) return Fail({.kind = UnitMessage::Frame, .good = false});
-      if (byte == '(') check = byte;
-      state = byte == '#' ? State::Hashes : byte == '(' ? State::Reply : State::Text;
-      item = static_cast<char>(byte);
-      return {};
-  }
-  if (byte >= firstChannel) {
+  const bool beginsText = byte == '#' || byte == '$' || byte == '%', beginsReply = byte == '(';
+  if (byte == frameStart) {
+    if (!records.empty()) return Fail(UnitMessage::Frame);
+    state = State::Frame;
+    start = read - 1;
+    check = frameStart;
+  } else if (byte == frameEnd) {
+    state = State::FrameCheck;
+  } else if (byte >= firstChannel && !beginsText && !beginsReply) {
     item = static_cast<char>(byte);
-  } else if (byte < 10 && unit.SendsBlocks()) {
+  } else if (byte < 10 && unit.SendsBlocks() && records.empty()) {
     state = State::Block;
     block = read - 1;
     if (start == none) start = block;
+  } else if (state == State::Frame) {
+    return Fail(UnitMessage::Frame);  // nothing else stands among its records: some were cut
+  } else if (beginsText || beginsReply) {
+    state = byte == '#' ? State::Hashes : beginsText ? State::Text : State::Reply;
+    item = static_cast<char>(byte);
+    if (beginsReply) check = byte;
   }
   return {};
 }
@@ -134,9 +143,10 @@ UnitMessage UnitParser::TakeRecord(uint8_t byte) {
   const uint8_t error = hasCheck ? bytes[0] ^ bytes[1] ^ bytes[2] ^ bytes[3] : 0;
   item.clear();
   readsBlocks = false;
+  if (record.key == shared::CH_ROLLER_M && unit.SendsBareRecords()) BecomeIdle();  // what looked like a frame was none
   if (state == State::Frame) {
     records.push_back(record);
-    if (records.size() > mostRecords) return Fail({.kind = UnitMessage::Frame, .good = false});
+    if (records.size() > mostRecords) return Fail(UnitMessage::Frame);
     return {};
   }
   check ^= error;
@@ -145,12 +155,9 @@ UnitMessage UnitParser::TakeRecord(uint8_t byte) {
 }
 
 UnitMessage UnitParser::EndFrame() {
-  const bool good = check == 0;
-  UnitMessage message{.kind = UnitMessage::Frame, .good = good, .records = std::exchange(records, {})};
-  // In a damaged frame any record may look like a parameter.
-  const auto end = good || message.records.empty() ? message.records.end() : message.records.begin() + 1;
-  if (std::any_of(message.records.begin(), end, IsOfTransfer)) message.kind = UnitMessage::Transfer;
-  if (!good) return Fail(std::move(message));
+  if (check != 0) return Fail(UnitMessage::Frame);
+  UnitMessage message{.kind = UnitMessage::Frame, .records = std::exchange(records, {})};
+  if (std::any_of(message.records.begin(), message.records.end(), IsOfTransfer)) message.kind = UnitMessage::Transfer;
   BecomeIdle();
   return message;
 }
@@ -162,7 +169,7 @@ UnitMessage UnitParser::TakeBlock(uint8_t byte) {
   const uint8_t* bytes = &input[block];
   const size_t dataEnd = 2 + 16 * bytes[0];
   if (length == 2 && (byte == 0 || byte > lastBlockChannel)) {
-    if (NextStart() != none) return Fail({});
+    if (start != block || byte == frameStart) return Fail(UnitMessage::Block);
     BecomeIdle();
     state = State::SkipOne;
     return {};
@@ -173,15 +180,14 @@ UnitMessage UnitParser::TakeBlock(uint8_t byte) {
   const uint8_t first = frameStart;  // counts whether it was sent or not
   crc.Update({&first, 1});
   crc.Update({bytes, static_cast<qsizetype>(dataEnd)});
-  UnitMessage message{.kind = UnitMessage::Block, .good = crc.Value() == Word(bytes + dataEnd) && byte == frameEnd};
-  if (!message.good) return Fail(std::move(message));
+  if (crc.Value() != Word(bytes + dataEnd) || byte != frameEnd) return Fail(UnitMessage::Block);
+  UnitMessage message{.kind = UnitMessage::Block};
   uint8_t key = bytes[1];
   for (size_t i = 2; i < dataEnd; i += 2) {
     message.records.push_back({key, Word(bytes + i)});
     if (++key == shared::CH_CALC_HP1) key = shared::CH_ROLLER_M;  // between them lies what the engine computes
   }
   BecomeIdle();
-  check = 0;
   return message;
 }
 
@@ -189,7 +195,6 @@ UnitMessage UnitParser::TakeText(uint8_t byte) {
   if (state == State::Hashes) {
     if (byte != '#') return EndText();
   } else if (byte == frameStart) {  // no line has this byte: it was none, or was cut
-    if (start != none) return Fail({.kind = UnitMessage::Frame, .good = false});
     BecomeIdle();
     return TakeFirst(byte);
   } else if (byte == '#') {
@@ -206,46 +211,41 @@ UnitMessage UnitParser::EndText() {
   // A press of the remote start button; older units do not send its length reliably.
   if (state == State::Hashes && unit.model != 2 && unit.model <= 4) message.text = "###";
   BecomeIdle();
-  check = 0;
   return message;
 }
 
 UnitMessage UnitParser::TakeReply(uint8_t byte) {
   item += static_cast<char>(byte);
   if (item.size() < ReplyLength(static_cast<uint8_t>(item[1]))) return {};
-  UnitMessage message{.kind = UnitMessage::Reply, .text = QByteArray::fromStdString(item)};
-  const bool good = check == 0;
-  if (!good && start != none) return Fail({.kind = UnitMessage::Frame, .good = false});
+  UnitMessage message;
+  if (check == 0) message = {.kind = UnitMessage::Reply, .text = QByteArray::fromStdString(item)};
   BecomeIdle();
-  check = 0;
-  return good ? message : UnitMessage();
+  return message;
 }
 
-// The next frame start among the bytes that the present frame has taken.
-size_t UnitParser::NextStart() const {
-  if (start == none) return none;
-  const auto end = input.begin() + static_cast<ptrdiff_t>(read);
-  const auto found = std::find(input.begin() + static_cast<ptrdiff_t>(start) + 1, end, frameStart);
-  return found == end ? none : static_cast<size_t>(found - input.begin());
-}
-
-UnitMessage UnitParser::Fail(UnitMessage report) {
-  const size_t next = NextStart();
+// A damaged frame counts once, whatever looks like a frame within it. What follows it is not believed before the next
+// frame starts, which may be among the bytes that it has taken.
+UnitMessage UnitParser::Fail(UnitMessage::Kind kind) {
+  // In a damaged frame any record may look like a parameter, so only the first one tells.
+  if (kind == UnitMessage::Frame && !records.empty() && IsOfTransfer(records[0])) kind = UnitMessage::Transfer;
   const bool counted = start != none && start < failedUpTo;
   failedUpTo = std::max(failedUpTo, read);
-  if (next != none) read = next;
+  lost = start != none && !unit.SendsBareRecords();
+  if (lost) read = start + 1;
   BecomeIdle();
-  check = 0;
-  return counted ? UnitMessage() : std::move(report);
+  return counted ? UnitMessage() : UnitMessage{.kind = kind, .good = false};
 }
 
 void UnitParser::BecomeIdle() {
   state = State::Idle;
   start = none;
+  check = 0;
   item.clear();
+  records.clear();
 }
 
 void UnitParser::DropPartial() {
+  lost = false;
   if (state == State::Idle || state == State::Frame) {
     item.clear();
   } else if (state == State::Reply || state == State::Block) {

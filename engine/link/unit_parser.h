@@ -50,6 +50,7 @@ class UnitParser {
  private:
   enum class State { Idle, Frame, FrameCheck, Block, SkipOne, Text, Hashes, Reply };
 
+  bool IsIntroduction(uint8_t byte);
   UnitMessage Take(uint8_t byte);
   UnitMessage TakeFirst(uint8_t byte);
   UnitMessage TakeRecord(uint8_t byte);
@@ -58,8 +59,7 @@ class UnitParser {
   UnitMessage TakeReply(uint8_t byte);
   UnitMessage EndFrame();
   UnitMessage EndText();
-  UnitMessage Fail(UnitMessage report);
-  size_t NextStart() const;
+  UnitMessage Fail(UnitMessage::Kind kind);
   void BecomeIdle();
 
   const UnitIdentity& unit;
@@ -67,6 +67,7 @@ class UnitParser {
   uint8_t check = 0;                // all bytes of the frame, exclusive-or
   std::string item;                 // the record, line or reply that is coming in
   std::vector<UnitRecord> records;  // of the frame that is coming in
+  uint32_t lastBytes = 0;
   bool readsBlocks = false;
 
   // The bytes are kept from the start of a frame on: one that turns out damaged may have swallowed the start of the
@@ -77,6 +78,7 @@ class UnitParser {
   size_t start = none;    // of the frame
   size_t block = 0;       // of the block in it
   size_t failedUpTo = 0;  // what starts before this was counted as one damaged frame
+  bool lost = false;      // looking for the next frame start
 };
 
 }  // namespace engine

@@ -1,0 +1,237 @@
+#include "engine/daq_link.h"
+
+#include <gmock/gmock.h>
+
+#include "engine/channel_series.h"
+#include "engine/dyno_test.h"
+#include "engine/engine.h"
+#include "engine/unit_param_store.h"
+#include "platform/clock.h"
+#include "shared/channel_keys.h"
+#include "shared/config_exchange.h"
+#include "shared/rec_ctrl.h"
+#include "shared/unit_commands.h"
+#include "virtualbench/bench/frames.h"
+
+using namespace engine;
+using namespace shared;
+using testing::ElementsAre;
+
+namespace {
+
+class LinkTest : public testing::Test {
+ protected:
+  LinkTest() {
+    Feed("%QV-6\r%V-7\r");
+    while (!engine.link->GetCommsString().isEmpty()) {
+    }
+  }
+
+  void Feed(QByteArrayView bytes) {
+    for (const char byte : bytes) link.Receive(static_cast<uint8_t>(byte));
+  }
+
+  void FeedFrame() { Feed(virtualbench::BlockFrame(raw)); }
+
+  void FeedEcho(int key, uint16_t value) {
+    QByteArray echo;
+    virtualbench::AppendRecord(echo, key, value);
+    Feed(echo + static_cast<char>(virtualbench::Xor(echo)));
+  }
+
+  Engine engine;
+  DaqLink& link = *engine.link;
+  virtualbench::RawChannels raw{};
+};
+
+TEST_F(LinkTest, TurnsRawValuesIntoLiveOnes) {
+  engine.Live().ChannelOf(CH_ANA3)->userScale = 2;
+  engine.Live().ChannelOf(CH_ANA3)->maxv = 0;
+  raw[CH_ENGINE] = 3000;
+  raw[CH_ROLLER_M] = 2000;  // in half turns per minute
+  raw[CH_TERMO1] = 8500;    // in tenths
+  raw[CH_TERMO1 + 1] = static_cast<uint16_t>(-55);
+  raw[CH_ANA3] = 32767;
+  raw[CH_COUNT1] = 40000;  // above what the channel allows
+  FeedFrame();
+  EXPECT_FLOAT_EQ(link.LiveValue(CH_ENGINE), 3000);
+  EXPECT_FLOAT_EQ(link.LiveValue(CH_ROLLER_M), 1000);
+  EXPECT_FLOAT_EQ(link.LiveValue(CH_TERMO1), 850);
+  EXPECT_FLOAT_EQ(link.LiveValue(CH_TERMO1 + 1), -5.5f);
+  EXPECT_FLOAT_EQ(link.LiveValue(CH_ANA3), 10);
+  EXPECT_FLOAT_EQ(link.LiveValue(CH_COUNT1), 1023);
+  EXPECT_EQ(link.RawValue(CH_ENGINE), 3000);
+}
+
+// Twenty pulses of a wheel with 60 teeth in 20 ms are 1000 turns per minute.
+TEST_F(LinkTest, ComputesRollerSpeedsFromTheIntervalCounters) {
+  const auto count = [&](int roller, int pulses, double seconds) {
+    const int period = static_cast<int>(seconds * 921600);
+    raw[CH_INT1_LO + 2 * roller] = static_cast<uint16_t>(period);
+    raw[CH_INT1_HI + 2 * roller] = static_cast<uint16_t>(pulses << 8 | period >> 16);
+    raw[CH_INTERP0_DT] = raw[CH_INT1_LO];  // those of roller 1 come twice
+    raw[CH_INTERP0_PUL] = raw[CH_INT1_HI];
+  };
+  link.RecCtrl(CTRL_roller_teeth, 60);
+  link.RecCtrl(CTRL_interpolation, 1);
+  engine.Live().header.rollers_array = 0x1011;  // sum, rollers 1 and 3
+  engine.Live().header.diameter[0] = 318.31f;   // a metre around
+  raw[CH_ROLLER_M] = 1;  // the unit's own value, not used here
+  count(0, 20, 0.02);
+  count(1, 20, 0.02);
+  count(2, 40, 0.02);
+  FeedFrame();
+  EXPECT_NEAR(link.LiveValue(CH_ROLLER1), 1000, 0.1);
+  EXPECT_EQ(link.LiveValue(CH_ROLLER1 + 1), 0);
+  EXPECT_NEAR(link.LiveValue(CH_ROLLER1 + 2), 2000, 0.1);
+  EXPECT_NEAR(link.LiveValue(CH_ROLLER_M), 1500, 0.1);
+  EXPECT_NEAR(link.RecCtrl(CTRL_Odometer), 1500 / 60. * 0.02, 0.001);
+  EXPECT_EQ(link.LiveValue(CH_ACCEL1), 0);
+
+  count(0, 21, 0.02);
+  FeedFrame();
+  EXPECT_GT(link.LiveValue(CH_ACCEL1), 0);
+
+  // Without pulses the speeds live on for a second.
+  count(0, 0, 0);
+  count(2, 0, 0);
+  for (int i = 0; i < 70; ++i) link.Tick();
+  FeedFrame();
+  EXPECT_EQ(link.LiveValue(CH_ROLLER_M), 0);
+}
+
+TEST_F(LinkTest, StoresEachFrameOnceAndRepeatsTheLastForADamagedOne) {
+  std::vector<int> positions;
+  QObject::connect(&engine, &Engine::OnDataFrame, [&](int position) { positions.push_back(position); });
+  const int first = engine.Live().posRecord;
+  raw[CH_ENGINE] = 1000;
+  FeedFrame();
+  QByteArray damaged = virtualbench::BlockFrame(raw);
+  damaged[20] = static_cast<char>(damaged[20] + 1);
+  Feed(damaged);
+  raw[CH_ENGINE] = 2000;
+  FeedFrame();
+  EXPECT_THAT(positions, ElementsAre(first, first + 1, first + 2));
+  const ChannelSeries& series = *engine.Live().ChannelOf(CH_ENGINE);
+  EXPECT_FLOAT_EQ(series.Raw(first + 1), 1000);
+  EXPECT_FLOAT_EQ(series.Raw(first + 2), 2000);
+  EXPECT_EQ(engine.Live().header.chk_errors, 1);
+}
+
+TEST_F(LinkTest, LetsValuesDieThatNobodySendsAgain) {
+  raw[CH_TERMO1] = 250;
+  raw[CH_ENGINE] = 900;
+  FeedFrame();
+  for (int i = 0; i < 69; ++i) link.Tick();
+  EXPECT_FLOAT_EQ(link.LiveValue(CH_TERMO1), 25);
+  link.Tick();
+  EXPECT_EQ(link.LiveValue(CH_TERMO1), 0);
+  EXPECT_EQ(link.RawValue(CH_TERMO1), 0);
+  EXPECT_FLOAT_EQ(link.LiveValue(CH_ENGINE), 900);  // some sources are slow
+  for (int i = 0; i < 110; ++i) link.Tick();
+  EXPECT_EQ(link.LiveValue(CH_ENGINE), 0);
+}
+
+TEST_F(LinkTest, TellsOfConnectionAndSilenceOnce) {
+  int connections = 0, losses = 0;
+  QObject::connect(&engine, &Engine::OnConnected, [&] {
+    ++connections;
+    Feed("%X");  // the program asks the unit, and steps the link until it has answered
+    link.Tick();
+  });
+  QObject::connect(&engine, &Engine::OnDisconnected, [&] {
+    ++losses;
+    link.Tick();
+  });
+  link.Tick();
+  link.Tick();
+  EXPECT_EQ(connections, 1);
+  for (int i = 0; i < 5; ++i) {
+    platform::SkipAhead(0.5);
+    link.Tick();
+  }
+  EXPECT_EQ(losses, 1);
+  EXPECT_FALSE(link.IsConnected());
+  Feed(QByteArray(3, 0));  // a line at rest
+  link.Tick();
+  EXPECT_EQ(connections, 1);
+  Feed("1");
+  link.Tick();
+  EXPECT_EQ(connections, 2);
+}
+
+// The program waits for the unit's next line while it handles one.
+TEST_F(LinkTest, LearnsTheModelThoughHandlersRunAhead) {
+  QStringList lines;
+  QByteArray rest = "%V-5\r";
+  QObject::connect(&engine, &Engine::OnString, [&] {
+    Feed(std::exchange(rest, {}));
+    for (QString line; !(line = link.GetCommsString()).isEmpty();) lines += line;
+  });
+  Feed("%QV-4\r");
+  EXPECT_EQ(lines, QStringList({"%QV-4", "%V-5"}));
+  EXPECT_EQ(link.RecCtrl(CTRL_qvx_device), 4);
+  EXPECT_EQ(link.RecCtrl(CTRL_vFW), 5);
+}
+
+TEST_F(LinkTest, KeepsEchoesInOrderUntilTheRingIsFull) {
+  int events = 0;
+  QObject::connect(&engine, &Engine::OnCommand, [&] { ++events; });
+  EXPECT_EQ(link.ReadCmdBuffer(0), -1);
+  for (uint16_t i = 0; i < 130; ++i) FeedEcho(CMD_PID_TARGET, i);
+  EXPECT_EQ(events, 127);
+  EXPECT_FLOAT_EQ(link.ReadCmdBuffer(0), 0);
+  EXPECT_FLOAT_EQ(link.ReadCmdBuffer(1), CMD_PID_TARGET);
+  EXPECT_FLOAT_EQ(link.ReadCmdBuffer(0), 0.5f);
+}
+
+TEST_F(LinkTest, TakesTheUnitsParameters) {
+  int good = 0, bad = 0;
+  QObject::connect(&engine, &Engine::OnConfigOK, [&] { ++good; });
+  QObject::connect(&engine, &Engine::OnConfigNOK, [&] { ++bad; });
+  QByteArray frame("\xFE");
+  virtualbench::AppendRecord(frame, CMD_CONFIG_ID, 77);
+  virtualbench::AppendRecord(frame, CMD_KP, 512);
+  frame.append('\xFF');
+  Feed(frame + static_cast<char>(virtualbench::Xor(frame) ^ 1));
+  EXPECT_EQ(bad, 1);
+  Feed(frame + static_cast<char>(virtualbench::Xor(frame)));
+  EXPECT_EQ(good, 1);
+  UnitParamStore& parameters = *engine.parameters;
+  EXPECT_EQ(parameters.ReadConfig(CFG_TEMP_VALUE, CMD_CONFIG_ID), 77);
+  EXPECT_EQ(parameters.ReadConfig(CFG_TEMP_VALUE, CMD_KP), 2);
+  EXPECT_EQ(parameters.ReadConfig(CFG_GET_IS_AVAIL, CMD_KP), 1);
+  EXPECT_EQ(parameters.ReadConfig(CFG_CURR_VALUE, CMD_KP), 0);
+  parameters.SetConfig(CFG_END_OF_FRAME_OK, 0, 0);
+  EXPECT_EQ(parameters.ReadConfig(CFG_CURR_VALUE, CMD_KP), 2);
+}
+
+TEST_F(LinkTest, ReadsValuesThatOtherLibrariesPublish) {
+  ValueSlot ecu, analogue;
+  link.SetSlot(CH_OBD_SPEED_KMH, &ecu);
+  link.SetSlot(CH_EXT_ANA_LAST + 1, &analogue);
+  ecu.Copy(80);
+  analogue.Copy(2);
+  link.Tick();
+  EXPECT_FLOAT_EQ(link.LiveValue(CH_OBD_SPEED_KMH), 80);
+  EXPECT_EQ(link.LiveValue(CH_EXT_ANA_LAST + 1), 0);  // counts only when it is new
+  analogue.Store(2);
+  link.Tick();
+  EXPECT_FLOAT_EQ(link.LiveValue(CH_EXT_ANA_LAST + 1), 2);
+  float value;
+  EXPECT_FALSE(analogue.TakeFresh(value));
+  ecu.Copy(0);
+  link.Tick();
+  EXPECT_EQ(link.LiveValue(CH_OBD_SPEED_KMH), 0);
+  EXPECT_EQ(link.Timeout(CH_OBD_SPEED_KMH), 0);
+}
+
+TEST_F(LinkTest, StandsStillWhileDataArePaused) {
+  raw[CH_TERMO1] = 250;
+  FeedFrame();
+  link.RecCtrl(CTRL_Pause_Data, 1);
+  for (int i = 0; i < 100; ++i) link.Tick();
+  EXPECT_FLOAT_EQ(link.LiveValue(CH_TERMO1), 25);
+}
+
+}  // namespace
