@@ -26,6 +26,10 @@ QString DataFolder() {
   return Folder(path);
 }
 
+QString HomeFolder() {
+  return qEnvironmentVariableIsEmpty("TORVANE_HOME") ? Folder(QDir::homePath()) : DataFolder();
+}
+
 QString FindPath(const QString& path) {
   const QString wanted = QDir::cleanPath(QString(path).replace('\\', '/'));
   if (wanted.isEmpty() || QFileInfo::exists(wanted)) return wanted;

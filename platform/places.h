@@ -12,6 +12,9 @@ QString ProgramFolder();
 // Where the program writes what is the user's own. TORVANE_HOME moves it.
 QString DataFolder();
 
+// Where the user keeps what he makes himself. TORVANE_HOME moves it too.
+QString HomeFolder();
+
 // A file by name: the user's own if there is one, else the program's; empty when there is neither.
 // Names are compared without case, and the name found on disk is the one returned.
 QString FindFile(const QString& name);

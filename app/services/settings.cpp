@@ -49,9 +49,8 @@ static QString PopField(QString& line) {
   return field;
 }
 
-static void Import(const QString& text) {
-  imported.emplace();
-  QString report;
+std::vector<SettingsLine> SettingsLines(const QString& text) {
+  std::vector<SettingsLine> lines;
   // A line feed alone ends no line: some values hold them.
   for (qsizetype start = 0; start < text.size();) {
     qsizetype end = text.indexOf('\r', start);
@@ -60,11 +59,20 @@ static void Import(const QString& text) {
     start = end + (text.mid(end, 2) == "\r\n" ? 2 : 1);
     PopField(value);
     const QString section = PopField(value), key = PopField(value);
-    const platform::Name name = LookupName(section, key);
+    lines.push_back({section, key, value});
+  }
+  return lines;
+}
+
+static void Import(const QString& text) {
+  imported.emplace();
+  QString report;
+  for (const SettingsLine& line : SettingsLines(text)) {
+    const platform::Name name = LookupName(line.section, line.key);
     if (imported->contains(name)) {
-      report += key + ": it is there twice, the first value counts\r\n";
+      report += line.key + ": it is there twice, the first value counts\r\n";
     } else {
-      imported->insert(name, value);
+      imported->insert(name, line.value);
     }
   }
   if (!report.isEmpty()) ShowMessage(report);

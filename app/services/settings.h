@@ -2,6 +2,7 @@
 
 #include <QString>
 #include <QVariant>
+#include <vector>
 
 #include "platform/settings_store.h"
 
@@ -25,6 +26,12 @@ void OpenSettingsFile(const QString& path, int mode);
 bool CloseSettingsFile();
 extern bool SettingsRedirected;  // may be cleared and set again around single calls, to reach the settings themselves
 extern QString SettingsFileName;
+
+// What such a file says, line by line.
+struct SettingsLine {
+  QString section, key, value;
+};
+std::vector<SettingsLine> SettingsLines(const QString& text);
 
 // The ten test files used last. A bare file name lies in TestFolder.
 void AddRecentFile(const QString& path);

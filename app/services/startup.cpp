@@ -14,7 +14,7 @@ namespace app {
 std::array<int16_t, 98> PrintColumns;
 
 QString VersionString() {
-  return "date: 9-NOV-2026 (4.1.85)";
+  return "date: " + ProgramDate + " (" + ProgramVersion + ')';
 }
 
 void CheckSingleInstance() {

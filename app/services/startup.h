@@ -8,7 +8,8 @@
 
 namespace app {
 
-QString VersionString();
+inline const QString ProgramVersion = QStringLiteral("4.1.85"), ProgramDate = QStringLiteral("9-NOV-2026");
+QString VersionString();  // both, for the user
 
 // Ends the program at once, with nothing saved, when it runs already and the settings allow one instance only.
 void CheckSingleInstance();

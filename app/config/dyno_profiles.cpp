@@ -1,0 +1,322 @@
+#include "app/config/dyno_profiles.h"
+
+#include "app/config/areas_above.h"
+#include "app/config/config_values.h"
+#include "app/config/connection.h"
+#include "app/config/drive_mode.h"
+#include "app/config/number_text.h"
+#include "app/config/settings_catalogue.h"
+#include "app/config/unit_parameters.h"
+#include "app/services/services.h"
+#include "shared/bench.h"
+#include "shared/chart_options.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace shared;
+
+constexpr int rollers = 4;
+
+static QString SectionName(int number) {
+  return "dyno" + QString::number(number);
+}
+static int SelectedProfile() {
+  return std::max<int>(Config.SelectedDyno, 1);
+}
+
+// Of maps and losses. In a settings file number 0 is the profile that stands there alone, as -1 is everywhere.
+static QString SectionOf(int profile) {
+  if (profile < 1 && profile != -1 && !SettingsRedirected) profile = SelectedProfile();
+  return SectionName(std::max(profile, 0));
+}
+
+// Left to right, only a unit with four hubs takes them.
+static Place CachedForFourHubs(int key) {
+  Place place = Spaced(Cached(key));
+  place.setNumber = [set = place.setNumber](double number) {
+    if (FourHubUnit) set(number);
+  };
+  return place;
+}
+
+// In the order in which they are saved.
+static std::vector<Setting> ProfileSettings() {
+  ConfigValues& c = Config;
+  std::vector<Setting> settings = {{"name", "TV325", c.DynoName}};
+  for (int i = 0; i < rollers; ++i) {
+    const QString n = QString::number(i);
+    const Setting ofOne[] = {{"load_cell_scale" + n, "5000", Spaced(c.LoadCellScale[i])},
+                             {"load_cell_scale_new" + n, "", Spaced(c.LoadCellScaleNew[i])},
+                             {"load_cell_zero" + n, "32767", Spaced(c.LoadCellZero[i])},
+                             {"teeth" + n, "", Bench.RollerTeeth[i], KeptWhenMissing},
+                             {"diameter" + n, "", Spaced(Bench.RollerDiameter[i]), KeptWhenMissing},
+                             {"inertia" + n, "", Spaced(c.RollerInertia[i]), KeptWhenMissing}};
+    settings.insert(settings.end(), std::begin(ofOne), std::end(ofOne));
+  }
+  const Setting others[] = {
+      {"load_cell_lever", "500", Spaced(c.LoadCellLever)},
+      {"load_cell_weight", "20", Spaced(c.LoadCellWeight)},
+      {"prescaler", "1", Bench.Prescaler},
+      {"auto_prescaler", "1", c.AutoPrescaler},
+      {"dyno_type", "3", c.DynoType},
+      {"vehicle_dyno", "", Item(CTRL_vehicle), NotLoaded},
+      {"dyno_linked_type", "0", c.DynoLinkedType},
+      {"awd_link_active", "0", c.AwdLinkActive},
+      {"auto_qvx", "1", Spaced(c.AutoQvx)},
+      {"qvx_device", "1", Spaced(Item(CTRL_qvx_device))},
+      {"store_all_rollers", "0", Item(CTRL_Record_all_rollers)},
+      {"torque_mode", "3", Item(CTRL_aux_torque_mode)},
+      {"add_aux_torque", "1", c.AddAuxTorque},
+      {"ratio", "1", Spaced(Bench.GearRatio)},
+      {"PID_KP", "1", Spaced(Cached(CMD_KP))},
+      {"PID_TI", "1", Spaced(Cached(CMD_TI))},
+      {"PID_TD", "0", Spaced(Cached(CMD_TD))},
+      {"PID_AWD_KP", "1", Spaced(Cached(CMD_AWD_KP))},
+      {"PID_AWD_TI", "0", Spaced(Cached(CMD_AWD_TI))},
+      {"PID_AWD_TD", "0", Spaced(Cached(CMD_AWD_TD))},
+      {"PID_AWD_KP_LR", "1", CachedForFourHubs(CMD_AWD_KP_LR)},
+      {"PID_AWD_TI_LR", "0", CachedForFourHubs(CMD_AWD_TI_LR)},
+      {"PID_RDS_KP", "", Spaced(Cached(CMD_RDS_KP)), NotLoaded},
+      {"PID_RDS_TI", "", Spaced(Cached(CMD_RDS_TI)), NotLoaded},
+      {"PID_RDS_TD", "", Spaced(Cached(CMD_RDS_TD)), NotLoaded},
+      {"road_A", "", Spaced(Item(CTRL_road_A))},
+      {"road_B", "", Spaced(Item(CTRL_road_B))},
+      {"road_C", "", Spaced(Item(CTRL_road_C))},
+      {"simulated_mass", "", Spaced(Item(CTRL_road_Inertia))},
+      {"max_accel", "", Spaced(Item(CTRL_road_max_accel))},
+      {"TQ_KP", "", Spaced(Cached(CMD_TQ_KP)), NotLoaded},
+      {"TQ_TI", "", Spaced(Cached(CMD_TQ_TI)), NotLoaded},
+      {"TQ_Brake", "", Spaced(Cached(CMD_BRAKE_TORQUE)), NotLoaded},
+      {"AIR_SPEED_MIN", "0", Spaced(Cached(CMD_AIR_SPEED_MIN))},
+      {"AIR_SPEED_MAX", "0", Spaced(Cached(CMD_AIR_SPEED_MAX))},
+      {"ABS_MIN_ROLLER", "200", Spaced(Cached(CMD_ABS_MIN_ROLLER))},
+      {"ABS_MAX_ROLLER", "0", Spaced(Cached(CMD_ABS_MAX_ROLLER))},
+      {"AWD_MODE", "-1", Spaced(c.DriveMode)},
+      {"Brake_Offset", "0", Spaced(Cached(CMD_BRAKE_OFFSET))},
+      {"Brake_Panic", "60", Spaced(Cached(CMD_BRAKE_PANIC)), 0, 30},
+      {"RPM_Filter", "18000", Cached(CMD_RPM_FILTER), NotSaved},
+      {"AWD_Rol_Threshold", "200", Cached(CMD_AWD_ROL_THRES), NotSaved},
+      {"TD_enable_adv_td", "0", Spaced(Item(CTRL_TD_ENABLE_ADV_TD))},
+      {"TD_max_TD", "1", Spaced(Item(CTRL_TD_MAX_TD))},
+      {"TD_min_TD", "0.05", Spaced(Item(CTRL_TD_MIN_TD))},
+      {"TD_threshold", "100", Spaced(Item(CTRL_TD_THRESHOLD))},
+      {"TD_attenuation", "0.02", Spaced(Item(CTRL_TD_ATTENUATION))},
+      {"Cell_FF_Enable", "0", Spaced(Item(CTRL_CELL_FF_ENABLE))},
+      {"Cell_Min_KP", "3", Spaced(Item(CTRL_CELL_MIN_KP))},
+      {"Cell_MAX_KP", "5", Spaced(Item(CTRL_CELL_MAX_KP))},
+      {"Cell_MIN_TQ", "1000", Spaced(Item(CTRL_CELL_MIN_TQ))},
+      {"Cell_MAX_TQ", "3000", Spaced(Item(CTRL_CELL_MAX_TQ))},
+  };
+  settings.insert(settings.end(), std::begin(others), std::end(others));
+  return settings;
+}
+
+static const std::vector<Setting>& Profile() {
+  static const std::vector<Setting> settings = ProfileSettings();
+  return settings;
+}
+
+void FillDynoProfileCombo(QComboBox* combo) {
+  platform::SettingsStore& store = platform::Settings();
+  Config.SelectedDyno = ToInteger(TextValue(store.Get(settingsOwner, "main", "sel_dyno", "1")));
+  if (Config.SelectedDyno > Config.DynoCount) Config.SelectedDyno = 0;
+  if (!combo) return;
+  combo->clear();
+  for (int i = 1; i <= Config.DynoCount; ++i) combo->addItem(store.Get(settingsOwner, SectionName(i), "name"));
+  combo->setCurrentIndex(Config.SelectedDyno - 1);
+}
+
+// What follows from the profile in the engine and among the unit's parameters.
+static void ApplyProfile() {
+  auto& teeth = Bench.RollerTeeth;
+  if (teeth[0] > 1 && teeth[1] == 1) teeth[1] = teeth[0];
+  SetUnitParameter(CMD_TEETH, float(teeth[0]));
+  SetUnitParameter(CMD_TEETH2, float(teeth[1]));
+  Bench.Prescaler = ToInteger(EffectivePrescaler(teeth[0]));
+  EngineControl->RecCtrl(CTRL_roller_teeth, float(teeth[0]));
+  EngineControl->RecCtrl(CTRL_roller_prescaler, Bench.Prescaler);
+
+  EngineControl->Test(TEST_GRD, TD_dyno_type, Config.DynoType);
+  EngineControl->RecCtrl(CTRL_vehicle, Config.DynoType > 0);
+  if (Config.DriveMode >= 0) SetUnitParameter(CMD_DRIVE_MODE, float(Config.DriveMode));
+  ApplyLiveTestInertias();
+}
+
+int LoadDynoProfile(int profile) {
+  if (profile != -1) {
+    Config.SelectedDyno = ToInteger(profile < 1 ? SelectedProfile() : profile);
+    profile = Config.SelectedDyno;
+    platform::Settings().Set(settingsOwner, "main", "sel_dyno", QString::number(profile));
+  }
+  const QString section = SectionName(std::max(profile, 0));
+  for (int i = 0; i < rollers; ++i) {
+    if (Config.RollerInertia[i] == 0) Config.RollerInertia[i] = 4.7f;
+    if (Bench.RollerDiameter[i] == 0) Bench.RollerDiameter[i] = 325;
+  }
+  for (const Setting& setting : Profile()) LoadSetting(section, setting);
+  ApplyProfile();
+  AboveConfig.UpdateQVxEnables();
+
+  LoadLossesSettings(TEST_GRD, profile);
+  LoadMap(profile, "PID_map", MAP_PID_RPM, MAP_PID_KP);
+  LoadMap(profile, "Brake_map", MAP_BRK_RPM, MAP_BRK_VAL);
+  LoadMap(profile, "Brake_time", MAP_BRK_TIME, MAP_BRK_TVAL);
+  LoadMap(profile, "Airspeed_map", MAP_AIRSPEED_RPM, MAP_AIRSPEED_PCT);
+  AboveConfig.UpdateProfile();
+  return profile;
+}
+
+void SaveDynoProfile(int profile) {
+  if (profile < 1) profile = SettingsRedirected ? 0 : SelectedProfile();
+  // Both rollers of a side are built alike.
+  for (int i = 0; i < 2; ++i) {
+    Bench.RollerTeeth[i + 2] = Bench.RollerTeeth[i];
+    Bench.RollerDiameter[i + 2] = Bench.RollerDiameter[i];
+  }
+  for (const Setting& setting : Profile()) SaveSetting(SectionName(profile), setting);
+  SaveLossesSettings(profile);
+}
+
+void SendDynoProfileToUnit() {
+  if (EngineControl->RecCtrl(CTRL_has_commands) == 0) return;
+  const int model = int(EngineControl->RecCtrl(CTRL_qvx_device));
+  const auto sendCell = [](int cell, int zeroKey, int scaleKey) {
+    SendUnitParameter(zeroKey, float(Config.LoadCellZero[cell]));
+    SendUnitParameter(scaleKey, float(Config.LoadCellScale[cell]));
+  };
+  sendCell(0, CMD_LC_ZERO, CMD_LC_SCALE);
+  if (model >= DEVICE_QV5) sendCell(1, CMD_LC2_ZERO, CMD_LC2_SCALE);
+  if (model >= DEVICE_QV6) {
+    sendCell(2, CMD_LC3_ZERO, CMD_LC3_SCALE);
+    sendCell(3, CMD_LC4_ZERO, CMD_LC4_SCALE);
+  }
+  AboveConfig.ApplyLoadCellCalibration();
+  SendUnitParameter(CMD_TEETH, float(Bench.RollerTeeth[0]));
+  SendUnitParameter(CMD_RATIO, float(Bench.GearRatio));
+  SendUnitParameter(CMD_PRESCALER, float(Bench.Prescaler));
+
+  const auto stored = [](const QString& key, const QString& fallback) {
+    return float(TextValue(GetSettingValue(settingsOwner, SectionName(SelectedProfile()), key, fallback)));
+  };
+  SendUnitParameter(CMD_KP, stored("PID_KP", "1"));
+  SendUnitParameter(CMD_TI, stored("PID_TI", "1"));
+  SendUnitParameter(CMD_TD, stored("PID_TD", "0"));
+  SendUnitParameter(CMD_AWD_KP, stored("PID_AWD_KP", "1"));
+  SendUnitParameter(CMD_AWD_TI, stored("PID_AWD_TI", "0"));
+  SendUnitParameter(CMD_AWD_TD, stored("PID_AWD_TD", "0"));
+  if (FourHubUnit) {
+    SendUnitParameter(CMD_AWD_KP_LR, stored("PID_AWD_KP_LR", "1"));
+    SendUnitParameter(CMD_AWD_TI_LR, stored("PID_AWD_TI_LR", "0"));
+  }
+  SendUnitParameter(CMD_AIR_SPEED_MIN, stored("AIR_SPEED_MIN", "0"));
+  SendUnitParameter(CMD_AIR_SPEED_MAX, stored("AIR_SPEED_MAX", "0"));
+  SendUnitParameter(CMD_ABS_MIN_ROLLER, stored("ABS_MIN_ROLLER", "0"));
+  SendUnitParameter(CMD_ABS_MAX_ROLLER, stored("ABS_MAX_ROLLER", "0"));
+  Config.DriveMode = ToInteger(stored("AWD_MODE", "-1"));
+  if (Config.DriveMode >= 0) SendUnitParameter(CMD_DRIVE_MODE, float(Config.DriveMode));
+  SendUnitParameter(CMD_BRAKE_OFFSET, stored("Brake_Offset", "0"));
+  SendUnitParameter(CMD_BRAKE_PANIC, stored("Brake_Panic", "60"));
+  if (model >= DEVICE_QV5) SendUnitParameter(CMD_TEETH2, float(Bench.RollerTeeth[1]));
+}
+
+int AddDynoProfile() {
+  return Config.SelectedDyno = ++Config.DynoCount;
+}
+
+void DeleteDynoProfile(int profile) {
+  if (profile < 1 || profile > Config.DynoCount) return;
+  for (int i = profile; i < Config.DynoCount; ++i) {
+    DeleteSettingsSection(SectionName(i));  // else what only the old profile had would stay
+    MoveSettingsSection(SectionName(i + 1), SectionName(i));
+  }
+  --Config.DynoCount;
+  if (Config.SelectedDyno > profile || Config.SelectedDyno > Config.DynoCount) --Config.SelectedDyno;
+  LoadDynoProfile();
+}
+
+constexpr int mapPoints = 20;
+
+static QString Stored(const QString& section, const QString& key, const QString& fallback) {
+  return GetSettingValue(settingsOwner, section, key, fallback);
+}
+
+void LoadMap(int profile, const QString& key, int xMap, int yMap) {
+  const QString section = SectionOf(profile);
+  const auto loadItem = [&](int item, const QString& name, const QString& fallback) {
+    EngineControl->RecCtrl(item, float(TextValue(Stored(section, name, fallback))));
+  };
+  QString points;
+  if (xMap == MAP_PID_RPM) {
+    points = " 1000; 2; 5000; 1";
+    loadItem(CTRL_enable_mapped_PID, key + "_enable", "0");
+    loadItem(CTRL_base_Kp, "PID_map_base_kp", PlainNumber(GetUnitParameter(CMD_KP)));
+  } else if (xMap == MAP_BRK_RPM) {
+    points = " 1000; 20; 5000; 50";
+    loadItem(CTRL_enable_brake_map, key + "_enable", "0");
+    loadItem(CTRL_base_Brk, "brk_map_base", "100");
+  } else if (xMap == MAP_BRK_TIME) {
+    points = " 0; 0; 10; 100";
+    loadItem(CTRL_enable_brake_time, key + "_enable", "0");
+  }
+  points = Stored(section, key, points);
+  for (int i = 0; i < mapPoints; ++i) {
+    EngineControl->Map(xMap, i, 0, float(TextValue(PopToken(points, ';'))));
+    EngineControl->Map(yMap, i, 0, float(TextValue(PopToken(points, ';'))));
+  }
+}
+
+// A map ends before the first point, except point 0, that has no place on the X axis.
+void SaveMap(const QString& key, int xMap, int yMap) {
+  QString points;
+  for (int i = 0; i < mapPoints; ++i) {
+    const float x = EngineControl->Map(xMap, i);
+    if (i > 0 && !(x > 0)) break;
+    points += SpacedNumber(x) + ';' + SpacedNumber(EngineControl->Map(yMap, i)) + ';';
+  }
+  SaveSettingValue(settingsOwner, SectionName(SelectedProfile()), key, points);
+}
+
+void LoadLossesSettings(int test, int profile) {
+  const QString section = SectionOf(profile);
+  EngineControl->AddStaticLosses(ToInteger(TextValue(Stored(section, "losses_add_static_losses", "0"))));
+  Config.LossesFormula = Stored(section, "losses_formula", "");
+  for (int i = 0; i < mapPoints; ++i) {
+    QString point = Stored(section, "losses_Value" + QString::number(i + 1), "");
+    EngineControl->LossesRpmArray(test, i, float(TextValue(PopToken(point, ','))));
+    EngineControl->LossesValueArray(test, i, float(TextValue(point)));
+  }
+}
+
+void SaveLossesSettings(int profile) {
+  const QString section = SectionOf(profile);
+  SaveSettingValue(settingsOwner, section, "losses_add_static_losses", EngineControl->AddStaticLosses());
+  SaveSettingValue(settingsOwner, section, "losses_formula", Config.LossesFormula);
+  for (int i = 0; i < mapPoints; ++i) {
+    SaveSettingValue(settingsOwner, section, "losses_Value" + QString::number(i + 1),
+                     SpacedNumber(EngineControl->LossesRpmArray(TEST_GRD, i)) + ',' +
+                         SpacedNumber(EngineControl->LossesValueArray(TEST_GRD, i)));
+  }
+}
+
+void ApplyTwoSensorAxleMode(QWidget* window) {
+  if (int(EngineControl->RecCtrl(CTRL_qvx_device)) != DEVICE_QV5 || Config.DynoType != DT_CAR_SINGLE_AXLE_2_SENSOR)
+    return;
+  const bool bothSensors = Options2Bit0Clear();
+  int mode = bothSensors ? WD_AWD_MODE : WD_FRONT;
+  SetDriveMode(window, mode);
+  if (bothSensors) {
+    SendUnitParameter(CMD_AWD_KP, 0);
+    SendUnitParameter(CMD_AWD_TI, 0);
+  }
+  Config.LoadCellScale[1] = 0;
+  AboveConfig.ApplyLoadCellCalibration();
+}
+
+bool GetInvertedCells() {
+  return false;
+}
+
+}  // namespace app

@@ -1,0 +1,114 @@
+#include "app/config/main_window_layout.h"
+
+#include "app/config/areas_above.h"
+#include "app/config/config_values.h"
+#include "app/config/whole_configuration.h"
+#include "app/services/services.h"
+#include "gauge/config.h"
+#include "shared/bench.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
+
+namespace app {
+
+using namespace shared;
+
+static const QString section = QStringLiteral("frmMain");
+
+static QString WidthKey(int column) {
+  return "grd_colwidth" + QString::number(column);
+}
+
+void LoadGridColumnWidths() {
+  platform::FlexGrid* grd = AboveConfig.grd;
+  if (!grd) return;
+  AboveConfig.LoadDefaultColWidths();
+  for (int i = 0; i < grd->Cols(); ++i) {
+    const QString current = QString::number(grd->ColWidth(i));
+    const double width = TextValue(GetSettingValue(settingsOwner, section, WidthKey(i), current));
+    grd->ColWidth(i, width < 30 ? 0 : width);
+  }
+  grd->ColWidth(74, 0);
+  grd->ColWidth(76, 950);
+  grd->ColWidth(83, 0);
+  UpdateRollerColumns();
+}
+
+void SaveGridColumnWidths() {
+  platform::FlexGrid* grd = AboveConfig.grd;
+  for (int i = 0; grd && i < grd->Cols(); ++i) {
+    SaveSettingValue(settingsOwner, section, WidthKey(i), ToLong(grd->ColWidth(i)));
+  }
+}
+
+void UpdateRollerColumns() {
+  platform::FlexGrid* grd = AboveConfig.grd;
+  if (!grd || Config.DynoType < DT_CAR_AWD_4_SENSORS) return;
+  for (const auto& [roller, name] : {std::pair{3, " (F2)"}, {4, " (R2)"}}) {
+    grd->Text(0, 54 + roller - 1, LangText(100) + QString::number(roller) + name);
+    grd->Text(0, 59 + roller - 1, LangText(126) + QString::number(roller) + name);
+    grd->Text(0, 48 + roller - 1, LangText(125) + QString::number(roller) + name);
+  }
+}
+
+static QString GaugeKey(size_t index) {
+  return "gauge" + QString::number(index);
+}
+
+void LoadMainWindowGauges(int visible) {
+  const auto& gauges = AboveConfig.gauge;
+  for (size_t i = 0; i < gauges.size(); ++i) {
+    gauge::Dialix41* gauge = gauges[i];
+    if (!gauge) continue;
+    gauge->Type(i > 1 ? gauge::E_NUMBER : gauge::E_GAUGE);
+    gauge->Subtype(Config.subtype);
+    // The key of the channel, and for rollers "|" and whether it shows revolutions or speed.
+    QString stored = platform::Settings().Get(settingsOwner, section, GaugeKey(i), "0");
+    AboveConfig.BindGaugeChannel(gauge, 0, HexToLong(PopToken(stored, '|')));
+    if (!stored.isEmpty()) gauge->Option(ToInteger(TextValue(stored)));
+    const int channel = EngineControl->FindGch(gauge->Key());
+    if (channel < 0) continue;
+    gauge->Caption(EngineControl->Gch(channel, ch_name).toString());
+    gauge->decs(EngineControl->Gch(channel, ch_decs).toInt());
+    if (EngineControl->Gch(channel, ch_IsRoller).toInt()) AboveConfig.ConfigureRollerGauge(gauge);
+  }
+  if (visible && MainWindow.window) MainWindow.window->setVisible(true);
+
+  if (gauges.size() > 2 && gauges[2] && gauges[2]->Key() == 0) {
+    size_t i = 2;
+    for (const int key : {CH_ROLLER_M, CH_ENGINE, CH_LCELL1, CH_BRAKE1, CH_LCELL2, CH_OBD_ENGINE_TEMP}) {
+      if (i < gauges.size() && gauges[i]) AboveConfig.BindGaugeChannel(gauges[i], 0, key);
+      ++i;
+    }
+  }
+  AboveConfig.updateMyGaugesStyle();
+}
+
+void SaveMainWindowGauges() {
+  for (size_t i = 0; i < AboveConfig.gauge.size(); ++i) {
+    const gauge::Dialix41* gauge = AboveConfig.gauge[i];
+    if (!gauge) continue;
+    QString stored = QString::number(gauge->Key(), 16).toUpper();
+    if (EngineControl->GchKey(gauge->Key(), ch_IsRoller).toInt()) stored += '|' + QString::number(gauge->Option());
+    platform::Settings().Set(settingsOwner, section, GaugeKey(i), stored);
+  }
+}
+
+void ReleaseMainWindowGauges() {
+  for (gauge::Dialix41* gauge : AboveConfig.gauge) {
+    if (!gauge) continue;
+    gauge->PeekAddr(0, 0, nullptr);
+    gauge->PeekAddr(0, 1, nullptr);
+    gauge->enabled(false);
+  }
+}
+
+void RefreshOutputDisplays() {
+  AboveConfig.ResetControllerFields();
+  const bool before = std::exchange(MainWindowLoading(), true);
+  AboveConfig.ShowRelaysOff();
+  MainWindowLoading() = before;
+  AboveConfig.ResetThrottleSlider();
+}
+
+}  // namespace app

@@ -1,0 +1,82 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+#include <functional>
+#include <limits>
+#include <vector>
+
+#include "engine/qview41.h"
+
+// What the program keeps in its settings, each setting declared once.
+namespace app {
+
+// Where the value of a setting lives, and how it is written as text.
+struct Place {
+  Place(int16_t& value);
+  Place(int32_t& value);
+  Place(float& value);
+  Place(QString& value);
+  Place(QByteArray& channelKeys);
+  explicit Place(std::function<QString()> text) : text(std::move(text)) {}
+  Place(std::function<void(double)> setNumber, std::function<QString()> text)
+      : setNumber(std::move(setNumber)), text(std::move(text)) {}
+  Place(std::function<void(const QString&)> setText, std::function<QString()> text)
+      : setText(std::move(setText)), text(std::move(text)) {}
+
+  std::function<void(double)> setNumber;        // the number at the start of the text; else
+  std::function<void(const QString&)> setText;  // the text itself
+  std::function<QString()> text;
+};
+
+Place Hex(int32_t& value);     // "4B"
+Place Colour(int32_t& value);  // "0xFFFFE0"
+Place YesNo(int16_t& value);   // "Y", "N"
+Place Folder(QString& value);  // ends with "/"; one that can not be on this computer is none
+Place Flag(Place place);       // 0 or 1
+Place Spaced(Place place);     // numbers as " .5"
+Place Item(int item);          // of the engine, REC_CTRL_TYPE
+Place WholeItem(int item);     // the same without a fraction
+Place LiveTest(int item);      // TD_ENUM of the live test
+Place Scale(int item);         // SI_ENUM or the key of a channel: the end of its chart scale
+Place Cached(int key);         // a unit parameter on this side of the link; nothing is sent
+using engine::QVView41;
+Place Property(int (QVView41::*get)() const, void (QVView41::*set)(int));
+Place Property(float (QVView41::*get)() const, void (QVView41::*set)(float));
+
+// How a setting differs from one that is loaded and saved, and travels in settings files.
+enum SettingTrait : int {
+  NotImported = 1,             // read from the settings of this computer even while a file is imported
+  OnlyHere = 2 | NotImported,  // no file ever holds it
+  NotSaved = 4,                // others write it
+  NotLoaded = 8,               // written for those who read the settings
+  AlwaysDefault = 16,          // every load sets its default
+  KeptWhenMissing = 32,        // its default is the value that it has
+};
+
+struct Setting {
+  QString key, fallback;
+  Place place;
+  int traits = 0;
+  double least = -std::numeric_limits<double>::infinity(), most = std::numeric_limits<double>::infinity();
+};
+
+void LoadSetting(const QString& section, const Setting& setting);
+// Under the key as it is spelled here: settings are found in any case, but files keep it.
+void SaveSetting(const QString& section, const Setting& setting, const QString& key);
+inline void SaveSetting(const QString& section, const Setting& setting) {
+  SaveSetting(section, setting, setting.key);
+}
+
+// Settings that are loaded one after the other, and what is done then.
+struct SettingsBlock {
+  QString section;
+  std::vector<Setting> settings;
+  std::function<void()> then;
+};
+void LoadBlock(const SettingsBlock& block);
+
+const std::vector<SettingsBlock>& SettingsCatalogue();  // in the order of loading
+SettingsBlock AveragePowerSettings();
+
+}  // namespace app
