@@ -84,7 +84,8 @@ bool UnitTransport::OpenSerial(int port) {
   opened->clear();
   // A device that was unplugged would report it for ever.
   QObject::connect(opened.get(), &QSerialPort::errorOccurred, opened.get(), [port = opened.get()](auto error) {
-    if (error == QSerialPort::ResourceError) QTimer::singleShot(0, port, [port] { port->close(); });
+    const bool isGone = error == QSerialPort::ResourceError || error == QSerialPort::ReadError;
+    if (isGone) QTimer::singleShot(0, port, [port] { port->close(); });
   });
   serial = std::move(opened);
   return true;
