@@ -26,12 +26,12 @@ namespace {
 
 constexpr uint32_t red = 0x0000FF;
 
-class ControlTest : public testing::Test {
+class QVView41Test : public testing::Test {
  protected:
   using Curve = std::function<float(int)>;
 
   // A white chart of 800 x 500 pixels that shows power alone. Its zero line is at 480, the top of the scale at 10.
-  ControlTest() {
+  QVView41Test() {
     view.resize(800, 500);
     view.offsetY(1);
     view.AutoScale(1);
@@ -81,7 +81,7 @@ class ControlTest : public testing::Test {
 
 }  // namespace
 
-TEST_F(ControlTest, PropertiesKeepWithinTheirLimits) {
+TEST_F(QVView41Test, PropertiesKeepWithinTheirLimits) {
   AddSteadyRun(10);
   AddSteadyRun(10);
   AddSteadyRun(10);
@@ -113,7 +113,7 @@ TEST_F(ControlTest, PropertiesKeepWithinTheirLimits) {
   EXPECT_EQ(view.Test(TEST_GRD, TD_LPfilter).toInt(), 50);
 }
 
-TEST_F(ControlTest, MembersAreReachedByNumber) {
+TEST_F(QVView41Test, MembersAreReachedByNumber) {
   const std::unique_ptr<QObject> created(platform::CreateControl("QVView41.QVView41Ctrl.1"));
   ASSERT_TRUE(qobject_cast<QVView41*>(created.get()));
 
@@ -138,7 +138,7 @@ TEST_F(ControlTest, MembersAreReachedByNumber) {
   }
 }
 
-TEST_F(ControlTest, NumbersOutsideTheTestsGiveEmptyResults) {
+TEST_F(QVView41Test, NumbersOutsideTheTestsGiveEmptyResults) {
   EXPECT_EQ(view.Test(0, TD_Channels), view.Test(TEST_GRD, TD_Channels)) << "without a stored test 0 is the live test";
   EXPECT_FALSE(view.Test(-3, TD_Channels).isValid());
   EXPECT_EQ(view.FindCh(-3, CH_POWER), -1);
@@ -155,7 +155,7 @@ TEST_F(ControlTest, NumbersOutsideTheTestsGiveEmptyResults) {
   EXPECT_EQ(view.VoltageArray(0, 20), 0);
 }
 
-TEST_F(ControlTest, LinkIsServedFromTheFirstPaintOn) {
+TEST_F(QVView41Test, LinkIsServedFromTheFirstPaintOn) {
   view.ChValue(CH_POWER, 5);
   const int ticks = view.ChTimeout(CH_POWER);
   platform::Wait(0.06);
@@ -164,7 +164,7 @@ TEST_F(ControlTest, LinkIsServedFromTheFirstPaintOn) {
   EXPECT_TRUE(platform::WaitUntil([&] { return view.ChTimeout(CH_POWER) < ticks; }, 2));
 }
 
-TEST_F(ControlTest, CursorReadsTheCurveExactly) {
+TEST_F(QVView41Test, CursorReadsTheCurveExactly) {
   AddRun(
       551, [](int i) { return 100.0f + i; }, [](int i) { return 50 + 0.1f * (i - 50); });
   Picture();
@@ -175,7 +175,7 @@ TEST_F(ControlTest, CursorReadsTheCurveExactly) {
   }
 }
 
-TEST_F(ControlTest, CursorTakesTheNearerBranchOverSpeed) {
+TEST_F(QVView41Test, CursorTakesTheNearerBranchOverSpeed) {
   view.Mode(GM_MODE_SPEED);
   AddRun(
       1051, [](int i) { return i < 550 ? 1000.0f + i : 2100.0f - i; }, [](int i) { return i < 550 ? 100.0f : 30.0f; });
@@ -186,7 +186,7 @@ TEST_F(ControlTest, CursorTakesTheNearerBranchOverSpeed) {
   EXPECT_THAT(view.curValueY(), FloatEq(30));
 }
 
-TEST_F(ControlTest, PeakOfOneSampleIsDrawn) {
+TEST_F(QVView41Test, PeakOfOneSampleIsDrawn) {
   AddRun(
       20050, [](int i) { return 100.0f + i; }, [](int i) { return i == 10050 ? 100.0f : 20.0f; });
   const QImage picture = Picture();
@@ -195,7 +195,7 @@ TEST_F(ControlTest, PeakOfOneSampleIsDrawn) {
   EXPECT_LT(reddest, 200);
 }
 
-TEST_F(ControlTest, CursorLeavesNoTraceInTheChart) {
+TEST_F(QVView41Test, CursorLeavesNoTraceInTheChart) {
   AddSteadyRun(80);
   view.LabelType(1);
   view.running(1);  // without readouts
@@ -207,7 +207,7 @@ TEST_F(ControlTest, CursorLeavesNoTraceInTheChart) {
   EXPECT_EQ(Picture(), before);
 }
 
-TEST_F(ControlTest, ClickSelectsTheNearestCurveAndItsTest) {
+TEST_F(QVView41Test, ClickSelectsTheNearestCurveAndItsTest) {
   AddSteadyRun(25);
   AddSteadyRun(100);  // now test 0; test 1 runs at a quarter of the height
   Picture();
@@ -220,7 +220,7 @@ TEST_F(ControlTest, ClickSelectsTheNearestCurveAndItsTest) {
   EXPECT_EQ(view.TestSelCUR(), 0);
 }
 
-TEST_F(ControlTest, HandScrollsAndWheelZoomsAboutThePointer) {
+TEST_F(QVView41Test, HandScrollsAndWheelZoomsAboutThePointer) {
   AddSteadyRun(100);
   int moves = 0;
   QObject::connect(&view, &QVView41::MouseMove, [&] { ++moves; });
@@ -249,7 +249,7 @@ TEST_F(ControlTest, HandScrollsAndWheelZoomsAboutThePointer) {
   EXPECT_EQ(view.zoomX(), 1);
 }
 
-TEST_F(ControlTest, SplitterStaysInsideTheChart) {
+TEST_F(QVView41Test, SplitterStaysInsideTheChart) {
   AddSteadyRun(100);
   view.ChGroupFilter2("2");
   Picture();
@@ -267,7 +267,7 @@ TEST_F(ControlTest, SplitterStaysInsideTheChart) {
   EXPECT_EQ(view.ScaleInfo(SI_TOP), 0);
 }
 
-TEST_F(ControlTest, ComparedTestsAreVisibleAndDifferent) {
+TEST_F(QVView41Test, ComparedTestsAreVisibleAndDifferent) {
   for (int i = 0; i < 3; ++i) AddSteadyRun(10);
   view.TestSelCUR2(0);
   view.TestComparison(1);
@@ -279,7 +279,7 @@ TEST_F(ControlTest, ComparedTestsAreVisibleAndDifferent) {
   EXPECT_EQ(view.TestSelCUR2(), -1);
 }
 
-TEST_F(ControlTest, ReportDrawsAllTestsAndLeavesTheChartAsItWas) {
+TEST_F(QVView41Test, ReportDrawsAllTestsAndLeavesTheChartAsItWas) {
   QImage page(1600, 900, QImage::Format_RGB32);
   const auto render = [&] {
     page.fill(Qt::white);
