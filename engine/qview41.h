@@ -279,7 +279,6 @@ class QVView41 : public QWidget {
  private:
   struct State;
   void Redraw();
-  void RedrawSoon();
   void RenderCharts();
   void ReconcileComparison();
   bool HasBottomChart() const;

@@ -1,9 +1,24 @@
 #include "app/channels/above_channels.h"
 
 #include "app/channels/channels.h"
+#include "app/config/config.h"
 
 namespace app {
 
 ChannelsNeed AboveChannels;
+
+void ConnectChannels() {
+  AboveConfig.ApplyPowerTorqueSides = ApplyPowerTorqueSides;
+  AboveConfig.ApplyPowerTorqueScaleGroups = ApplyPowerTorqueScaleGroups;
+  AboveConfig.ApplyChartViewOptions = ApplyChartViewOptions;
+  AboveConfig.ApplyLoadCellCalibration = ApplyLoadCellCalibration;
+  AboveConfig.BindGaugeChannel = BindGaugeChannel;
+  AboveConfig.ConfigureRollerGauge = ConfigureRollerGauge;
+  AboveConfig.BindGaugePeekAddresses = BindGaugePeekAddresses;
+  AboveConfig.EnableGaugesOnForms = EnableGaugesOnForms;
+  AboveConfig.UpdateGaugeScales = UpdateGaugeScales;
+  AboveConfig.AverageLoadCell = AverageLoadCell;
+  AboveConfig.SetAnalogResolution = SetAnalogResolution;
+}
 
 }  // namespace app

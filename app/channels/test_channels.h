@@ -8,7 +8,8 @@ namespace app {
 
 // What a test file says of the test's channels: one line "channel_info=..." for each.
 QString BuildChannelInfoHeader(int test);
-void ParseChannelInfoEntry(int test, QString value);  // what stands behind the "="
+// Takes in what stands behind the "=", blanks included. A channel that the bench does not know becomes a hidden one.
+void ParseChannelInfoEntry(int test, QString value);
 
 QByteArray GetTestChannelString(int test);  // the keys of its channels, one byte each
 

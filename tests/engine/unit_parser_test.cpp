@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include <QStringList>
 #include <random>
 
 #include "engine/link/unit_identity.h"

@@ -1,0 +1,107 @@
+#include "app/channels/channel_colours.h"
+
+#include <QRandomGenerator>
+
+#include "app/channels/above_channels.h"
+#include "app/channels/channel_settings.h"
+#include "app/channels/chart_channels.h"
+#include "app/services/services.h"
+#include "platform/forms/form.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
+
+namespace app {
+
+using namespace shared;
+using platform::Settings;
+
+uint32_t GridColour = 0x606060;
+uint32_t HighlightColour = 0x00FF00;
+std::array<uint32_t, 8> UserColours{};
+
+static const QString section = "color32";
+
+static const std::pair<int, uint32_t> channelColours[] = {
+    {CH_ROLLER1, 0x0000FF}, {CH_ROLLER2, 0x5000F0}, {CH_ROLLER_M, 0x006000}, {CH_ENGINE, 0x40FFA0},
+    {CH_POWER, 0x0000FF},   {CH_TORQUE, 0xFF0000},  {CH_CALC_RPM, 0x008000}, {CH_LOSSES_HP, 0x006000},
+    {CH_PID_REF, 0xA000A0}, {CH_BRAKE1, 0x00A0FF},  {CH_BRAKE2, 0x50C000},   {CH_TERMO1, 0x40F0FF},
+    {CH_ANA1, 0xFF00FF},
+};
+static const uint32_t testColours[] = {0x0000FF, 0xFF8C00, 0x00508C, 0x00FFFF, 0x008C8C, 0x00FF00, 0x008C00, 0x00008C};
+static const uint32_t userColours[] = {0xFFFFFF, 0x000000, 0xFFFFA0, 0xFFFFFF, 0xD0F0D0, 0x000000, 0x0000FF, 0xFF8000};
+
+static QString HexText(uint32_t value) {
+  return QString::number(value, 16).toUpper();
+}
+
+static QString ChannelKeyName(int key) {
+  return "color_" + HexText(uint32_t(key));
+}
+
+static uint32_t Stored(const QString& name, uint32_t fallback) {
+  return uint32_t(HexToLong(Settings().Get(settingsOwner, section, name, HexText(fallback))));
+}
+
+static void Store(const QString& name, uint32_t colour) {
+  QString text = HexText(colour);
+  PadToSixDigits(text);
+  Settings().Set(settingsOwner, section, name, text);
+}
+
+void PadToSixDigits(QString& text) {
+  text = text.rightJustified(6, '0');
+}
+
+void LoadChannelColours() {
+  std::map<int, uint32_t> defaults(std::begin(channelColours), std::end(channelColours));
+  for (int channel = 0; channel < ChannelCount(); ++channel) {
+    const int key = EngineControl->Gch(channel, ch_key).toInt();
+    const auto fixed = defaults.find(key);
+    const uint32_t colour = fixed == defaults.end() ? QRandomGenerator::global()->bounded(0x1000000u) : fixed->second;
+    EngineControl->Gch(channel, ch_color, Stored(ChannelKeyName(key), colour));
+  }
+  EngineControl->BackColor(uint32_t(HexToLong(GetSettingValue(settingsOwner, section, "background", "FFFFFF"))));
+  EngineControl->ForeColor(uint32_t(HexToLong(GetSettingValue(settingsOwner, section, "text", "000000"))));
+  for (int test = 0; test < int(std::size(testColours)); ++test) {
+    EngineControl->Constant(-test - 1, float(Stored("test_" + QString::number(test), testColours[test])));
+  }
+  GridColour = Stored("grid_color", 0x606060);
+  LoadUserColours();
+  HighlightColour = Stored("highlight_color", 0x00FF00);
+  ApplyChartViewOptions();
+}
+
+void LoadUserColours() {
+  for (int slot = 0; slot < int(UserColours.size()); ++slot) {
+    const QString text =
+        Settings().Get(settingsOwner, section, "user_color" + QString::number(slot), HexText(userColours[slot]));
+    if (text.size() <= 6) UserColours[slot] = uint32_t(HexToLong(text));
+  }
+}
+
+void SaveChannelColours() {
+  for (int channel = 0; channel < ChannelCount(); ++channel) {
+    SetChannelColour(EngineControl->Gch(channel, ch_key).toInt(), EngineControl->Gch(channel, ch_color).toUInt());
+  }
+  for (const char* window : {"frmPIDMonitor", "frmGauge"}) {
+    if (auto* coloured = dynamic_cast<ShowsChannelColours*>(platform::LoadedForm(window))) coloured->UpdateColors();
+  }
+}
+
+void SetChannelColour(int key, uint32_t colour) {
+  EngineControl->GchKey(key, ch_color, colour);
+  Store(ChannelKeyName(key), colour);
+}
+
+void SetTestColour(int test, uint32_t colour) {
+  EngineControl->Constant(-test - 1, float(colour));
+  Store("test_" + QString::number(test), colour);
+}
+
+void DeleteChannelColours() {
+  for (int channel = 0; channel < ChannelCount(); ++channel) {
+    Settings().Delete(settingsOwner, section, ChannelKeyName(EngineControl->Gch(channel, ch_key).toInt()));
+  }
+}
+
+}  // namespace app

@@ -1,0 +1,72 @@
+#include "app/channels/channel_groups.h"
+
+#include <QInputDialog>
+#include <QSignalBlocker>
+
+#include "app/channels/above_channels.h"
+#include "app/config/config.h"
+#include "app/services/services.h"
+#include "platform/text.h"
+
+namespace app {
+
+using platform::Settings;
+
+std::array<ChannelGroup, 21> ChannelGroups;
+int CurrentChannelGroup = 0;
+int CurrentGroupTab = 0;
+
+static const QString section = "groups";
+
+void BuildChannelGroups() {
+  static const ChannelGroup always[] = {
+      {"All", "*"},    {"HP & TQ", "234"},       {"Lambda", "JK"},       {"Roller", ",-./"},
+      {"RPM", "15<"},  {"OBDII", "\x90"},        {"Analog", "JKLMNOPQ"}, {"Thermo", "ABCDEFGH"},
+      {"CAN", "`abc"}, {"PID && Brk", "=?WX5<"}, {"Cells", "ITUV"},
+  };
+  static const ChannelGroup external[] = {
+      {"EGA", "\xC8\xC9\xCA\xCB\xCC\xCD\xCE\xCF"},
+      {"VRX", "\xC0\xC1\xC2\xC3\xC4"},
+      {"IR", "\xD0\xD1\xD2\xD3"},
+      {"Other", ""},
+  };
+  const auto next = std::copy(std::begin(always), std::end(always), ChannelGroups.begin());
+  if (Config.enable_external_sources) std::copy(std::begin(external), std::end(external), next);
+}
+
+void LoadChannelGroupTabs(QTabBar* tabs) {
+  const QSignalBlocker blocker(tabs);
+  while (tabs && tabs->count()) tabs->removeTab(0);
+
+  bool isShown = true;  // up to the first free slot
+  for (int i = 0; i < int(ChannelGroups.size()); ++i) {
+    ChannelGroup& group = ChannelGroups[i];
+    const QString number = QString::number(i);
+    group.name = Settings().Get(settingsOwner, section, "group" + number, group.name);
+    group.keys =
+        platform::ToBytes(Settings().Get(settingsOwner, section, "ch_group" + number, platform::FromBytes(group.keys)));
+    if (group.name.isEmpty() && i > 1) isShown = false;
+    if (tabs && isShown && !group.name.isEmpty() && i != 1) tabs->setTabData(tabs->addTab(group.name), i);
+  }
+  AboveChannels.optGroups_Click();
+}
+
+void SaveChannelGroups() {
+  for (int i = 0; i < int(ChannelGroups.size()); ++i) {
+    const QString number = QString::number(i);
+    Settings().Set(settingsOwner, section, "group" + number, ChannelGroups[i].name);
+    Settings().Set(settingsOwner, section, "ch_group" + number, platform::FromBytes(ChannelGroups[i].keys));
+  }
+}
+
+void RenameChannelGroup() {
+  ChannelGroup& group = ChannelGroups[CurrentChannelGroup];
+  const QString name =
+      QInputDialog::getText(MainWindow.window, LangText(630), LangText(667), QLineEdit::Normal, group.name);
+  if (name.isEmpty()) return;
+  group.name = name;
+  if (AboveChannels.optGroups) AboveChannels.optGroups->setTabText(CurrentGroupTab - 1, name);
+  SaveChannelGroups();
+}
+
+}  // namespace app

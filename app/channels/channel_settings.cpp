@@ -1,0 +1,267 @@
+#include "app/channels/channel_settings.h"
+
+#include <QPointer>
+
+#include "app/channels/above_channels.h"
+#include "app/channels/can_settings.h"
+#include "app/channels/channel_colours.h"
+#include "app/channels/channel_groups.h"
+#include "app/channels/chart_channels.h"
+#include "app/config/config.h"
+#include "app/services/services.h"
+#include "platform/files.h"
+#include "platform/places.h"
+#include "platform/text.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
+#include "shared/test_fields.h"
+
+namespace app {
+
+using namespace shared;
+using platform::Settings;
+
+QStringList UserScalePresets;
+
+static const QString section = "channels";
+
+enum class Kind { Text, Number, Scale };
+struct RecordField {
+  CH_ENUM item;
+  Kind kind = Kind::Number;
+};
+static constexpr RecordField recordFields[] = {
+    {ch_name, Kind::Text},
+    {ch_unit, Kind::Text},
+    {ch_maxv},
+    {ch_uppb},
+    {ch_lowb},
+    {ch_minzv},
+    {ch_user_scale, Kind::Scale},
+    {ch_decs},
+    {ch_user_type},
+    {ch_filter},
+    {ch_formula, Kind::Text},
+    {ch_group},
+    {ch_user_offset},
+    {ch_alarm_max},
+    {ch_alarm_min},
+    {ch_interpolate},
+    {ch_hide},
+    {ch_timeoffset},
+    {ch_ref_line},
+    {ch_signed},
+    {ch_graph_side},
+};
+static constexpr int oldestRecord = 19;  // fields of the first versions; what they lack stays as it is
+
+constexpr int tablePoints = 20;
+
+int ChannelCount() {
+  return EngineControl ? EngineControl->Test(TEST_GRD, TD_Channels).toInt() : 0;
+}
+
+static QString Stored(const QString& key, const QString& fallback = {}) {
+  return Settings().Get(settingsOwner, section, key, fallback);
+}
+
+static void Store(const QString& key, const QString& value) {
+  Settings().Set(settingsOwner, section, key, value);
+}
+
+static QString HexKey(int channel) {
+  return QString::number(EngineControl->Gch(channel, ch_key).toInt(), 16).toUpper();
+}
+
+static QString RecordOf(int channel) {
+  QStringList record;
+  for (const auto& [item, kind] : recordFields) {
+    const QVariant value = EngineControl->Gch(channel, item);
+    if (kind == Kind::Text) {
+      record += value.toString().remove('|');
+    } else {
+      record += (kind == Kind::Scale ? "+" : "") + SpacedNumber(value.toFloat());
+    }
+  }
+  return record.join('|');
+}
+
+static void TakeRecord(int channel, QString record) {
+  int count = 0;
+  for (const auto& [item, kind] : recordFields) {
+    if (++count > oldestRecord && record.isEmpty()) return;
+    const QString field = PopToken(record, '|');
+    if (kind == Kind::Text) {
+      EngineControl->Gch(channel, item, field);
+    } else if (kind == Kind::Scale) {
+      EngineControl->Gch(channel, item, field.startsWith('+') ? float(TextValue(field.mid(1))) : 1.f);
+    } else {
+      EngineControl->Gch(channel, item, float(TextValue(field)));
+    }
+  }
+}
+
+// Answers the number of points; the others stay as they are.
+static int TakeTable(int channel, QString table) {
+  int point = 0;
+  for (; !table.isEmpty(); ++point) {
+    EngineControl->VoltageArray(channel, point, float(TextValue(PopToken(table, '|'))));
+    EngineControl->ValueArray(channel, point, float(TextValue(PopToken(table, '|'))));
+  }
+  return point;
+}
+
+static void LoadChannel(int channel, bool mayReplaceRollers) {
+  const int key = EngineControl->Gch(channel, ch_key).toInt();
+  const QString hex = HexKey(channel);
+  if (const QString record = Stored(hex + "_cfg"); !record.isEmpty()) {
+    TakeRecord(channel, record);
+    if (const QString formula = Stored(hex + "_formula"); !formula.isEmpty()) {
+      EngineControl->Gch(channel, ch_formula, formula);
+    }
+    if ((key == CH_ROLLER_M || key == CH_ENGINE) && !mayReplaceRollers &&
+        !EngineControl->Gch(channel, ch_formula).toString().isEmpty()) {
+      EngineControl->Gch(channel, ch_formula, QString());
+      Store(hex + "_formula", {});
+    }
+    TakeTable(channel, Stored(hex + "_table"));
+    EngineControl->Gch(channel, ch_changed, 1);
+  } else if (key == CH_LAMBDA1 || key == CH_LAMBDA2) {
+    ApplyUserScalePreset(channel, "21");
+  }
+  if (EngineControl->Gch(channel, ch_chtype).toInt() == CT_UCC) {
+    const QString stored = Stored(hex + "_add_calc");
+    if (!stored.isEmpty()) EngineControl->Gch(channel, ch_add_calc, ToInteger(TextValue(stored)));
+  }
+}
+
+void LoadChannelSettings() {
+  if (!EngineControl) return;
+  LoadUserScalePresets();
+  BuildChannelGroups();
+  LoadChannelGroupTabs(AboveChannels.optGroups);
+
+  // Character n stands for channel n: "1" is visible.
+  QString view = Stored("view");
+  if (view.isEmpty()) view = QString(CH_ENGINE - 1, '0') + "111";
+  AboveChannels.BindObdiiChannels();
+  LoadCanSettings();
+  LoadChannelColours();
+
+  const bool mayReplaceRollers =
+      TextValue(Settings().Get(settingsOwner, "enables", "enable_calculated_roller_channel", "0")) != 0;
+  for (int channel = 0; channel < ChannelCount(); ++channel) {
+    const int key = EngineControl->Gch(channel, ch_key).toInt();
+    EngineControl->Gch(channel, ch_visible, int(TextValue(view.mid(key - 1, 1)) > 0));
+    LoadChannel(channel, mayReplaceRollers);
+  }
+  ApplyPowerTorqueScaleGroups();
+}
+
+void SaveChannelRecord(int channel) {
+  if (channel < 0 || channel >= ChannelCount()) return;
+  const QString hex = HexKey(channel);
+  Store(hex + "_cfg", RecordOf(channel));
+
+  QString table;
+  if (EngineControl->Gch(channel, ch_interpolate).toInt()) {
+    for (int point = 0; point < tablePoints; ++point) {
+      table += SpacedNumber(EngineControl->VoltageArray(channel, point)) + '|' +
+               SpacedNumber(EngineControl->ValueArray(channel, point)) + '|';
+    }
+  }
+  Store(hex + "_table", table);
+  if (EngineControl->Gch(channel, ch_chtype).toInt() == CT_UCC) {
+    Store(hex + "_add_calc", QString::number(EngineControl->Gch(channel, ch_add_calc).toInt()));
+    Store(hex + "_formula", EngineControl->Gch(channel, ch_formula).toString());
+  }
+  if (EngineControl->Gch(channel, ch_key).toInt() == CH_IGN_ANGLE) {
+    Store(hex + "_offset", SpacedNumber(EngineControl->Gch(channel, ch_user_offset).toFloat()));
+  }
+}
+
+void SaveChangedChannels(QWidget* window) {
+  if (!EngineControl) return;
+  const QPointer<QWidget> waiting = window;
+  if (waiting) waiting->setCursor(Qt::WaitCursor);
+  for (int channel = 0; channel < ChannelCount(); ++channel) {
+    if (EngineControl->Gch(channel, ch_changed).toInt()) SaveChannelRecord(channel);
+  }
+  SaveCanSettings();
+  SaveChannelGroups();
+  if (waiting) waiting->unsetCursor();
+}
+
+// An item ends with its line or at a comma; one in double quotes may hold commas.
+static QStringList ItemsOf(const QString& text) {
+  QStringList items{QString()};
+  bool quoted = false;
+  for (const QChar c : text) {
+    if (c == '"') {
+      quoted = !quoted;
+    } else if (c == '\n' || c == '\r' || (c == ',' && !quoted)) {
+      items += QString();
+      quoted = false;
+    } else {
+      items.last() += c;
+    }
+  }
+  return items;
+}
+
+static QString IdOf(QString preset) {
+  return PopToken(preset, '|');
+}
+
+static QString PresetOf(const QString& id) {
+  for (const QString& preset : UserScalePresets) {
+    if (IdOf(preset) == id) return preset;
+  }
+  return {};
+}
+
+void LoadUserScalePresets() {
+  static const QString name = "user_scales.ini";
+  UserScalePresets.clear();
+  const QString path = platform::FindFile(name);
+  const QByteArray bytes = path.isEmpty() ? QByteArray() : platform::ReadFile(path);
+  if (bytes.isNull()) {
+    QString text = LangText(673);
+    if (text.isEmpty()) text = "File '%s' not found!";
+    ShowMessage(text.replace("%s", name), MessageIcon::Warning);
+    return;
+  }
+  for (const QString& item : ItemsOf(platform::FromBytes(bytes))) {
+    const QString preset = item.trimmed();
+    const bool isPreset = !preset.isEmpty() && !preset.startsWith('#');
+    if (isPreset && PresetOf(IdOf(preset)).isEmpty()) UserScalePresets += preset;
+  }
+}
+
+void ApplyUserScalePreset(int channel, const QString& id) {
+  QString preset = PresetOf(id);
+  if (preset.isEmpty()) return;
+  const auto number = [&] { return float(TextValue(PopToken(preset, '|'))); };
+  PopToken(preset, '|');  // id and name
+  PopToken(preset, '|');
+  EngineControl->Gch(channel, ch_user_type, ToInteger(TextValue(id)));
+  EngineControl->Gch(channel, ch_user_scale, number());
+  EngineControl->Gch(channel, ch_user_offset, number());
+  const float maximum = number();
+  EngineControl->Gch(channel, ch_maxv, maximum);
+  EngineControl->Gch(channel, ch_uppb, maximum);
+  EngineControl->Gch(channel, ch_lowb, number());
+  EngineControl->Gch(channel, ch_unit, PopToken(preset, '|'));
+  EngineControl->Gch(channel, ch_decs, number());
+  EngineControl->Gch(channel, ch_changed, 1);
+
+  const bool hasTable = !preset.trimmed().isEmpty();
+  EngineControl->Gch(channel, ch_interpolate, int(hasTable));
+  if (!hasTable) return;
+  for (int point = TakeTable(channel, preset); point < tablePoints; ++point) {
+    EngineControl->VoltageArray(channel, point, 0);
+    EngineControl->ValueArray(channel, point, 0);
+  }
+}
+
+}  // namespace app

@@ -1,0 +1,96 @@
+#include "app/channels/live_channels.h"
+
+#include "app/channels/above_channels.h"
+#include "app/channels/can_settings.h"
+#include "app/config/config.h"
+#include "app/services/services.h"
+#include "platform/clock.h"
+#include "platform/forms/colours.h"
+#include "platform/forms/form.h"
+#include "platform/text.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
+#include "shared/rec_ctrl.h"
+
+namespace app {
+
+using namespace shared;
+
+int RatioUpdateFlag = 0;
+
+void TrackGearRatio() {
+  constexpr int lowestRatio = 51;  // thousandths
+  constexpr double pause = 0.2;    // s between two values
+  static int lastRatio = 0;
+  static platform::Deadline next;
+
+  const float mode = EngineControl->RecCtrl(CTRL_RatioMode);
+  if (mode == 0 || mode == 1) Bench.GearRatio = EngineControl->RecCtrl(CTRL_get_calc_ratio);
+  if (Config.enable_gears) AboveChannels.UpdateCurrentGear(Bench.GearRatio);
+  if (CanRatioChannel < 1) return;
+  const int ratio = ToLong(EngineControl->ChRaw(CanRatioChannel));
+  if (ratio < lowestRatio || ratio == lastRatio || (next.IsSet() && !next.Passed())) return;
+  lastRatio = ratio;
+  Bench.GearRatio = float(ratio) / 1000;
+  next.Set(pause);
+}
+
+void SetRatioEnabled(int value) {
+  if (value >= 0) EngineControl->RecCtrl(CTRL_enable_ratio, float(value));
+  const int enabled = int(EngineControl->RecCtrl(CTRL_enable_ratio));
+  if (platform::LoadedForm("frmTestData")) RatioUpdateFlag = enabled;
+  for (const char* name : {"frmPIDMonitor", "frmTestData"}) {
+    const platform::Form* window = platform::LoadedForm(name);
+    auto* button = window ? window->Find<QWidget>("cmdUpdateRatio") : nullptr;
+    if (button) platform::BackColour(button, enabled ? 0x0000FF : 0xFFF0F0);
+  }
+}
+
+void SetAnalogResolution(bool high) {
+  static int lastResolution = -1;  // none yet
+  if (lastResolution == int(high)) return;
+  lastResolution = high;
+  for (int i = 0; i <= CH_ANA8 - CH_ANA1; ++i) {
+    EngineControl->GchKey(CH_ANA1 + i, ch_raw_scale, high ? 5 / 32767.f : 5 / 1023.f);  // volts
+    EngineControl->GchKey(CH_TERMO1 + i, ch_raw_scale, high ? 0.1f : 1.f);
+  }
+}
+
+bool SendChannelFrequency(int key, int second, int value) {
+  QByteArray command = "F";
+  char check = 'F';
+  for (const int number : {key, second, value}) {
+    if (number < 0 || number > 255) return false;
+    command += char(number);
+    check = char(check ^ number);
+  }
+  command += check;
+  EngineControl->PortOutput(platform::FromBytes(command), int(command.size()));
+  return true;
+}
+
+struct RpmDivider {
+  const char* text;
+  float scale;
+};
+static constexpr RpmDivider dividers[] = {{"/4", 0.25f}, {"/3", 0.3333f}, {"/2", 0.5f}, {"x1", 1}, {"x2", 2}};
+
+void FillRpmDividerCombo(QComboBox* combo) {
+  const float scale = EngineControl->GchKey(CH_ENGINE, ch_user_scale).toFloat();
+  int selected = 3;  // x1
+  combo->clear();
+  for (const auto& divider : dividers) {
+    if (divider.scale == scale) selected = combo->count();
+    combo->addItem(divider.text);
+  }
+  combo->setCurrentIndex(selected);
+}
+
+void SetRpmDivider(const QString& text) {
+  for (const auto& divider : dividers) {
+    if (text == divider.text) EngineControl->GchKey(CH_ENGINE, ch_user_scale, divider.scale);
+  }
+  EngineControl->GchKey(CH_ENGINE, ch_changed, 1);
+}
+
+}  // namespace app

@@ -1,0 +1,110 @@
+#include "platform/forms/form.h"
+#include "tests/app/channels/live_table.h"
+
+using namespace app;
+using namespace shared;
+using gauge::Dialix41;
+
+namespace {
+
+struct GaugeBinding : LiveTable {
+  GaugeBinding() {
+    Config.gauges_self_update = 1;
+    Config.max_roller = 4000;
+    Config.max_speed = 300;
+    for (int i = 0; i < 2; ++i) {
+      gauges[i] = new Dialix41(&window);
+      gauges[i]->setObjectName(QStringLiteral("gauge(%1)").arg(i));
+    }
+    window.EnsureLoaded();
+  }
+  ~GaugeBinding() override { ConnectionState = 0; }
+
+  platform::Form window{"frmGauge"};
+  Dialix41* gauges[2];
+};
+
+TEST_F(GaugeBinding, NeedsAConnectedUnit) {
+  Set(CH_POWER, ch_graph_scale, 0.5f);
+  Set(CH_TORQUE, ch_graph_scale, 0);
+  BindGaugeChannel(gauges[0], 0, CH_POWER);
+  EXPECT_EQ(gauges[0]->PeekAddr(0, 0), nullptr);
+  EXPECT_EQ(gauges[0]->ControlScale(), 1);
+
+  ConnectionState = 3;
+  BindGaugeChannel(gauges[0], 0, CH_POWER);
+  BindGaugeChannel(gauges[0], 1, CH_TORQUE);
+  EXPECT_EQ(gauges[0]->ControlScale(), 0.5f);
+  EXPECT_EQ(gauges[0]->PeekAddr(0, 0), control->GetChPeekAddr(CH_POWER, 0));
+  EXPECT_EQ(gauges[0]->PeekAddr(1, 1), control->GetChPeekAddr(CH_TORQUE, 2));
+  BindGaugeChannel(gauges[1], 0, CH_TORQUE);
+  EXPECT_EQ(gauges[1]->ControlScale(), 1) << "never 0";
+
+  gauges[1]->hide();
+  BindGaugePeekAddresses(&window, false);
+  EXPECT_EQ(GaugeSuspendFlag, 0);
+  EXPECT_EQ(gauges[0]->PeekAddr(0, 2), &GaugeSuspendFlag);
+  EXPECT_TRUE(gauges[0]->enabled());
+  EXPECT_FALSE(gauges[1]->enabled());
+  EXPECT_EQ(gauges[1]->PeekAddr(0, 0), nullptr);
+  EXPECT_EQ(gauges[1]->Key(), CH_TORQUE);
+
+  ConnectionState = 0;
+  BindGaugePeekAddresses(&window, false);
+  EXPECT_FALSE(gauges[0]->enabled());
+  EXPECT_EQ(gauges[0]->PeekAddr(0, 0), nullptr);
+}
+
+TEST_F(GaugeBinding, EndsWithTheEngine) {
+  ConnectionState = 3;
+  BindGaugeChannel(gauges[0], 5, CH_POWER);
+  ASSERT_NE(gauges[0]->PeekAddr(5, 0), nullptr);
+  control.reset();
+  EXPECT_EQ(gauges[0]->PeekAddr(5, 0), nullptr);
+  EXPECT_EQ(gauges[0]->PeekAddr(5, 1), nullptr);
+}
+
+TEST_F(GaugeBinding, RollerGaugesShowRevolutionsOrSpeed) {
+  Bench.RollerDiameter = {500, 1000, 0, 0, 0};
+  gauges[0]->Key(CH_ROLLER2);
+  gauges[1]->Key(CH_POWER);
+  gauges[1]->Max(77);
+  ConfigureRollerGauges(&window);
+  EXPECT_EQ(gauges[0]->Max(), 4000);
+  EXPECT_EQ(gauges[1]->Max(), 77);
+  gauges[0]->Option(1);
+  ConfigureRollerGauges(&window);
+  EXPECT_EQ(gauges[0]->Max(), 300);
+  EXPECT_FLOAT_EQ(gauges[0]->ControlScale(), RollerSpeedFactor(1000));
+
+  AboveChannels.DynoTypeChanged = true;
+  control->RecCtrl(CTRL_vehicle, 0);
+  ConfigureRollerGauges(&window);
+  EXPECT_EQ(gauges[0]->Option(), 0) << "an engine bench has no vehicle speed";
+}
+
+TEST_F(GaugeBinding, TakesScalesAndLooksFromTheChannels) {
+  for (const int key : {CH_POWER, CH_TORQUE}) Set(key, ch_graph_scale, key == CH_POWER ? 2 : 3);
+  gauges[0]->Key(CH_CALC_HP2);
+  gauges[1]->Key(CH_CALC_TQ2);
+  UpdateGaugeScales(2);
+  EXPECT_EQ(gauges[0]->ControlScale(), 1);
+  EXPECT_EQ(gauges[1]->ControlScale(), 3);
+  UpdateGaugeScales(0);
+  EXPECT_EQ(gauges[0]->Caption(), Get(CH_CALC_HP2, ch_name));
+  EXPECT_EQ(gauges[1]->ControlScale(), 1);
+
+  ConnectionState = 3;
+  Set(CH_POWER, ch_alarm_max, 90);
+  ConfigureChannelGauge("32", gauges[0]);
+  EXPECT_EQ(gauges[0]->Key(), CH_POWER);
+  EXPECT_EQ(gauges[0]->Type(), gauge::E_NUMBER);
+  EXPECT_EQ(gauges[0]->PeekAddr(0, 0), control->GetChPeekAddr(CH_POWER, 0));
+  EXPECT_EQ(gauges[0]->WarningMax(), 90);
+  EXPECT_EQ(gauges[0]->GraphColour(0), 0x0000FFu);
+  EXPECT_TRUE(gauges[0]->enabled());
+  ConfigureChannelGauge("", gauges[0]);
+  EXPECT_FALSE(gauges[0]->enabled());
+}
+
+}  // namespace
