@@ -12,6 +12,7 @@
 #include "engine/engine.h"
 #include "engine/qview41_state.h"
 #include "engine/trace.h"
+#include "platform/clock.h"
 #include "platform/forms/form.h"
 #include "platform/text.h"
 
@@ -55,12 +56,14 @@ QVView41::QVView41(QWidget* parent)
   connect(core.get(), &Engine::OnExtConfig, this, &QVView41::OnExtConfig);
   connect(core.get(), &Engine::OnConfigOK, this, &QVView41::OnConfigOK);
   connect(core.get(), &Engine::OnConfigNOK, this, &QVView41::OnConfigNOK);
-  connect(core.get(), &Engine::RedrawNeeded, this, &QVView41::Redraw);
+  connect(core.get(), &Engine::RedrawNeeded, this, &QVView41::RedrawSoon);
   // Shown when the events that led to it are over.
   connect(
       core.get(), &Engine::Warning, this,
       [this](const QString& text) { QMessageBox::warning(window(), "QVVIEW41.OCX", text); }, Qt::QueuedConnection);
 
+  state->redraw.setSingleShot(true);
+  connect(&state->redraw, &QTimer::timeout, this, qOverload<>(&QWidget::update));
   state->tick.setTimerType(Qt::PreciseTimer);
   state->tick.setInterval(tickTime);
   connect(&state->tick, &QTimer::timeout, this, [this] {
@@ -78,6 +81,13 @@ QVView41::~QVView41() {
 void QVView41::Redraw() {
   state->dirty = true;
   update();
+}
+
+// A recording asks 50 times a second: drawing takes a quarter of the time at most, the link needs the rest.
+void QVView41::RedrawSoon() {
+  state->dirty = true;
+  const double wait = state->renderedAt + 4 * state->renderTime - platform::Now();
+  if (!state->redraw.isActive()) state->redraw.start(std::clamp(static_cast<int>(wait * 1000), 0, 500));
 }
 
 bool QVView41::HasBottomChart() const {
@@ -156,7 +166,9 @@ void QVView41::paintEvent(QPaintEvent* event) {
   if (!s.tick.isActive()) s.tick.start();
   const QSize size = (QSizeF(this->size()) * devicePixelRatioF()).toSize();
   if (s.dirty || s.renderedSize != size || event->region() == QRegion(rect())) {
+    s.renderedAt = platform::Now();
     RenderCharts();
+    s.renderTime = platform::Now() - s.renderedAt;
     s.renderedSize = size;
     TrackCursor(nullptr);
   }
@@ -281,12 +293,18 @@ void QVView41::mouseDoubleClickEvent(QMouseEvent*) {
 void QVView41::wheelEvent(QWheelEvent* event) {
   State& s = *state;
   if (!core->options.BlockScroll) {
-    const float before = zoomX(),
-                place = std::clamp<float>(
-                    (event->position().x() - s.main.PlotLeft()) / std::max(s.main.PlotWidth() - 15, 1), 0, 1);
-    zoomX(before * (event->angleDelta().y() > 0 ? 0.8f : 1.2f));
-    if (zoomX() > 1)
-      s.scrollX = std::clamp(s.scrollX + place * (1 / before - 1 / zoomX()), std::min(s.scrollX, 0.0f), 1.0f);
+    const ChartOptions& chart = s.main.options;
+    const ChartOptions before = chart;
+    zoomX(before.zoomX * (event->angleDelta().y() > 0 ? 0.8f : 1.2f));
+    if (chart.zoomX > 1) {
+      const QPointF point = event->position();
+      const double place = std::clamp((point.x() - s.main.PlotLeft()) / std::max(s.main.PlotWidth() - 15, 1), 0.0, 1.0);
+      const double shift = place * (1 / before.zoomX - 1 / chart.zoomX);
+      s.scrollX = std::clamp(static_cast<float>(s.scrollX + shift), std::min(s.scrollX, 0.0f), 1.0f);
+      const double full = s.main.ZeroLine() / std::max(before.verticalPosition, 0.01f);  // where it lies unscrolled
+      const double zero = point.y() + (s.main.ZeroLine() - point.y()) * chart.zoomY / before.zoomY;
+      if (full > 0) s.scrollY = std::clamp(static_cast<float>(1 - zero / full), -1.0f, 1.0f);
+    }
   }
   event->ignore();
 }

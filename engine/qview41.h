@@ -279,6 +279,7 @@ class QVView41 : public QWidget {
  private:
   struct State;
   void Redraw();
+  void RedrawSoon();
   void RenderCharts();
   void ReconcileComparison();
   bool HasBottomChart() const;

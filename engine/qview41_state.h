@@ -41,7 +41,8 @@ struct QVView41::State {
   int splitter = 0;  // height of the main chart while there is a second one
   bool dirty = true, painting = false;
   QSize renderedSize;
-  QTimer tick;
+  double renderedAt = 0, renderTime = 0;  // in seconds
+  QTimer tick, redraw;
   QRegion cursorRegion;
 
   QPoint pressPoint, lastPoint;

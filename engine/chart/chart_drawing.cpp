@@ -201,7 +201,8 @@ void ChartView::DrawScale(QPainter& painter, const ScalePlace& place) {
   const int divisor = LabelDivisor(channel->chartTop);
   const QString suffix = divisor == 1 ? QString() : " x" + QString::number(divisor);
   const QString caption = channel->name + " (" + channel->unit + suffix + ")";
-  const int captionX = place.x + 1 + (place.right ? place.width - 16 * factor : 0);
+  const int captionWidth = std::max(16 * factor, static_cast<int>(metrics.height()) + 2);
+  const int captionX = place.x + 1 + (place.right ? place.width - captionWidth : 0);
   painter.save();
   painter.translate(captionX, 5 * factor);
   painter.rotate(-90);
@@ -320,7 +321,7 @@ void ChartView::DrawTest(QPainter& painter, const DrawnTest& drawn, int32_t star
   const std::vector<Curve> curves = CurvesInOrder(drawn);
   if (curves.empty()) return;
   DynoTest& test = curves[0].test;
-  test.header.AverageWHP = test.header.AverageEHP = test.header.AverageTQ = 0;
+  if (kind == Main) test.header.AverageWHP = test.header.AverageEHP = test.header.AverageTQ = 0;
   ChannelSeries* x = XChannel(test);
   x->position = std::max(x->position, start);
 
@@ -337,14 +338,16 @@ void ChartView::DrawTest(QPainter& painter, const DrawnTest& drawn, int32_t star
   painter.restore();
 }
 
-float ChartView::XValueAt(const DynoTest& test, const ChannelSeries* x, int32_t position) const {
-  if (!x) return 0;
+ChartView::PixelsOf ChartView::XPixels(const Curve& curve) const {
+  const ChannelSeries* x = curve.x;
+  const TestDataT& header = curve.test.header;
+  if (!x) return {nullptr, 0, xMap.Exact(0)};
   if (options.graphMode == GM_MODE_TIME) {
-    const int frequency = x->frequency > 0 ? std::min(x->frequency, 200) : 50;
-    return static_cast<float>(position - test.header.precount) / frequency + test.header.timeOffset;
+    const float frequency = x->frequency > 0 ? std::min(x->frequency, 200) : 50;
+    return {nullptr, xMap.Factor() / frequency, xMap.Exact(header.timeOffset - header.precount / frequency)};
   }
-  const float value = x->Filtered(position);
-  return options.graphMode <= GM_MODE_RPM ? value * test.xRatio : x->GraphValue(value);
+  if (options.graphMode <= GM_MODE_RPM) return {x->FilteredData(), xMap.Factor() * curve.test.xRatio, xMap.Exact(0)};
+  return {x->FilteredData(), xMap.Factor() * x->graphScale, xMap.Exact(x->graphOffset)};
 }
 
 void ChartView::DrawCurve(QPainter& painter, const Curve& curve, int32_t start) {
@@ -352,35 +355,39 @@ void ChartView::DrawCurve(QPainter& painter, const Curve& curve, int32_t start) 
   const ChannelSeries* scale = UseScaleOf(channel.key);
   if (!scale) return;
   const TestDataT& header = curve.test.header;
+  const ChannelSeries* shifted = bound->ChannelOf(channel.key);
+  const int32_t shift = shifted ? shifted->timeOffset : 0;
 
-  int32_t position = std::max(start - 10, 0);
+  int32_t position = std::max({start - 10, 0, -shift});
   if (channel.IsPower() || channel.IsAnyTorque()) position = std::max(position, 3);
   if (options.graphMode != GM_MODE_TIME) position = std::max<int32_t>(position, header.precount);
-  int32_t end = kind == Simulation ? channel.size - 1 : std::min(channel.size - 1, channel.position);
+  int32_t end = std::min(channel.size - 1, channel.size - shift);
+  if (kind != Simulation) end = std::min(end, channel.position);
   if (options.graphMode > GM_MODE_RPM && curve.x) end = std::min(end, curve.x->position);
   if (options.hideNegative && header.pos_negative > 0) end = std::min(end, header.pos_negative + 1);
 
-  // A line that leaves the plot is cut at its edge; beyond the right edge a curve ends unless the chart is zoomed.
-  const ChannelSeries* shifted = bound->ChannelOf(channel.key);
-  const int32_t offset = shifted ? shifted->timeOffset : 0;
-  const double right = plotLeft + plotWidth, limit = 4.0 * height + 1000;
-  const bool openEnd = options.zoomX > 1 || options.graphMode > GM_MODE_RPM;
-  const double pixel = 1 / PixelScale(painter);
-  std::vector<QPointF> points;
-  points.reserve(std::max(end - position, 0));
+  const PixelsOf x = XPixels(curve);
+  if (x.samples) end = std::min(end, curve.x->size);
+  const PixelsOf y{channel.FilteredData() + shift, yMap.Factor() * channel.graphScale,
+                   yMap.Exact(channel.graphOffset - scale->lowb)};
+
   const bool dashed = options.torqueDash && (channel.key == CH_TORQUE || channel.key == CH_AUX_TQ);
   painter.setPen(QPen(ToColor(curve.colour), options.pixelFactor * (dashed ? 1 : curve.penWidth),
                       dashed ? Qt::DashLine : Qt::SolidLine, Qt::FlatCap, Qt::RoundJoin));
+  const double pixel = 1 / PixelScale(painter), right = plotLeft + plotWidth, farAway = 1e6;
+  const bool openEnd = options.zoomX > 1 || options.graphMode > GM_MODE_RPM;
+  std::vector<QPointF> points;
+  points.reserve(std::max(end - position, 0));
   const auto flush = [&] {
     if (points.size() > 1) DrawCurveLine(painter, ReduceCurve(points, pixel));
     points.clear();
   };
+  // A line that leaves the plot is cut at its edge; beyond the right edge a curve ends unless the chart is zoomed.
   QPointF previous;
   bool previousInside = false, first = true;
   for (; position < end; ++position) {
-    const float value = channel.GraphValue(channel.Filtered(position + offset)) - scale->lowb;
-    const QPointF point(xMap.Exact(XValueAt(curve.test, curve.x, position)),
-                        std::clamp<double>(yMap.Exact(value), -limit, limit));
+    const QPointF point(x(position), std::clamp(y(position), -farAway, farAway));
+    if (!(std::abs(point.x()) <= farAway && std::abs(point.y()) <= farAway)) continue;  // no number
     const bool inside = point.x() >= plotLeft && point.x() <= right;
     if (inside && !previousInside && !first) points.push_back(previous);
     if (inside || previousInside) points.push_back(point);

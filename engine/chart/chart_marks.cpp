@@ -64,17 +64,17 @@ void ChartView::DrawPeaks(QPainter& painter) {
       const ChannelSeries* scale = HasPeakMark(*curve) ? UseScaleOf(channel.key) : nullptr;
       if (!scale) continue;
       const TestDataT& header = curve->test.header;
-      float x = XValueAt(curve->test, curve->x, channel.positionOfMaximum);
+      double x = XPixels(*curve)(std::min(channel.positionOfMaximum, channel.size - 1));
       float y = channel.GraphValue(channel.maximum);
       if (header.pos_view > 0) {
         if (options.graphMode == GM_MODE_TIME) {
-          x = static_cast<float>(header.pos_view - header.precount) / (header.freq0 ? header.freq0 : 50);
+          x = xMap.Exact(static_cast<float>(header.pos_view - header.precount) / (header.freq0 ? header.freq0 : 50));
         } else if (options.graphMode <= GM_MODE_RPM) {
-          x = curve->x->drawDot * header.ratio_;
+          x = xMap.Exact(curve->x->drawDot * header.ratio_);
         }
         y = channel.GraphValue(channel.drawDot);
       }
-      const QPointF point(xMap.Exact(x), yMap.Exact(y - scale->lowb));
+      const QPointF point(x, yMap.Exact(y - scale->lowb));
       if (point.x() < plotLeft || point.x() > plotLeft + plotWidth || point.y() < 0 || point.y() > height) continue;
       const double radius = std::max(curve->penWidth * 1.5, 2.5) * factor;
       const QString text = QString::number(y, 'f', std::clamp(channel.decimals, 0, 9));

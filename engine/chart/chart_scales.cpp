@@ -51,13 +51,13 @@ void ChartView::AdjustScales() {
 
   std::vector<DynoTest*> tests;
   for (const auto& test : engine.stored) {
-    if (!test->ChannelOf(CH_ROLLER_M)) break;
     if (test->header.visible) tests.push_back(test.get());
   }
 
   if (options.autoScale) {
     range = {.time = 5};
-    for (DynoTest* test : tests) {
+    for (const DynoTest* test : tests) {
+      if (!test->ChannelOf(CH_ROLLER_M)) continue;
       const TestDataT& header = test->header;
       const bool cut = options.hideNegative && header.pos_negative > 50;
       Raise(range.time,
@@ -67,13 +67,15 @@ void ChartView::AdjustScales() {
   // The range of speeds comes from the data too while nobody has set one.
   float& lowest = options.graphMode == GM_MODE_SPEED ? range.minSpeed : range.minRpm;
   float& highest = options.graphMode == GM_MODE_SPEED ? range.maxSpeed : range.maxRpm;
-  if (highest <= lowest && !tests.empty()) {
-    lowest = std::numeric_limits<float>::max();
-    for (DynoTest* test : tests) {
-      const ChannelSeries& speed = *test->ChannelOf(CH_ROLLER_M);
-      lowest = std::min(lowest, speed.minimum * test->xRatio);
-      Raise(highest, speed.maximum * test->xRatio);
+  if (highest <= lowest) {
+    float start = std::numeric_limits<float>::max();
+    for (const DynoTest* test : tests) {
+      const ChannelSeries* speed = test->ChannelOf(CH_ROLLER_M);
+      if (!speed) continue;
+      start = std::min(start, speed->minimum * test->xRatio);
+      Raise(highest, speed->maximum * test->xRatio);
     }
+    if (start <= highest) lowest = start;
   }
 
   float power = 0, torque = 0;

@@ -84,6 +84,7 @@ class ChartView {
   const AxisMap& XMap() const { return xMap; }
   int PlotLeft() const { return plotLeft; }
   int PlotWidth() const { return plotWidth; }
+  int ZeroLine() const { return yMap.ToPixel(0); }
   int Width() const { return width; }
   int Height() const { return height; }
   int top = 0;  // of this chart inside the control
@@ -127,6 +128,12 @@ class ChartView {
     int penWidth;
     uint32_t colour;
   };
+  // The pixels on one axis of a curve's samples, or without samples of their positions.
+  struct PixelsOf {
+    const float* samples;
+    double factor, offset;
+    double operator()(int32_t position) const { return (samples ? samples[position] : position) * factor + offset; }
+  };
   struct DrawnTest {
     int number;
     bool selected;
@@ -144,7 +151,7 @@ class ChartView {
   ChannelSeries* UseScaleOf(int key);  // sets both maps
   void UseVerticalScale(ChannelSeries& channel);
   float UseXAxis();  // sets both maps, answers the step; 0 when there is no axis
-  float XValueAt(const DynoTest& test, const ChannelSeries* x, int32_t position) const;
+  PixelsOf XPixels(const Curve& curve) const;
 
   bool IsShown(const ChannelSeries& channel) const;
   uint32_t ChannelColour(const ChannelSeries& channel, int test) const;

@@ -13,17 +13,22 @@ namespace {
 std::vector<QPointF> ColumnExtremes(const std::vector<QPointF>& points, double pixel) {
   std::vector<QPointF> reduced;
   reduced.reserve(points.size());
+  const double columns = 1 / pixel;
+  const auto columnOf = [columns](const QPointF& point) { return static_cast<int>(point.x() * columns); };
   for (size_t begin = 0, end; begin < points.size(); begin = end) {
-    const double column = std::floor(points[begin].x() / pixel);
+    const int column = columnOf(points[begin]);
     size_t low = begin, high = begin;
-    for (end = begin + 1; end < points.size() && std::floor(points[end].x() / pixel) == column; ++end) {
+    QPointF sum = points[begin];
+    for (end = begin + 1; end < points.size() && columnOf(points[end]) == column; ++end) {
       if (points[end].y() < points[low].y()) low = end;
       if (points[end].y() > points[high].y()) high = end;
+      sum += points[end];
     }
-    size_t previous = points.size();
-    for (const size_t index : {begin, std::min(low, high), std::max(low, high), end - 1}) {
-      if (index != previous) reduced.push_back(points[index]);
-      previous = index;
+    if (points[high].y() - points[low].y() > pixel) {
+      reduced.push_back(points[std::min(low, high)]);
+      reduced.push_back(points[std::max(low, high)]);
+    } else {
+      reduced.push_back(sum / static_cast<double>(end - begin));
     }
   }
   return reduced;
@@ -60,7 +65,7 @@ std::vector<QPointF> WithoutStraights(const std::vector<QPointF>& points, double
 }  // namespace
 
 std::vector<QPointF> ReduceCurve(const std::vector<QPointF>& points, double pixel) {
-  return WithoutStraights(ColumnExtremes(points, pixel), 0.15 * pixel);
+  return WithoutStraights(ColumnExtremes(points, pixel), 0.3 * pixel);
 }
 
 double PixelScale(const QPainter& painter) {
@@ -79,7 +84,7 @@ void DrawCurveLine(QPainter& painter, const std::vector<QPointF>& points) {
   segments.reserve(points.size());
   for (size_t i = 1; i < points.size(); ++i) {
     const QPointF way = points[i] - points[i - 1];
-    const double length = std::hypot(way.x(), way.y());
+    const double length = std::sqrt(way.x() * way.x() + way.y() * way.y());
     if (length == 0) continue;
     const QPointF overlap = way * (std::min(width / 2, 0.3 * length) / length);
     segments.emplace_back(points[i - 1] - overlap, points[i] + overlap);

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <QStringList>
 #include <random>
 
 #include "engine/link/unit_identity.h"
