@@ -58,7 +58,7 @@ struct Setting {
   QString key, fallback;
   Place place;
   int traits = 0;
-  double least = -std::numeric_limits<double>::infinity(), most = std::numeric_limits<double>::infinity();
+  double least = -std::numeric_limits<float>::max(), most = std::numeric_limits<float>::max();
 };
 
 void LoadSetting(const QString& section, const Setting& setting);

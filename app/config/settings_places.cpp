@@ -124,10 +124,11 @@ void LoadSetting(const QString& section, const Setting& setting) {
 }
 
 void SaveSetting(const QString& section, const Setting& setting, const QString& key) {
+  const QString text = setting.place.text();
   if ((setting.traits & OnlyHere) == OnlyHere) {
-    platform::Settings().Set(settingsOwner, section, key, setting.place.text());
+    platform::Settings().Set(settingsOwner, section, key, text);
   } else {
-    SaveSettingValue(settingsOwner, section, key, setting.place.text());
+    SaveSettingValue(settingsOwner, section, key, text);
   }
 }
 
