@@ -89,7 +89,7 @@ void ResendUnitConfig(bool onlyDiffering) {
   Trace(QString(10, ' ') + '\t' + QString(25, ' ') + '\t' + Padded(" QVx", 9) + '\t' + Padded(" PC", 9) + "\tDiff");
   const int model = Item(CTRL_qvx_device);
   for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
-    if (!TakesPart(key, model == DEVICE_QV1_PLUS ? int(DEVICE_QV5) : model)) continue;
+    if (!TakesPart(key, model == DEVICE_QV1_PLUS ? int(DEVICE_QV5) : model) || !HasUnitParameter(key)) continue;
     const float difference = OfUnit(key) - OfPc(key);
     const float tolerance = EngineControl->ReadConfig(CFG_GET_ACCURACY, key);
     if (onlyDiffering && (!WasReceived(key) || std::abs(difference) < tolerance)) continue;
@@ -152,16 +152,23 @@ void PrepareParametersForModel() {
   }
 }
 
+// A PC that was never told a parameter learns it from the unit, instead of setting it to 0 there.
+static void LearnFromUnit() {
+  for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
+    if (WasReceived(key) && !HasUnitParameter(key)) SetUnitParameter(key, OfUnit(key));
+  }
+}
+
 static void AcceptFrame() {
   Trace("Accept Frame. (CFG_ID = " + PlainNumber(OfUnit(CMD_CONFIG_ID)) + ')');
   ShowConnectionStep(7, "OK");
   // The engine takes over the whole set and clears what this unit does not have; a bigger unit will need that again.
   std::vector<std::pair<int, float>> kept;
   for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
-    if (!WasReceived(key)) kept.emplace_back(key, OfPc(key));
+    if (!WasReceived(key) && HasUnitParameter(key)) kept.emplace_back(key, OfPc(key));
   }
   EngineControl->SetConfig(CFG_END_OF_FRAME_OK, 0, 0);
-  for (const auto& [key, value] : kept) EngineControl->SetConfig(CFG_CURR_VALUE, key, value);
+  for (const auto& [key, value] : kept) SetUnitParameter(key, value);
   ConfigAccepted = true;
 }
 
@@ -194,6 +201,7 @@ void OnUnitConfigFrame() {
   if (OfUnit(CMD_CONFIG_ID) != 0) {
     Trace("\r\nQVx: its config is OK");
     ShowConnectionStep(7, "Frame OK");
+    LearnFromUnit();
     PrepareParametersForModel();
     agreed = CompareUnitConfig() == 0;
     ConfigAccepted = true;

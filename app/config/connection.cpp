@@ -42,6 +42,7 @@ static int stopRetries = 0;
 // Down: all that a unit had left behind is cleared. Open: its sequence was begun. Up: and came to a good end.
 static enum { Down, Open, Up } link = Down;
 static bool sequenceRuns = false;  // and runs events meanwhile
+static int framesWhenSilent = -1;  // parameter frames that had come in it when the unit fell silent
 
 // The last event that came too early to be followed.
 static enum { Nothing, Connected, Disconnected } missed = Nothing;
@@ -109,8 +110,7 @@ int SetConnectionState(int state) {
 static void FollowMissedEvent();
 static void Miss(decltype(missed) event) {
   missed = event;
-  const double wait = std::max(ConnectDebounceTime.Left(), 0.1);
-  QTimer::singleShot(int(wait * 1000) + 1, EngineControl.data(), FollowMissedEvent);
+  QTimer::singleShot(100, EngineControl.data(), FollowMissedEvent);
 }
 
 static void FollowMissedEvent() {
@@ -145,7 +145,8 @@ static bool AgreeOnParameters() {
       if (!Await(0.1, [] { return ConfigAccepted; })) return false;
     }
   }
-  if (ConfigFrameCount > 0) ConfigAccepted = true;
+  // A unit that has answered is good enough, even if both sides never agreed.
+  if (ConfigFrameCount > 0 && ConfigFrameCount != framesWhenSilent) ConfigAccepted = true;
   if (!ConfigAccepted) Log("CONNECT TIMEOUT");
   return ConfigAccepted;
 }
@@ -187,6 +188,7 @@ static void RefreshWindows() {
 
 static void Connect() {
   sequenceRuns = true;
+  framesWhenSilent = -1;
   link = Open;
   missed = Nothing;
   ConnectDebounceTime.Set(debounceTime);
@@ -237,17 +239,16 @@ void RunConnectSequence() {
 }
 
 static void ClearLiveValues() {
-  EngineControl->ChValue(CH_ROLLER_M, 0);
-  EngineControl->ChValue(CH_ENGINE, 0);
   for (int key = 0; key < 256; ++key) {
-    EngineControl->ChTimeout(key, 0);
     EngineControl->ChValue(key, 0);
     EngineControl->ChRaw(key, -1);
+    EngineControl->ChTimeout(key, 0);  // last: a value that is set counts as a new one
   }
 }
 
 void OnUnitDisconnected() {
   if (!EngineControl) return;
+  if (sequenceRuns) framesWhenSilent = ConfigFrameCount;
   if (sequenceRuns || !ConnectDebounceTime.Passed()) return Miss(Disconnected);
   link = Down;
   missed = Nothing;

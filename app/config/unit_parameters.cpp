@@ -1,6 +1,7 @@
 #include "app/config/unit_parameters.h"
 
 #include <algorithm>
+#include <bitset>
 
 #include "app/config/areas_above.h"
 #include "app/config/config_values.h"
@@ -31,12 +32,27 @@ static void Tell(const char* window, int& key, float& value) {
   if (UnitWindow* open = OpenUnitWindow(window)) open->UpdateSettings(key, value);
 }
 
+// The engine reads 0 for what was never set.
+static std::bitset<256>& SetKeys() {
+  static QPointer<engine::QVView41> owner;
+  static std::bitset<256> keys;
+  if (owner != EngineControl) keys.reset();
+  owner = EngineControl;
+  return keys;
+}
+
+bool HasUnitParameter(int key) {
+  return EngineControl && (SetKeys()[key & 255] || EngineControl->ReadConfig(CFG_CURR_VALUE, key) != 0);
+}
+
 float GetUnitParameter(int key) {
-  return EngineControl ? std::clamp(EngineControl->ReadConfig(CFG_CURR_VALUE, key), unset, 100000.f) : unset;
+  return HasUnitParameter(key) ? std::clamp(EngineControl->ReadConfig(CFG_CURR_VALUE, key), unset, 100000.f) : unset;
 }
 
 void SetUnitParameter(int key, float& value) {
-  if (EngineControl) value = EngineControl->SetConfig(CFG_CURR_VALUE, key, value);
+  if (!EngineControl) return;
+  value = EngineControl->SetConfig(CFG_CURR_VALUE, key, value);
+  SetKeys().set(key & 255);
 }
 
 QString SendUnitParameter(int key, float& value, bool doNotCache) {
@@ -91,7 +107,7 @@ void ApplyUnitParameter(int key, float& value) {
 
 void ApplyAllUnitParameters(bool skipRatio) {
   for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
-    if (key == CMD_RATIO && skipRatio) continue;
+    if ((key == CMD_RATIO && skipRatio) || !HasUnitParameter(key)) continue;
     float value = GetUnitParameter(key);
     ApplyUnitParameter(key, value);
   }
@@ -104,7 +120,7 @@ void OnUnitParameterReceived(int key, float& value) {
   if (key == CMD_BRAKE_OFFSET && value > 160) value = 0;
   if (key < CMD_MIN_KEY || key > CMD_MAX_KEY) return;
   if (key == CMD_RAMP_RATE && value > 32767) value -= 65536;  // a signed word that came as an unsigned one
-  if (EngineControl) EngineControl->SetConfig(CFG_CURR_VALUE, key, value);
+  SetUnitParameter(key, float(value));
 }
 
 void LoadUnitParameterCache() {
@@ -114,7 +130,7 @@ void LoadUnitParameterCache() {
     if (name.isEmpty()) continue;
     float value = float(TextValue(GetSettingValue(settingsOwner, "QVX_data", name, "-999999")));
     if (key == CMD_RELAYS) value = 0;  // relays start off
-    if (value > unset) EngineControl->SetConfig(CFG_CURR_VALUE, key, value);
+    if (value > unset) SetUnitParameter(key, value);
   }
 }
 
@@ -122,8 +138,8 @@ void SaveUnitParameterCache() {
   if (!EngineControl) return;
   for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
     const QString name = EngineControl->GetConfigName(key);
-    const float value = EngineControl->ReadConfig(CFG_CURR_VALUE, key);
-    if (!name.isEmpty() && value > unset) SaveSettingValue(settingsOwner, "QVx_data", name, value);
+    if (name.isEmpty() || !HasUnitParameter(key)) continue;
+    SaveSettingValue(settingsOwner, "QVx_data", name, EngineControl->ReadConfig(CFG_CURR_VALUE, key));
   }
 }
 

@@ -1,0 +1,122 @@
+#include "app/config/unit_parameters.h"
+
+#include "shared/test_fields.h"
+#include "shared/unit_commands.h"
+#include "tests/app/config/linked_bench.h"
+
+using namespace app;
+using namespace shared;
+
+namespace {
+
+QStringList told;  // window, key and value
+
+struct Window : platform::Form, UnitWindow {
+  explicit Window(const QString& name) : Form(name) { EnsureLoaded(); }
+  void UpdateSettings(int& key, float& value) override {
+    told << QString("%1 %2=%3").arg(objectName().mid(3)).arg(key).arg(value);
+    if (objectName() == "frmMain" && key == CMD_BRAKE1) value = std::min(value, 100.f);
+  }
+};
+
+struct UnitParameters : testing::Test, LinkedBench {
+  UnitParameters() {
+    control.RecCtrl(CTRL_qvx_device, DEVICE_QV6);
+    told.clear();
+  }
+};
+
+TEST_F(UnitParameters, ReachTheWindowsInOneOrderWithTheCorrectionsOfTheFirst) {
+  Window ratio("frmRatio"), monitor("frmPIDMonitor"), main("frmMain"), gauges("frmGauge");
+  EXPECT_EQ("100.0", SendUnitParameter(CMD_BRAKE1, 150));
+  EXPECT_EQ(QStringList({"Main 194=150", "PIDMonitor 194=100", "Ratio 194=100", "Gauge 194=100"}), told);
+  EXPECT_EQ(100, GetUnitParameter(CMD_BRAKE1));
+}
+
+TEST_F(UnitParameters, OfNewUnitsTellTheirModeThemselves) {
+  Window main("frmMain"), gauges("frmGauge"), setUp("frmTestData");
+  for (const auto& [firmware, windows] : std::map<float, QStringList>{
+           {5, {"Gauge 205=2"}}, {4, {"Main 205=2", "TestData 205=2", "Gauge 205=2"}}}) {
+    control.RecCtrl(CTRL_vFW, firmware);
+    told.clear();
+    SendUnitParameter(CMD_MODE, 2);
+    EXPECT_EQ(windows, told);
+  }
+}
+
+TEST_F(UnitParameters, AreLimitedKeptAndSent) {
+  Config.MaxRampRate = 300;
+  EXPECT_EQ("300", SendUnitParameter(CMD_RAMP_RATE, 500));
+  Config.MaxRampRate = 0;
+  float rate = 20000;
+  EXPECT_EQ("15000", SendUnitParameter(CMD_RAMP_RATE, rate));
+  EXPECT_EQ(15000, rate);
+  EXPECT_EQ(15000, control.ReadCommand(CMD_RAMP_RATE));
+  SendUnitParameter(CMD_RAMP_RATE, 20000, true);
+  EXPECT_EQ(20000, control.ReadCommand(CMD_RAMP_RATE));
+  EXPECT_EQ(15000, GetUnitParameter(CMD_RAMP_RATE));
+
+  Window main("frmMain");
+  MainWindowLoading() = true;
+  EXPECT_EQ("", SendUnitParameter(CMD_RAMP_RATE, 7));
+  MainWindowLoading() = false;
+  EXPECT_EQ(15000, GetUnitParameter(CMD_RAMP_RATE));
+  EXPECT_TRUE(told.isEmpty());
+}
+
+TEST_F(UnitParameters, ComeBackFromTheUnitAsTheyAreMeant) {
+  struct Echo {
+    int key;
+    float value, kept;
+  };
+  for (const Echo& echo : {Echo{CMD_BRAKE_OFFSET, 200, 0}, Echo{CMD_RAMP_RATE, 65036, -500}}) {
+    float value = echo.value;
+    OnUnitParameterReceived(echo.key, value);
+    EXPECT_EQ(echo.kept, value);
+    EXPECT_EQ(echo.kept, GetUnitParameter(echo.key));
+  }
+  float trim = 250;
+  OnUnitParameterReceived(CMD_TC1, trim);
+  EXPECT_EQ(-6, Tc1Trim);
+}
+
+TEST_F(UnitParameters, OfTheRollersFitTogether) {
+  const auto teeth2 = [](float value) {
+    ApplyUnitParameter(CMD_TEETH2, value);
+    return std::pair(value, Bench.RollerTeeth[1]);
+  };
+  ApplyUnitParameter(CMD_TEETH, *std::make_unique<float>(300));
+  EXPECT_EQ(255, Bench.RollerTeeth[0]);
+  ApplyUnitParameter(CMD_TEETH, *std::make_unique<float>(60));
+  EXPECT_EQ(60, Item(CTRL_roller_teeth));
+  EXPECT_EQ(std::pair(60.f, 60), teeth2(40));
+  EXPECT_EQ(std::pair(55.f, 55), teeth2(55));
+  EXPECT_EQ(std::pair(55.f, 55), teeth2(0));
+  SaveSettingValue(settingsOwner, "enables", "enable_different_teeth", 1);
+  EXPECT_EQ(std::pair(40.f, 40), teeth2(40));
+  SaveSettingValue(settingsOwner, "enables", "enable_different_teeth", 0);
+
+  for (const auto& [mode, kept] : std::map<float, int>{{9, AWD_NO}, {2, AWD_2_AWD}, {5, AWD_4_HUB}, {1, AWD_NO}}) {
+    float value = mode;
+    ApplyUnitParameter(CMD_DRIVE_MODE, value);
+    EXPECT_EQ(mode == 9 ? 0 : mode, value);
+    EXPECT_EQ(kept, control.Test(-1, TD_AWD_mode).toInt());
+  }
+}
+
+TEST_F(UnitParameters, OutliveTheProgram) {
+  SetUnitParameter(CMD_KP, 2.5);
+  SetUnitParameter(CMD_RELAYS, 7);
+  SetUnitParameter(CMD_TD, 0);
+  SaveUnitParameterCache();
+  engine::QVView41 next;
+  EngineControl = &next;
+  EXPECT_EQ(-999999, GetUnitParameter(CMD_KP));
+  LoadUnitParameterCache();
+  EXPECT_EQ(2.5, GetUnitParameter(CMD_KP));
+  EXPECT_EQ(0, GetUnitParameter(CMD_RELAYS));
+  EXPECT_EQ(0, GetUnitParameter(CMD_TD));
+  EXPECT_FALSE(HasUnitParameter(CMD_TI));
+}
+
+}  // namespace
