@@ -35,8 +35,8 @@ TEST_F(UnitParameters, ReachTheWindowsInOneOrderWithTheCorrectionsOfTheFirst) {
 
 TEST_F(UnitParameters, OfNewUnitsTellTheirModeThemselves) {
   Window main("frmMain"), gauges("frmGauge"), setUp("frmTestData");
-  for (const auto& [firmware, windows] : std::map<float, QStringList>{
-           {5, {"Gauge 205=2"}}, {4, {"Main 205=2", "TestData 205=2", "Gauge 205=2"}}}) {
+  for (const auto& [firmware, windows] :
+       std::map<float, QStringList>{{5, {"Gauge 205=2"}}, {4, {"Main 205=2", "TestData 205=2", "Gauge 205=2"}}}) {
     control.RecCtrl(CTRL_vFW, firmware);
     told.clear();
     SendUnitParameter(CMD_MODE, 2);
