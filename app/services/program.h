@@ -1,11 +1,13 @@
 #pragma once
 
 #include <QMenu>
+#include <QPlainTextEdit>
 #include <QPointer>
 #include <QTabBar>
 #include <QToolBar>
 
 #include "engine/qview41.h"
+#include "platform/forms/bars.h"
 
 // What the whole program shares of its main window and of the unit. The main window sets it when it loads.
 namespace app {
@@ -21,6 +23,9 @@ struct MainWindowControls {
   QPointer<QTabBar> optX;  // X axis of the chart: time, speed, engine speed
   QPointer<QToolBar> tbr;
   QPointer<QMenu> mnRecent;  // the recent files
+  QPointer<QAction> mnRestoreBackup;
+  QPointer<platform::StatusBar> estado;
+  QPointer<QPlainTextEdit> txtComments;  // of the current test
 };
 extern MainWindowControls MainWindow;
 

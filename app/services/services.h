@@ -4,6 +4,7 @@
 #include "app/services/bench_values.h"
 #include "app/services/channel_texts.h"
 #include "app/services/clipboard.h"
+#include "app/services/correction_factor.h"
 #include "app/services/file_dialogs.h"
 #include "app/services/language.h"
 #include "app/services/messages.h"

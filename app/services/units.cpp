@@ -120,6 +120,14 @@ void ApplyUnits() {
   MendPickUps();
 }
 
+QString FormatTemperature(float celsius) {
+  return FormatDecimals(celsius * MeasurementUnits.temperatureFactor + MeasurementUnits.temperatureOffset, 1);
+}
+
+QString FormatPressure(float mbar) {
+  return FormatDecimals(mbar * MeasurementUnits.pressureFactor, 1);
+}
+
 void ApplyUnitScaleFactors(float correction) {
   Units& units = MeasurementUnits;
   units.powerFactor = std::max(units.powerFactor, 1.f);

@@ -23,6 +23,10 @@ extern Units MeasurementUnits;
 // Takes over the chosen units: into MeasurementUnits, the engine's channels and the main window's choice of X axis.
 void ApplyUnits();
 
+// In the chosen unit, with one decimal.
+QString FormatTemperature(float celsius);
+QString FormatPressure(float mbar);
+
 // Power and torque are shown multiplied by a correction.
 void ApplyUnitScaleFactors(float correction);
 

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QString>
+#include <functional>
+
+namespace app {
+
+// The vehicle's own electronics, as far as a link to them is open. `text` is the protocol or the type of its ECU.
+struct VehicleElectronics {
+  enum { None, Obdii, Ecu } link = None;
+  int make = -1;  // of an ECU: 0 Suzuki, 1 Honda, 2 Kawasaki, 3 API Tech, 4 Yamaha, 5 BMW
+  QString text;
+};
+
+// Carries the list's values into the engine, for one test or with -1 for all. An option above 0 (HPCalcOptions) has it
+// calculate their power too, and HPC_ALL counts as an edit.
+void RecalculateTests(int option, int test);
+
+// What the test files need of the areas above them, which set it when they load.
+struct TestFilesNeed {
+  // The main window's refresh after a change of tests: RecalculateTests, then everything that shows them.
+  std::function<void(int option, int test)> UpdateAll = RecalculateTests;
+  std::function<void(int test)> AddProfileGpsChannels = [](int) {};
+  std::function<VehicleElectronics()> IdentifyVehicle = [] { return VehicleElectronics(); };
+};
+extern TestFilesNeed AboveTestFiles;
+
+// Connects what the channels need of the test files. Once, before the main window loads.
+void ConnectTestFiles();
+
+}  // namespace app

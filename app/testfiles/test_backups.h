@@ -1,0 +1,15 @@
+#pragma once
+
+#include <QString>
+
+namespace app {
+
+// Keeps the file as it is, unless there is a backup already.
+void BackupTestFile(int test, const QString& path);
+bool RestoreTestBackup(int test);  // false when there is none, or when it could not be put back
+void UpdateRestoreBackupMenu();
+
+// Replaces the destination; a failure is shown and leaves both files as they were.
+bool CopyOrMoveFile(const QString& source, const QString& destination, bool copy);
+
+}  // namespace app

@@ -1,0 +1,23 @@
+#pragma once
+
+namespace app {
+
+// After every change of a test: saves it when that is automatic, else marks it as edited.
+void MarkTestEdited(int test);
+void ClearEditedMark(int test);  // only when it stands in its file as it is
+
+// Automatic saves wait until the last one of these is gone. A run is saved once so, under its final name.
+class HoldAutomaticSaves {
+ public:
+  HoldAutomaticSaves();
+  ~HoldAutomaticSaves();
+  HoldAutomaticSaves(const HoldAutomaticSaves&) = delete;
+};
+
+// The selected test.
+void CutTestAtCursor(int shift);  // bit 0: what lies before the cursor, else what lies behind it
+void FilterRpmGlitches();
+
+void InvertLoadCellData(int test);
+
+}  // namespace app

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QString>
+
+namespace app {
+
+// Writes a test to its file; below 0 stands for test 0. False when the operator or an error, which is shown, kept it
+// from being written: the test then keeps its mark.
+bool SaveTest(int test);
+
+// Reads a file into a new test 0; a bare name lies in TestFolder. False when there is none. Other files than those of
+// tests are passed over in silence.
+bool LoadTestFile(const QString& path);
+
+void CheckAuxTorqueData(int test);  // adds the uncorrected torque to a test of an older program
+
+}  // namespace app

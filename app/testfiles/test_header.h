@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QString>
+
+// The text at the start of a test file, and the texts that travel in it.
+namespace app {
+
+QString BuildTestHeader(int test);
+
+QString FormatInertiaDetails();  // of the next run
+QString FormatRampDetails();
+
+QString FormatSlipTable(int test);  // "power;slip|power;slip"
+void ParseSlipTable(int test, QString text);
+QString FormatLossesData(int test);  // "A;B", after a "K" when the losses are kept
+void ParseLossesData(int test, QString text);
+QString FormatStaticLosses(int test);
+void ParseStaticLosses(int test, QString text);
+
+// Comments are stored in one line, with "|" for a new line and "[]" for "#".
+QString EncodeCommentText(QString text);
+QString DecodeCommentText(QString text);
+
+}  // namespace app

@@ -1,0 +1,69 @@
+#include "app/testfiles/test_list.h"
+
+namespace app {
+
+TestList Tests;
+
+const TestList::Cell& TestList::At(int test, int column) const {
+  static const Cell none;
+  return Has(test, column) ? rows[size_t(test)].cells[size_t(column)] : none;
+}
+
+const QString& TestList::Text(int test, int column) const {
+  return At(test, column).text;
+}
+
+void TestList::Text(int test, int column, const QString& text) {
+  if (!Has(test, column) || At(test, column).text == text) return;
+  rows[size_t(test)].cells[size_t(column)].text = text;
+  Q_EMIT Changed(test, column);
+}
+
+int TestList::BackColour(int test, int column) const {
+  return At(test, column).back;
+}
+
+int TestList::TextColour(int test, int column) const {
+  return At(test, column).fore;
+}
+
+void TestList::Colours(int test, int column, int back, int text) {
+  if (!Has(test, column)) return;
+  Cell& cell = rows[size_t(test)].cells[size_t(column)];
+  if (cell.back == back && cell.fore == text) return;
+  cell.back = back;
+  cell.fore = text;
+  Q_EMIT Changed(test, column);
+}
+
+const QString& TestList::Caption(int column) const {
+  static const QString none;
+  return column >= 0 && column < column::Count ? captions[size_t(column)] : none;
+}
+
+void TestList::Caption(int column, const QString& caption) {
+  if (column < 0 || column >= column::Count || captions[size_t(column)] == caption) return;
+  captions[size_t(column)] = caption;
+  Q_EMIT CaptionChanged(column);
+}
+
+bool TestList::IsDamaged(int test) const {
+  return Has(test, 0) && rows[size_t(test)].damaged;
+}
+
+void TestList::Damaged(int test, bool damaged) {
+  if (Has(test, 0)) rows[size_t(test)].damaged = damaged;
+}
+
+void TestList::Insert() {
+  rows.emplace(rows.begin());
+  Q_EMIT Inserted();
+}
+
+void TestList::Remove(int test) {
+  if (!Has(test, 0)) return;
+  rows.erase(rows.begin() + test);
+  Q_EMIT Removed(test);
+}
+
+}  // namespace app

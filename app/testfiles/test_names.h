@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QString>
+
+namespace app {
+
+QString GetTestExtension(const QString& name);    // ".qvx", ".qv1_bak", ...; in lower case
+QString StripTestExtension(const QString& name);  // in upper case when the operator wants that; never the folder
+
+// Replaces what no file name can hold and says so. The argument is changed too.
+QString SanitizeFileName(QString& text);
+
+// Makes the folder of a path the current one and answers the rest, which may be several names separated by NUL.
+QString SetTestFolder(const QString& path);
+
+QString DefaultTestFilePath(int test);  // proposed by Save As
+
+// The name of the next test, built from vehicle and customer when the settings say so. It may hold a folder.
+QString BuildTestName(bool createFolders);
+QString GetNumberedTestName();
+void IncrementTestNumber();
+
+// Where a test is to be written; empty when the operator does not want that. Asks before another file is replaced.
+QString GetSavePath(int test, bool& overwritten);
+QString TestFilePath(int test);  // the file that it has, or would have if it was never saved
+
+}  // namespace app

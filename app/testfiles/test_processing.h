@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QString>
+
+// What is worked out of a test, and the way from the list's values into the engine.
+namespace app {
+
+void ApplyTestGridValues(int test);
+
+// The steps after a run. While one HoldAutomaticSaves lives, none of them saves the test.
+void SetAutoLowPassFilter(int test);       // by the length of the run
+void ApplyVariableCompensation(int test);  // the transmission correction that belongs to its power
+void CheckLoadCellPolarity(int test);      // asks whether cells that read the wrong way are to be inverted
+void AddTestNameSuffixes(int test);
+
+void ApplyAwdLinkCorrection(int test, bool linkActive);
+
+void SetTestComments(int test, const QString& text);  // as EncodeCommentText gives them
+
+}  // namespace app

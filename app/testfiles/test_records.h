@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QDateTime>
+#include <QString>
+
+namespace app {
+
+// A new test 0 in the engine and in the list, which takes over what the bench is set to. The name may be the path of a
+// file.
+void AddTestToList(const QString& name);
+void FillTestIdentification();  // vehicle and customer of the newest test, when a recording starts
+
+void RemoveTestFromList(int test);
+void RemoveAllTests();
+void SelectFirstTest();  // shows the newest test
+
+void ApplyFiltersToTests();  // after a change of the filter settings
+
+// One colour for each test, or those of the channels.
+void UpdateTestColours();
+
+QString DateTimeText(const QDateTime& moment);  // as the list shows it, with one blank
+
+}  // namespace app

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QString>
+
+namespace app {
+
+// Results in words. Empty where the test lacks the channel.
+struct PeakSummary {
+  QString peakPower, averageWheelPower, averageEnginePower;
+  QString peakTorque, averageTorque, peakAuxTorque;
+  QString maxSpeed, maxRollerRpm, maxEngineRpm;
+};
+PeakSummary GetPeakSummary(int test, int mode);  // GRAPH_MODE: on which axis the peaks stand
+
+// Writes the results of all tests into the list. `originals` has it fill in the values shown first where they lack.
+void RefreshTestResults(bool originals);
+
+// Adds to the second test how much more power and torque it has than the first at the same roller speed.
+void CreateDifferenceTest(int first, int second);
+
+}  // namespace app
