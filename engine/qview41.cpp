@@ -105,6 +105,20 @@ ChartView& QVView41::Scaled(ChartView& view) const {
   return view;
 }
 
+// What the main chart shows of its axes now.
+void QVView41::AimMainChart() {
+  ChartOptions& main = state->main.options;
+  main.filter = platform::ToBytes(core->options.ChGroupFilter1);
+  state->main.AdjustScales();
+  state->scaled = &state->main;
+  const ChartRange& range = core->Live().chartRange;
+  if (main.graphMode <= GM_MODE_RPM) {
+    main.xOrigin = main.graphMode == GM_MODE_TIME ? 0 : main.graphMode == GM_MODE_SPEED ? range.minSpeed : range.minRpm;
+  }
+  main.xOrigin += state->scrollX * state->main.XSpan();
+  main.verticalPosition = 1 - state->scrollY;
+}
+
 void QVView41::RenderCharts() {
   State& s = *state;
   const EngineOptions& host = core->options;
@@ -118,15 +132,8 @@ void QVView41::RenderCharts() {
   main.background = static_cast<uint32_t>(platform::ColourNumber(ToColor(s.backColour)));  // may be a system colour
   // On a screen with very many pixels all is drawn larger.
   main.pixelFactor = bottom.pixelFactor = std::clamp(std::min(width() / 1600, height() / 900), 1, 4);
-  main.filter = platform::ToBytes(host.ChGroupFilter1);
   s.main.Resize(width(), mainHeight);
-  s.main.AdjustScales();
-  const ChartRange& range = core->Live().chartRange;
-  if (main.graphMode <= GM_MODE_RPM) {
-    main.xOrigin = main.graphMode == GM_MODE_TIME ? 0 : main.graphMode == GM_MODE_SPEED ? range.minSpeed : range.minRpm;
-  }
-  main.xOrigin += s.scrollX * s.main.XSpan();
-  main.verticalPosition = 1 - s.scrollY;
+  AimMainChart();
 
   if (two) {
     bottom.background = main.background;
@@ -151,7 +158,6 @@ void QVView41::RenderCharts() {
     s.tracked = &s.main;
   }
   s.main.Repaint(host.TestSelCUR, devicePixelRatioF());
-  s.scaled = &s.main;
   if (two) Scaled(s.bottom).Repaint(host.TestSelCUR, devicePixelRatioF());
   s.dirty = false;
 }

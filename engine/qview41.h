@@ -280,6 +280,7 @@ class QVView41 : public QWidget {
   struct State;
   void Redraw();
   void RedrawSoon();
+  void AimMainChart();
   void RenderCharts();
   void ReconcileComparison();
   bool HasBottomChart() const;

@@ -62,6 +62,7 @@ void QVView41::ScaleAdjust() {
 void QVView41::SetViewOptions(int view, int option, const QVariant& value) {
   ChartView& chart = state->View(view);
   chart.SetOption(option, value);
+  state->scaled = nullptr;
   if (&chart == &state->main) core->options.HideNegative = chart.options.hideNegative;
   if (&chart == &state->main || &chart == &state->bottom) Redraw();
 }
@@ -138,13 +139,14 @@ void QVView41::Render(int test, QPainter* target, int width, int height, int pos
     return;
   }
 
+  AimMainChart();  // it may not have been painted since the host changed it
   const bool simulated = test == TEST_SIMULATION;
   ChartView& view = simulated ? state->simulation : state->report;
   ChartOptions& options = view.options;
   const ChartOptions& main = state->main.options;
   const ChartRange range = core->Live().chartRange;
   const bool autoScale = std::exchange(options.autoScale, true);
-  options.zoomX = options.zoomY = main.zoomX;
+  options.zoomX = main.zoomX;
   options.zoomY = main.zoomY;
   options.xOrigin = main.xOrigin;
   options.verticalPosition = main.verticalPosition;

@@ -1,6 +1,7 @@
 #include <QPainter>
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/channel_series.h"
 #include "engine/chart/chart_view.h"
@@ -60,7 +61,12 @@ void ChartView::Resize(int newWidth, int newHeight) {
 
 void ChartView::Repaint(int test, double pixelRatio) {
   const QSize size = QSizeF(width * pixelRatio, height * pixelRatio).toSize();
-  if (surface.size() != size) surface = QImage(size, QImage::Format_RGB32);
+  if (surface.size() != size) {
+    surface = QImage(size, QImage::Format_RGB32);
+    if (surface.isNull() && !size.isEmpty() && !std::exchange(warned, true)) {
+      Q_EMIT engine.Warning("Failed on CreateCompatibleBitmap");
+    }
+  }
   if (surface.isNull()) return;
   surface.setDevicePixelRatio(pixelRatio);
   surface.fill(ToColor(options.background));
@@ -96,7 +102,7 @@ std::vector<ChartView::DrawnTest> ChartView::TestsInOrder() const {
       if (i != selected && (engine.stored[i]->header.recalculable != 0) == recalculable) tests.push_back({i, false});
     }
   }
-  tests.push_back({selected, true});
+  if (count == 0 || (selected >= 0 && selected < count)) tests.push_back({selected, true});
   return tests;
 }
 
@@ -161,60 +167,67 @@ void ChartView::Layout(QPainter& painter, int number) {
 void ChartView::DrawScale(QPainter& painter, const ScalePlace& place) {
   ChannelSeries* channel = UseScaleOf(place.key);
   if (!channel) return;
-  const int factor = options.pixelFactor;
-  float span = channel->chartTop;
+  float top = channel->chartTop, span = top;
   if (channel->uppb != 0) {
-    span = channel->uppb - channel->lowb;
+    top = channel->uppb;
+    span = top - channel->lowb;
     channel->SetMaximum(span, -1);
   }
   float step = NiceStep(span);
   if (std::abs(yMap.Factor() * step) < 60) step *= 2;
   const int bottom = place.labelled && options.verticalPosition == 1 ? yMap.ToPixel(0) + 1 : plotBottom;
-  const int zero = yMap.ToPixel(0);
   const std::vector<GridLine> lines = VerticalGrid(yMap, channel->lowb, step, bottom);
 
   const uint32_t behind = options.scalesBackground.value_or(options.background);
   if (options.scalesBackground) Fill(painter, place.x - 1, 0, place.width + 1, height, behind);
-  if (place.main) {
-    if (options.gridShadows) {
-      for (const Band& band : GridBands(lines, options.subGrid, zero, plotBottom)) {
-        Fill(painter, plotLeft, band.top, plotWidth - 1, band.bottom - band.top, ShadowColour(options.background));
-      }
-    }
-    if (kind == Report) {
-      for (const GridLine& line : lines) {
-        if (line.pixel == zero || !(line.labelled || options.subGrid)) continue;
-        if (line.labelled) {
-          Fill(painter, plotLeft, line.pixel, plotWidth - 1, factor, GridLineColour());
-        } else {
-          DottedLine(painter, {plotLeft, line.pixel}, {plotRight - 2, line.pixel}, GridLineColour());
-        }
-      }
-    }
-  }
+  if (place.main) DrawHorizontalGrid(painter, lines);
 
   const uint32_t colour = CurveColour(*channel, engine.options.TestSelCUR);
-  painter.setPen(ToColor(ReadableColour(colour, behind)));
-  const QFontMetricsF metrics(painter.font());
-
-  // The name runs upwards along the outer edge.
-  const int divisor = LabelDivisor(channel->chartTop);
+  const int divisor = LabelDivisor(top);
   const QString suffix = divisor == 1 ? QString() : " x" + QString::number(divisor);
-  const QString caption = channel->name + " (" + channel->unit + suffix + ")";
-  const int captionWidth = std::max(16 * factor, static_cast<int>(metrics.height()) + 2);
-  const int captionX = place.x + 1 + (place.right ? place.width - captionWidth : 0);
+  painter.setPen(ToColor(ReadableColour(colour, behind)));
+  DrawScaleName(painter, place, channel->name + " (" + channel->unit + suffix + ")", bottom);
+  if (!place.labelled) return;
+  const int axis = place.right ? place.x - 1 : place.x + place.width - 1;
+  Fill(painter, axis, 0, options.pixelFactor, bottom, colour);
+  DrawScaleLabels(painter, place, lines, step, divisor);
+}
+
+void ChartView::DrawHorizontalGrid(QPainter& painter, const std::vector<GridLine>& lines) {
+  const int zero = yMap.ToPixel(0);
+  if (options.gridShadows) {
+    for (const Band& band : GridBands(lines, options.subGrid, zero, plotBottom)) {
+      Fill(painter, plotLeft, band.top, plotWidth - 1, band.bottom - band.top, ShadowColour(options.background));
+    }
+  }
+  if (kind != Report) return;
+  for (const GridLine& line : lines) {
+    if (line.pixel == zero || !(line.labelled || options.subGrid)) continue;
+    if (line.labelled) {
+      Fill(painter, plotLeft, line.pixel, plotWidth - 1, options.pixelFactor, GridLineColour());
+    } else {
+      DottedLine(painter, {plotLeft, line.pixel}, {plotRight - 2, line.pixel}, GridLineColour());
+    }
+  }
+}
+
+// The name runs upwards along the outer edge.
+void ChartView::DrawScaleName(QPainter& painter, const ScalePlace& place, const QString& name, int bottom) {
+  const QFontMetricsF metrics(painter.font());
+  const int factor = options.pixelFactor, room = std::max(16 * factor, static_cast<int>(metrics.height()) + 2);
+  const QString fitted = metrics.elidedText(name, Qt::ElideRight, bottom - 10.0 * factor);
   painter.save();
-  painter.translate(captionX, 5 * factor);
+  painter.translate(place.x + 1 + (place.right ? place.width - room : 0), 5 * factor);
   painter.rotate(-90);
-  const double captionRoom = bottom - 10.0 * factor;
-  const QString fitted = metrics.elidedText(caption, Qt::ElideRight, captionRoom);
   painter.drawText(QPointF(-metrics.horizontalAdvance(fitted), metrics.ascent()), fitted);
   painter.restore();
-  if (!place.labelled) return;
+}
 
-  Fill(painter, place.right ? place.x - 1 : place.x + place.width - 1, 0, factor, bottom, colour);
-  // Labels that would run into the name are written smaller.
-  const int decimals = LabelDecimals(step / divisor);
+// Labels that would run into the scale's name are written smaller.
+void ChartView::DrawScaleLabels(QPainter& painter, const ScalePlace& place, const std::vector<GridLine>& lines,
+                                float step, int divisor) {
+  const QFontMetricsF metrics(painter.font());
+  const int factor = options.pixelFactor, decimals = LabelDecimals(step / divisor);
   const auto text = [&](const GridLine& line) { return QString::number(line.value / divisor, 'f', decimals); };
   double widest = 1;
   for (const GridLine& line : lines) {
@@ -223,16 +236,18 @@ void ChartView::DrawScale(QPainter& painter, const ScalePlace& place) {
   const double room = place.width - 6 * factor - metrics.height();
   QFont font = painter.font();
   if (widest > room) font.setPixelSize(std::max(static_cast<int>(font.pixelSize() * room / widest), 6 * factor));
+  const QFontMetricsF fitted(font);
+  const int stride = LabelStride(fitted.capHeight() + 4 * factor, std::abs(yMap.Factor() * step));
   painter.save();
   painter.setFont(font);
-  const QFontMetricsF small(font);
-  const int stride = LabelStride(small.capHeight() + 4 * factor, std::abs(yMap.Factor() * step));
   for (const GridLine& line : lines) {
     if (!line.labelled || std::lround(line.value / step) % stride) continue;
-    const double y = std::clamp(line.pixel + small.capHeight() / 2, small.capHeight() + 1, height - 1.0);
+    const QString label = text(line);
     const double x =
-        place.right ? place.x + 3 * factor : place.x + place.width - 4 * factor - small.horizontalAdvance(text(line));
-    painter.drawText(QPointF(x, y), text(line));
+        place.right ? place.x + 3 * factor : place.x + place.width - 4 * factor - fitted.horizontalAdvance(label);
+    const double y = line.pixel + fitted.capHeight() / 2;
+    painter.drawText(QPointF(x, std::clamp(y, fitted.capHeight() + 1, std::max(height - 1.0, fitted.capHeight() + 1))),
+                     label);
   }
   painter.restore();
 }
@@ -296,12 +311,9 @@ void ChartView::DrawXAxis(QPainter& painter, int number) {
   const double captionLeft = std::min(plotRight - 23.0 * factor - captionWidth / 2, plotRight - captionWidth - 1);
   painter.drawText(QPointF(captionLeft, baseline), caption);
 
+  const int decimals = LabelDecimals(step);
   const auto text = [&](float value) {
-    return options.graphMode == GM_MODE_TIME ? FormatTimeLabel(value).trimmed()
-                                             : QString::number(value, 'f',
-                                                               step >= 1      ? 0
-                                                               : step >= 0.1f ? 1
-                                                                              : 2);
+    return options.graphMode == GM_MODE_TIME ? FormatTimeLabel(value).trimmed() : QString::number(value, 'f', decimals);
   };
   double widest = 1;
   for (const GridLine& line : lines) {

@@ -6,6 +6,7 @@
 #include "engine/chart/colours.h"
 #include "engine/dyno_test.h"
 #include "engine/engine.h"
+#include "engine/variant_number.h"
 #include "platform/text.h"
 #include "shared/channel_keys.h"
 #include "shared/test_fields.h"
@@ -20,7 +21,7 @@ constexpr int longestQueue = 14;
 
 // A host's "true" is -1 where a number is meant.
 int Number(const QVariant& value) {
-  return value.metaType().id() == QMetaType::Bool ? -static_cast<int>(value.toBool()) : value.toInt();
+  return value.metaType().id() == QMetaType::Bool ? -static_cast<int>(value.toBool()) : WholeOf(value);
 }
 
 uint32_t Colour(const QVariant& value) {

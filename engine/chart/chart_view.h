@@ -85,7 +85,6 @@ class ChartView {
   int PlotLeft() const { return plotLeft; }
   int PlotWidth() const { return plotWidth; }
   int ZeroLine() const { return yMap.ToPixel(0); }
-  int Width() const { return width; }
   int Height() const { return height; }
   int top = 0;  // of this chart inside the control
 
@@ -165,6 +164,10 @@ class ChartView {
   ScaleLayout PlanScales();
   void Layout(QPainter& painter, int test);
   void DrawScale(QPainter& painter, const ScalePlace& place);
+  void DrawHorizontalGrid(QPainter& painter, const std::vector<GridLine>& lines);
+  void DrawScaleName(QPainter& painter, const ScalePlace& place, const QString& name, int bottom);
+  void DrawScaleLabels(QPainter& painter, const ScalePlace& place, const std::vector<GridLine>& lines, float step,
+                       int divisor);
   void DrawVerticalGrid(QPainter& painter);
   void DrawXAxis(QPainter& painter, int test);
   std::vector<DrawnTest> TestsInOrder() const;
@@ -201,6 +204,7 @@ class ChartView {
   DynoTest* bound;
   std::unique_ptr<DynoTest> reportTest;
   int selectedIndex = 0, selectedKey = 0;
+  bool warned = false;  // that there is no surface
 
   int width = 0, height = 0, plotBottom = 0;
   int plotLeft = 0, plotRight = 0, plotWidth = 0;

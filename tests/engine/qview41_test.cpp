@@ -300,16 +300,17 @@ TEST_F(QVView41Test, ReportDrawsAllTestsAndLeavesTheChartAsItWas) {
   AddRun(
       551, [](int i) { return 1000.0f + i; }, [](int i) { return 20 + 0.1f * i; });
   view.AddCh(0, CH_TORQUE, 0);
+  render();  // before the control itself was painted
+  int coloured = 0;
+  for (int x = 200; x < 1400; ++x) {
+    for (int y = 50; y < 800; ++y) coloured += qRed(page.pixel(x, y)) > 200 && qGreen(page.pixel(x, y)) < 100;
+  }
+  EXPECT_GT(coloured, 1000);
+
   const QImage before = Picture();
   const QVariant side = view.GchKey(CH_POWER, ch_graph_side);
   render();
   EXPECT_EQ(Picture(), before);
   EXPECT_EQ(view.GchKey(CH_POWER, ch_graph_side), side);
   EXPECT_EQ(view.Info(0, view.FindCh(0, CH_POWER), ch_visible), 1);
-
-  int coloured = 0;
-  for (int x = 200; x < 1400; ++x) {
-    for (int y = 50; y < 800; ++y) coloured += qRed(page.pixel(x, y)) > 200 && qGreen(page.pixel(x, y)) < 100;
-  }
-  EXPECT_GT(coloured, 1000);
 }
