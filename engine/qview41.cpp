@@ -309,7 +309,8 @@ void QVView41::wheelEvent(QWheelEvent* event) {
       s.scrollX = std::clamp(static_cast<float>(s.scrollX + shift), std::min(s.scrollX, 0.0f), 1.0f);
       const double full = s.main.ZeroLine() / std::max(before.verticalPosition, 0.01f);  // where it lies unscrolled
       const double zero = point.y() + (s.main.ZeroLine() - point.y()) * chart.zoomY / before.zoomY;
-      if (full > 0) s.scrollY = std::clamp(static_cast<float>(1 - zero / full), -1.0f, 1.0f);
+      if (full > 0 && &ChartAt(static_cast<int>(point.y())) == &s.main)
+        s.scrollY = std::clamp(static_cast<float>(1 - zero / full), -1.0f, 1.0f);
     }
   }
   event->ignore();
