@@ -5,6 +5,7 @@
 #include "platform/forms/colours.h"
 #include "platform/forms/controls.h"
 #include "platform/wait.h"
+#include "shared/unit_commands.h"
 #include "tests/app/channels/live_table.h"
 
 using namespace app;
@@ -65,6 +66,21 @@ TEST_F(LiveChannels, LoadCellsAreSmoothedAndAveraged) {
   ApplyLoadCellCalibration();
   EXPECT_EQ(Get(CH_LCELL4, ch_raw_offset), 7.f);
   EXPECT_EQ(Get(CH_LCELL4, ch_raw_scale), 0.5f);
+}
+
+TEST_F(LiveChannels, CalibrationIsStoredAppliedAndSent) {
+  Config.SelectedDyno = Config.DynoCount = 1;
+  Config.LoadCellScale = {100, 200, 300, 400};
+  Config.LoadCellZero = {1, 2, 3, 4};
+  SendLoadCellCalibration();
+  EXPECT_EQ(Get(CH_LCELL3, ch_raw_scale), 300 / 65536.f);
+  const std::pair<int, float> parameters[] = {{CMD_LC_SCALE, 100.f},  {CMD_LC2_SCALE, 200.f}, {CMD_LC3_SCALE, 300.f},
+                                              {CMD_LC4_SCALE, 400.f}, {CMD_LC_ZERO, 1.f},     {CMD_LC2_ZERO, 2.f},
+                                              {CMD_LC3_ZERO, 3.f},    {CMD_LC4_ZERO, 4.f}};
+  for (const auto& [key, value] : parameters) EXPECT_EQ(GetUnitParameter(key), value) << key;
+  Config.LoadCellScale = {};
+  LoadDynoProfile(1);
+  EXPECT_EQ(Config.LoadCellScale[3], 400);
 }
 
 TEST_F(LiveChannels, RpmDividerSelectsWhatItSet) {

@@ -109,6 +109,16 @@ TEST_F(TestChannels, ShowTheirMaximaWithAndWithoutLosses) {
   EXPECT_FALSE(ScaledChannelValue(0, CH_ANA1, 7, false).isValid());
 }
 
+TEST_F(TestChannels, StartWithTheStaticLossesOfTheBench) {
+  Config.SelectedDyno = Config.DynoCount = 1;
+  control->LossesRpmArray(TEST_GRD, 2, 3000);
+  control->LossesValueArray(TEST_GRD, 2, 4.5f);
+  control->AddStaticLosses(1);
+  SaveLossesSettings();
+  AddStaticLossesToTest(0);
+  EXPECT_EQ(control->LossesValueArray(0, 2), 4.5f);
+}
+
 TEST_F(TestChannels, KnowTheRollersOfTheirUnit) {
   const std::tuple<int, int, int> cases[] = {{DEVICE_QV4, AWD_2_AWD, 1},
                                              {DEVICE_QV5, AWD_NO, 1},
