@@ -87,6 +87,7 @@ std::vector<GridLine> HorizontalGrid(const AxisMap& axis, float step, int left, 
 std::vector<GridLine> VerticalGrid(const AxisMap& axis, float lowest, float step, int bottom) {
   std::vector<GridLine> lines;
   const double fifth = 0.2 * step, first = std::ceil(lowest / fifth - 1e-3);
+  const auto indexAt = [&](int pixel) { return (axis.ToValue(static_cast<float>(pixel)) + lowest) / fifth; };
   const auto walk = [&](double index, int direction) {
     for (int i = 0; i < maxGridLines; ++i, index += direction) {
       const auto value = static_cast<float>(index * fifth);
@@ -95,8 +96,9 @@ std::vector<GridLine> VerticalGrid(const AxisMap& axis, float lowest, float step
       lines.push_back({value, pixel, std::fmod(index, 5) == 0});
     }
   };
-  walk(first, 1);
-  walk(first - 1, -1);
+  // The axis itself may lie outside: then the lines begin where they become visible.
+  walk(std::max(first, std::floor(indexAt(bottom)) + 1), 1);
+  walk(std::min(first - 1, std::ceil(indexAt(0)) - 1), -1);
   return lines;
 }
 

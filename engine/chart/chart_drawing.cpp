@@ -43,6 +43,17 @@ int ChartView::PenWidth(bool thick) const {
   return std::max(width, 1);
 }
 
+// Where the X axis is drawn: at zero, or at the bottom while zero is scrolled out of sight.
+int ChartView::AxisLine() const {
+  return std::clamp(yMap.ToPixel(0), 0, std::max(plotBottom - axisRoom, 0));
+}
+
+// How far down the curves reach. Without room below the axis its labels stand there.
+int ChartView::PlotFloor() const {
+  const bool closed = options.verticalFill == 1 && options.verticalPosition == 1;
+  return closed || yMap.ToPixel(0) > AxisLine() ? AxisLine() : height;
+}
+
 QFont ChartView::GridFont() const {
   QFont font("Arial");
   font.setStyleHint(QFont::SansSerif);
@@ -175,7 +186,7 @@ void ChartView::DrawScale(QPainter& painter, const ScalePlace& place) {
   }
   float step = NiceStep(span);
   if (std::abs(yMap.Factor() * step) < 60) step *= 2;
-  const int bottom = place.labelled && options.verticalPosition == 1 ? yMap.ToPixel(0) + 1 : plotBottom;
+  const int bottom = place.labelled ? std::min(PlotFloor() + 1, plotBottom) : plotBottom;
   const std::vector<GridLine> lines = VerticalGrid(yMap, channel->lowb, step, bottom);
 
   const uint32_t behind = options.scalesBackground.value_or(options.background);
@@ -196,7 +207,7 @@ void ChartView::DrawScale(QPainter& painter, const ScalePlace& place) {
 void ChartView::DrawHorizontalGrid(QPainter& painter, const std::vector<GridLine>& lines) {
   const int zero = yMap.ToPixel(0);
   if (options.gridShadows) {
-    for (const Band& band : GridBands(lines, options.subGrid, zero, plotBottom)) {
+    for (const Band& band : GridBands(lines, options.subGrid, zero, std::min(PlotFloor(), plotBottom))) {
       Fill(painter, plotLeft, band.top, plotWidth - 1, band.bottom - band.top, ShadowColour(options.background));
     }
   }
@@ -268,8 +279,8 @@ float ChartView::UseXAxis() {
 void ChartView::DrawVerticalGrid(QPainter& painter) {
   const float step = UseXAxis();
   if (step == 0) return;
-  const int zero = yMap.ToPixel(0);
-  const int bottom = options.verticalFill == 1 ? zero : height;
+  const int zero = AxisLine();
+  const int bottom = options.verticalFill == 1 ? zero : PlotFloor();
   if (options.showLosses && options.scalesBackground) {
     Fill(painter, plotLeft - 1, zero, plotWidth + 1, height - zero, *options.scalesBackground);
   }
@@ -292,7 +303,7 @@ void ChartView::DrawXAxis(QPainter& painter, int number) {
   const float step = UseXAxis();
   const DynoTest* test = engine.Test(number);
   if (step == 0 || !test) return;
-  const int factor = options.pixelFactor, zero = yMap.ToPixel(0);
+  const int factor = options.pixelFactor, zero = AxisLine();
   Fill(painter, plotLeft, zero, plotWidth, factor, options.gridColour);
   const std::vector<GridLine> lines = HorizontalGrid(xMap, step, plotLeft, plotRight);
   for (const GridLine& line : lines) {
@@ -338,9 +349,7 @@ void ChartView::DrawTest(QPainter& painter, const DrawnTest& drawn, int32_t star
   x->position = std::max(x->position, start);
 
   painter.save();
-  // Without room below the zero line the labels stand there.
-  const bool closed = options.verticalFill == 1 && options.verticalPosition == 1;
-  painter.setClipRect(plotLeft, 0, plotWidth, closed ? yMap.ToPixel(0) + options.pixelFactor : height);
+  painter.setClipRect(plotLeft, 0, plotWidth, PlotFloor() + options.pixelFactor);
   for (const Curve& curve : curves) {
     DrawCurve(painter, curve, start);
     DrawReferenceLine(painter, curve);

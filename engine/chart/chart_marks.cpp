@@ -75,7 +75,8 @@ void ChartView::DrawPeaks(QPainter& painter) {
         y = channel.GraphValue(channel.drawDot);
       }
       const QPointF point(x, yMap.Exact(y - scale->lowb));
-      if (point.x() < plotLeft || point.x() > plotLeft + plotWidth || point.y() < 0 || point.y() > height) continue;
+      if (point.x() < plotLeft || point.x() > plotLeft + plotWidth || point.y() < 0 || point.y() > PlotFloor())
+        continue;
       const double radius = std::max(curve->penWidth * 1.5, 2.5) * factor;
       const QString text = QString::number(y, 'f', std::clamp(channel.decimals, 0, 9));
       const QSizeF size(metrics.horizontalAdvance(text) + 4 * factor, metrics.capHeight() + 4 * factor);
@@ -158,7 +159,7 @@ void ChartView::DrawAverages(QPainter& painter, const DrawnTest& drawn, int32_t 
   if (test.EffectiveRatio() == 0) header.ratio_ = 1;
 
   const uint32_t colour = CurveColour(channel, drawn.number);
-  const int factor = options.pixelFactor, zero = yMap.ToPixel(0);
+  const int factor = options.pixelFactor, zero = AxisLine();
   const int y = yMap.ToPixel((ofEngine ? header.AverageEHP : header.AverageWHP) * channel.graphScale - scale->lowb);
   painter.save();
   painter.setRenderHint(QPainter::Antialiasing, false);

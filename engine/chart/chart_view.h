@@ -161,6 +161,8 @@ class ChartView {
   void NormaliseScalesQueue();
 
   int PenWidth(bool thick) const;
+  int AxisLine() const;
+  int PlotFloor() const;
   ScaleLayout PlanScales();
   void Layout(QPainter& painter, int test);
   void DrawScale(QPainter& painter, const ScalePlace& place);

@@ -59,6 +59,14 @@ TEST(ChartAxis, ScaleThatBeginsAnywhereHasRoundLabels) {
   EXPECT_EQ(lines[0].pixel, 485);
 }
 
+TEST(ChartAxis, ScaleKeepsItsLabelsWhenItsBeginningIsOutOfSight) {
+  AxisMap axis;
+  axis.Set(0, 100, 900, -1000, 1);  // 40 to 90 are visible
+  EXPECT_THAT(Labelled(VerticalGrid(axis, 0, 20, 500)), ElementsAre(60, 80));
+  axis.Set(0, 100, -200, -1000, 1);  // -70 to -20
+  EXPECT_THAT(Labelled(VerticalGrid(axis, 0, 20, 500)), ElementsAre(-40, -60));
+}
+
 TEST(ChartAxis, BandsAlternateBetweenLabelledLines) {
   AxisMap axis;
   axis.Set(0, 100, 400, -400, 1);
