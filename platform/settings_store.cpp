@@ -4,6 +4,7 @@
 #include <QCoreApplication>
 #include <QFile>
 #include <QLockFile>
+#include <QStringDecoder>
 #include <QTimer>
 #include <QUrl>
 

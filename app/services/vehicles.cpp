@@ -3,9 +3,11 @@
 #include "app/services/language.h"
 #include "app/services/messages.h"
 #include "app/services/numbers.h"
+#include "app/services/program.h"
 #include "platform/files.h"
 #include "platform/places.h"
 #include "platform/text.h"
+#include "shared/test_fields.h"
 
 namespace app {
 
@@ -97,6 +99,13 @@ int16_t TyreDiameter(const QString& size) {
   if (aspect <= 0) return 0;
   const float rim = float(TextValue(rest) * 25.4);
   return ToInteger(width * aspect / 100 * 2 + rim + 0.5);
+}
+
+float ComputeTestInertia(int test, float rollerInertia, bool addDrivetrain, float drivetrainInertia, bool engineFlag,
+                         float engineInertia) {
+  EngineControl->Test(test, shared::TD_Enable_EngInertia, engineFlag);
+  EngineControl->Test(test, shared::TD_EngineInertia, engineInertia);
+  return addDrivetrain ? rollerInertia + drivetrainInertia : rollerInertia;
 }
 
 }  // namespace app
