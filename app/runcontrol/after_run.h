@@ -1,0 +1,12 @@
+#pragma once
+
+namespace app {
+
+// After a run the engine still turns the rollers fast. The bench is held in the mode that slows them down until the
+// engine has come below its start speed.
+extern bool EndOfTestHold;
+void CheckStartRpmReached();  // on every data frame
+
+void CheckFanRunOn();  // on every tick of tmrRun: the fan runs on for a while
+
+}  // namespace app

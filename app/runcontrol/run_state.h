@@ -1,0 +1,26 @@
+#pragma once
+
+namespace app {
+
+// The state of the run, WAIT_STAT_ENUM. It lives in the engine, which moves it too, and tells every write as
+// OnRecModeChanged before the write returns.
+int RunState();
+void RunState(int state);
+void SetRunStateIdle();
+
+// Start, whatever it was pressed on: goes on with the run by one state. Within 0.5 s it counts once. A step above 3
+// opens the gear ratio window instead.
+void NextRunState(float step);
+
+void OnRunStateChanged();  // the main window hands this over from OnRecModeChanged
+
+// Esc in the main window or on the remote console: ends what goes on, and in the main window, when nothing does, the
+// program.
+void HandleEscape(bool fromRemote);
+
+bool IsDirectStartTestType();  // the run begins without a steady phase
+
+// A window stands open that keeps the operator's Start, and the unit's streaming, for itself.
+bool ModalWindowOpen();
+
+}  // namespace app

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <QString>
+
+#include "platform/clock.h"
+
+namespace app {
+
+// Speeds as the operator set the limits of the run: engine speed, vehicle speed or roller speed (AUTO_RPM_MODE).
+float GetStartDisplayValue();
+float GetSteadyDisplayTarget();
+float GetCoastEndDisplayValue();  // of the coast-down
+
+enum class Lamp { Red, Green, Amber };
+
+// The steady phase before a run: the driver holds the target speed until the countdown is over.
+class SteadyPhase {
+ public:
+  void Begin();
+  struct Advice {
+    Lamp lamp = Lamp::Green;
+    QString word;
+    bool isOver = false;  // the run goes on
+  };
+  Advice Step();
+
+ private:
+  void SendTestMode();
+  bool resendPending = true;    // the unit waits for its mode until the speed has come down to the target
+  platform::Deadline deadline;  // not set before the first step
+};
+
+}  // namespace app
