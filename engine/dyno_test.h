@@ -112,7 +112,7 @@ class DynoTest {
   void DataMatrixF(int32_t position, int channelIndex, float value);
 
   // Files, the samples after the text header: test_file.cpp.
-  bool Save(const QString& fileName, const QByteArray& fileHeader);
+  bool Save(const QString& fileName, const QByteArray& fileHeader, QString* error = nullptr);
   struct LoadResult {
     bool read = false;      // the samples were read
     bool complete = false;  // and none was missing

@@ -155,7 +155,9 @@ class QVView41 : public QWidget {
   float LossesValueArray(int test, int point) const;
   void LossesValueArray(int test, int point, float value);
 
-  bool Save(int test, const QString& fileName, const QString& header, const QString& channels);
+  // `error` tells in words why a file was not written.
+  bool Save(int test, const QString& fileName, const QString& header, const QString& channels,
+            QString* error = nullptr);
   // Into test 0. `complete` tells whether no sample was missing.
   bool Load(const QString& fileName, const QString& channels, bool* complete = nullptr);
 

@@ -308,9 +308,9 @@ void QVView41::LossesValueArray(int test, int point, float value) {
   if (float* place = of ? Point(of->lossesValue, point) : nullptr) *place = value;
 }
 
-bool QVView41::Save(int test, const QString& fileName, const QString& header, const QString&) {
+bool QVView41::Save(int test, const QString& fileName, const QString& header, const QString&, QString* error) {
   DynoTest* of = core->Test(test);
-  return of && of->Save(fileName, platform::ToBytes(header));
+  return of && of->Save(fileName, platform::ToBytes(header), error);
 }
 
 bool QVView41::Load(const QString& fileName, const QString&, bool* complete) {

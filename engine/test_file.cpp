@@ -1,12 +1,11 @@
 // The samples of a test in its file: after the header text and a "#" one block per channel.
+#include <QFile>
 #include <bit>
 
 #include "engine/dyno_test.h"
 #include "platform/files.h"
 #include "platform/places.h"
 #include "shared/channel_keys.h"
-
-#include <QFile>
 namespace engine {
 
 static_assert(std::endian::native == std::endian::little, "samples are stored in the byte order of memory");
@@ -14,9 +13,13 @@ static_assert(std::endian::native == std::endian::little, "samples are stored in
 using namespace shared;
 
 // A block begins with the channel's key as a float, in the place of sample 0.
-bool DynoTest::Save(const QString& fileName, const QByteArray& fileHeader) {
+bool DynoTest::Save(const QString& fileName, const QByteArray& fileHeader, QString* error) {
   if (header.version < 4) return false;  // older layouts are only read
   platform::ReplaceFile file(fileName);
+  const auto fail = [&] {
+    if (error) *error = file.Error();
+    return false;
+  };
   file.Write(fileHeader);
   file.Write("#");
   std::vector<float> block(std::max(header.testsize, 0));
@@ -24,9 +27,9 @@ bool DynoTest::Save(const QString& fileName, const QByteArray& fileHeader) {
     channel->Write(0, channel->key);
     for (int32_t i = 0; i < header.testsize; ++i) block[i] = channel->Raw(i);
     if (!file.Write({reinterpret_cast<const char*>(block.data()), qsizetype(block.size() * sizeof(float))}))
-      return false;
+      return fail();
   }
-  return file.Commit();
+  return file.Commit() || fail();
 }
 
 namespace {
@@ -77,6 +80,19 @@ bool SkipHeader(QFile& file) {
   return false;
 }
 
+// Files of version 4 begin each block with the key of its channel, whatever version an old ending suggests.
+bool HasKeys(QFile& file, int32_t testSize) {
+  const qint64 start = file.pos();
+  bool found = file.size() - start >= qint64(sizeof(float)) && testSize > 0;
+  for (qint64 at = start; found && at + qint64(sizeof(float)) <= file.size(); at += testSize * qint64(sizeof(float))) {
+    float lead = 0;
+    found = file.seek(at) && file.read(reinterpret_cast<char*>(&lead), sizeof lead) == sizeof lead && lead >= 32 &&
+            lead < 256 && lead == std::trunc(lead);
+  }
+  file.seek(start);
+  return found;
+}
+
 void TakeBlock(ChannelSeries& channel, std::span<const float> samples, const TestDataT& header) {
   channel.SetMaximum(0, 0);
   channel.minimum = channel.smallestPositive = 0;
@@ -96,7 +112,8 @@ DynoTest::LoadResult DynoTest::Load(const QString& fileName) {
   RecomputeDelays();
   QFile file(platform::FindPath(fileName));
   if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered)) return {};
-  const qint64 body = SkipHeader(file) ? file.size() - file.pos() : 0;
+  const bool hasBody = SkipHeader(file);
+  const qint64 body = hasBody ? file.size() - file.pos() : 0;
 
   // The length of an ordinary run is believed, a longer one only as far as the file can bear it out.
   const bool wholeNumbers = header.version < 3;
@@ -107,16 +124,17 @@ DynoTest::LoadResult DynoTest::Load(const QString& fileName) {
     RecomputeDelays();
   }
 
+  const bool hasKeys = header.version >= 4 || (!wholeNumbers && HasKeys(file, header.testsize));
   BlockReader blocks(file, header.testsize, wholeNumbers);
   int unknown = 0;
   for (size_t turn = 0; turn < channels.size();) {
     ChannelSeries* channel = channels[turn].get();
     header.edited = 1;
     if (channel->key == 0) header.has_corr_channels = 1;
-    if (header.version >= 4 || !header.recalculable || !channel->IsCalculated()) {
+    if (hasKeys || !header.recalculable || !channel->IsCalculated()) {
       float lead;
       if (!blocks.ReadLead(lead)) return {};
-      if (header.version >= 4 && lead >= 32 && lead < 256) channel = ChannelOf(static_cast<int>(lead));
+      if (hasKeys && lead >= 32 && lead < 256) channel = ChannelOf(static_cast<int>(lead));
       const std::span<const float> samples = blocks.Read(channel ? channel->rawScale : 1);
       if (!channel) {
         // An unknown key takes no channel's turn. No file has more blocks than there are keys.
@@ -128,7 +146,7 @@ DynoTest::LoadResult DynoTest::Load(const QString& fileName) {
     ++turn;
   }
   header.pos_coasting = header.pos_negative;
-  return {.read = true, .complete = !cut && !blocks.missing};
+  return {.read = true, .complete = hasBody && !cut && !blocks.missing};
 }
 
 }  // namespace engine

@@ -1,6 +1,9 @@
 #include "platform/files.h"
 
 #include <QFile>
+#include <QFileInfo>
+#include <filesystem>
+
 #include "platform/places.h"
 
 namespace platform {
@@ -28,7 +31,9 @@ bool ReplaceFile::Commit() {
   return good;
 }
 
-QString ReplaceFile::Error() const { return error; }
+QString ReplaceFile::Error() const {
+  return error;
+}
 
 bool WriteFile(const QString& path, QByteArrayView bytes, QString* error) {
   ReplaceFile file(path);
@@ -46,6 +51,35 @@ QByteArray ReadFile(const QString& path, QString* error) {
   }
   const QByteArray content = file.readAll();
   return content.isNull() ? QByteArray("") : content;
+}
+
+bool CopyFile(const QString& source, const QString& destination, QString* error) {
+  QFile from(FindPath(source));
+  ReplaceFile to(destination);
+  const auto fail = [error](const QString& text) {
+    if (error) *error = text;
+    return false;
+  };
+  if (!from.open(QIODevice::ReadOnly)) return fail(from.errorString());
+  constexpr int part = 1 << 20;
+  while (!from.atEnd()) {
+    const QByteArray bytes = from.read(part);
+    if (bytes.isEmpty()) return fail(from.errorString());
+    if (!to.Write(bytes)) return fail(to.Error());
+  }
+  return to.Commit() || fail(to.Error());
+}
+
+bool MoveFile(const QString& source, const QString& destination, QString* error) {
+  const QFileInfo from(FindPath(source)), to(FindPath(destination));
+  std::error_code failure;
+  std::filesystem::rename(from.filesystemFilePath(), to.filesystemFilePath(), failure);
+  if (!failure) return true;
+  if (failure != std::errc::cross_device_link) {
+    if (error) *error = QString::fromStdString(failure.message());
+    return false;
+  }
+  return CopyFile(source, destination, error) && QFile::remove(from.filePath());
 }
 
 }  // namespace platform

@@ -27,4 +27,8 @@ bool WriteFile(const QString& path, QByteArrayView bytes, QString* error = nullp
 // The whole content, or a null array when the file can not be read.
 QByteArray ReadFile(const QString& path, QString* error = nullptr);
 
+// Both replace the destination in one step; a failure leaves it as it was.
+bool CopyFile(const QString& source, const QString& destination, QString* error = nullptr);
+bool MoveFile(const QString& source, const QString& destination, QString* error = nullptr);
+
 }  // namespace platform

@@ -8,6 +8,7 @@ namespace app {
 void BackupTestFile(int test, const QString& path);
 bool RestoreTestBackup(int test);  // false when there is none, or when it could not be put back
 void UpdateRestoreBackupMenu();
+QString BackedUpFile(int test);  // the file whose backup belongs to a test
 
 // Replaces the destination; a failure is shown and leaves both files as they were.
 bool CopyOrMoveFile(const QString& source, const QString& destination, bool copy);

@@ -47,12 +47,12 @@ void TestList::Caption(int column, const QString& caption) {
   Q_EMIT CaptionChanged(column);
 }
 
-bool TestList::IsDamaged(int test) const {
-  return Has(test, 0) && rows[size_t(test)].damaged;
+bool TestList::Is(int test, Trait trait) const {
+  return Has(test, 0) && rows[size_t(test)].traits[trait];
 }
 
-void TestList::Damaged(int test, bool damaged) {
-  if (Has(test, 0)) rows[size_t(test)].damaged = damaged;
+void TestList::Set(int test, Trait trait, bool on) {
+  if (Has(test, 0)) rows[size_t(test)].traits[trait] = on;
 }
 
 void TestList::Insert() {

@@ -134,9 +134,12 @@ class TestList : public QObject {
   const QString& Caption(int column) const;  // a column without one is never shown
   void Caption(int column, const QString& caption);
 
-  // Samples are missing in its file: the program never writes such a test by itself.
-  bool IsDamaged(int test) const;
-  void Damaged(int test, bool damaged);
+  enum Trait {
+    Damaged,     // samples are missing in its file: the program never writes such a test by itself
+    AwaitsSave,  // automatically, see HoldAutomaticSaves
+  };
+  bool Is(int test, Trait trait) const;
+  void Set(int test, Trait trait, bool on);
 
   // For AddTestToList and RemoveTestFromList, which keep the engine's tests in step.
   void Insert();
@@ -155,7 +158,7 @@ class TestList : public QObject {
   };
   struct Row {
     std::vector<Cell> cells = std::vector<Cell>(column::Count);
-    bool damaged = false;
+    std::array<bool, 2> traits{};
   };
   const Cell& At(int test, int column) const;
   bool Has(int test, int column) const { return test >= 0 && test < Count() && column >= 0 && column < column::Count; }

@@ -16,12 +16,13 @@ QString SetTestFolder(const QString& path);
 QString DefaultTestFilePath(int test);  // proposed by Save As
 
 // The name of the next test, built from vehicle and customer when the settings say so. It may hold a folder.
-QString BuildTestName(bool createFolders);
+QString BuildTestName();
 QString GetNumberedTestName();
 void IncrementTestNumber();
 
-// Where a test is to be written; empty when the operator does not want that. Asks before another file is replaced.
-QString GetSavePath(int test, bool& overwritten);
-QString TestFilePath(int test);  // the file that it has, or would have if it was never saved
+// Where a test is to be written; empty when the operator does not want that. Asks before another file is replaced,
+// unless it is the one that he agreed to.
+QString GetSavePath(int test, bool& overwritten, const QString& agreed = {});
+QString TestFilePath(int test);  // the file that it has, or would have if it was never saved; may be empty
 
 }  // namespace app

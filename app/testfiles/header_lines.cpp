@@ -1,0 +1,311 @@
+#include "app/testfiles/header_lines.h"
+
+#include "app/channels/channels.h"
+#include "app/config/config.h"
+#include "app/services/services.h"
+#include "app/testfiles/test_header.h"
+#include "app/testfiles/test_list.h"
+#include "platform/named_list.h"
+#include "platform/text.h"
+#include "shared/channel_fields.h"
+#include "shared/test_fields.h"
+
+namespace app {
+
+using namespace shared;
+using enum Form;
+
+static constexpr float greatestSlip = 1.05f;
+
+static float Item(int item) {
+  return EngineControl->Test(0, item).toFloat();
+}
+
+static QString Line(const char* key, const QString& value) {
+  return QString(key) + '=' + value + "\r\n";
+}
+
+static QString NoLine(int) {
+  return {};
+}
+
+static void ReadDiameter(HeaderReading& reading, const QString& value) {
+  reading.lastDiameter = TextValue(value);
+}
+
+// Without a value the bench's own inertia counts.
+template <int roller>
+static void ReadInertia(HeaderReading&, const QString& value) {
+  if (value.isEmpty()) Tests.Text(0, column::Inertia1 + roller, SpacedNumber(Config.RollerInertia[roller]));
+}
+
+static void ReadVersion(HeaderReading& reading, const QString& value) {
+  const double version = TextValue(value);
+  if (reading.isOldFile && version >= 4) EngineControl->Test(0, TD_Version, 3.8);
+}
+
+static void ReadSlip(HeaderReading& reading, const QString& value) {
+  const auto slip = float(TextValue(value));
+  reading.slip = slip < 1 ? Config.slip : std::min(slip, greatestSlip);
+  if (Item(TD_Version) < 3.8f) EngineControl->Test(0, TD_Slip_Comp, reading.slip);
+}
+
+static void ReadSlipCompensation(HeaderReading& reading, const QString& value) {
+  reading.slipCompensation = std::clamp(float(TextValue(value)), 1.f, greatestSlip);
+  Tests.Text(0, column::SlipCompensation, SpacedNumber(reading.slipCompensation));
+  EngineControl->Test(0, TD_Slip_Comp, reading.slipCompensation);
+}
+
+// Older programs kept the speed of the vehicle for each turn of the engine.
+static void ReadOldRatio(HeaderReading& reading, const QString& value) {
+  const double ratio = TextValue(value) * 3.1415926535 * reading.lastDiameter / 1000 / 60 * 3.6;
+  EngineControl->Test(0, TD_Ratio, ratio);
+  EngineControl->Xratio(0, Item(TD_Ratio));
+  Tests.Text(0, column::Ratio, FormatDecimals(Item(TD_Ratio), 3));
+}
+
+static void ReadRatio(HeaderReading&, const QString&) {
+  EngineControl->Xratio(0, Item(TD_Ratio));
+}
+
+static void ReadRecalculable(HeaderReading&, const QString&) {
+  if (Item(TD_Recalculable) == 0) Tests.Text(0, column::CorrectionFactor, "1");
+}
+
+static void ReadAwdMode(HeaderReading&, const QString& value) {
+  if (TextValue(value) != 1) return;
+  Tests.Text(0, column::DriveMode, "2");
+  EngineControl->Test(0, TD_transmission, 2);
+}
+
+static void ReadLength(HeaderReading& reading, const QString& value) {
+  reading.length = std::max(ToLong(TextValue(value)), 0);
+  Tests.Text(0, column::Length, QString::number(reading.length));
+  Tests.Text(0, column::Duration, FormatDecimals((reading.length - 50) / FrameRate, 2));
+}
+
+static QString SpeedLine(int test) {
+  const QString key = "max_" + MeasurementUnits.SpeedUnitText.toLower();
+  return Line(key.toUtf8(), Tests.Text(test, column::MaxSpeed));
+}
+
+static QString ThicknessLine(int test) {
+  const int thickness = EngineControl->Info(test, 0, ch_linethickness).toInt();
+  return thickness > 1 ? Line("LineThickness", QString::number(thickness)) : QString();
+}
+
+// In the order in which they are written. Some readers rely on it: a ratio needs the diameter before it, the slip the
+// version.
+static const HeaderLine headerLines[] = {
+    {.key = "FW_ver", .column = column::Firmware},
+    {.key = "version", .item = TD_Version, .written = Spaced, .read = ReadVersion},
+    {.key = "dyno_name", .column = column::DynoName},
+    {.key = "original_power", .column = column::OriginalPower, .aliases = "original_hp"},
+    {.key = "original_tq", .column = column::OriginalTorque},
+    {.key = "f0", .lines = [](int) { return Line("f0", PlainNumber(float(FrameRate))); }},
+    {.key = "temp", .column = column::Temperature, .aliases = "temperatura"},
+    {.key = "humidity", .column = column::Humidity, .aliases = "humedad"},
+    {.key = "pressure", .column = column::Pressure, .inCell = OneDecimal, .aliases = "presion"},
+    {.key = "temp_farenheit",
+     .lines =
+         [](int test) {
+           return Bench.unit_temp ? Line("temp_farenheit", Tests.Text(test, column::ShownTemperature)) : QString();
+         }},
+    {.key = "pressure_inhg",
+     .lines =
+         [](int test) {
+           return Bench.unit_pressure ? Line("pressure_inhg", Tests.Text(test, column::ShownPressure)) : QString();
+         }},
+    {.key = "corr_fact", .column = column::CorrectionFactor},
+    {.key = "corr_type", .column = column::CorrectionStandard},
+    {.key = "air_density", .column = column::AirDensity, .item = TD_AirDensity},
+    {.key = "transmission_corr", .column = column::TransmissionCorrection, .item = TD_TransCorr},
+    {.key = "variable_corr", .column = column::CompensationTable},
+    {.key = "update_losses_by_comp", .column = column::UpdateLosses, .item = TD_UpdateLossesByComp},
+    {.key = "prescaler", .column = column::Prescaler, .inCell = Spaced},
+    {.key = "diameter1",
+     .column = column::Diameter1,
+     .inCell = Spaced,
+     .item = TD_Diameter1,
+     .aliases = "diameter diametro",
+     .read = ReadDiameter},
+    {.key = "teeth1", .column = column::Teeth1, .inCell = Spaced, .aliases = "teeth"},
+    {.key = "inertia1",
+     .column = column::Inertia1,
+     .inCell = Spaced,
+     .aliases = "inertia inercia",
+     .read = ReadInertia<0>},
+    {.key = "diameter2", .column = column::Diameter1 + 1, .inCell = Spaced, .item = TD_Diameter2, .read = ReadDiameter},
+    {.key = "teeth2", .column = column::Teeth1 + 1, .inCell = Spaced},
+    {.key = "inertia2", .column = column::Inertia1 + 1, .inCell = Spaced, .read = ReadInertia<1>},
+    {.key = "diameter3", .column = column::Diameter1 + 2, .inCell = Spaced, .item = TD_Diameter3},
+    {.key = "teeth3", .column = column::Teeth1 + 2, .inCell = Spaced},
+    {.key = "inertia3", .column = column::Inertia1 + 2, .inCell = Spaced, .read = ReadInertia<2>},
+    {.key = "diameter4", .column = column::Diameter1 + 3, .inCell = Spaced, .item = TD_Diameter4},
+    {.key = "teeth4", .column = column::Teeth1 + 3, .inCell = Spaced},
+    {.key = "inertia4", .column = column::Inertia1 + 3, .inCell = Spaced, .read = ReadInertia<3>},
+    {.key = "dis", .column = column::Slip, .aliases = "des slip", .read = ReadSlip},
+    {.key = "slip_comp", .column = column::SlipCompensation, .read = ReadSlipCompensation},
+    {.key = "slip_table",
+     .column = column::SlipTable,
+     .read = [](HeaderReading&, const QString& value) { ParseSlipTable(0, value); }},
+    {.key = "max_kmh", .column = column::MaxSpeed, .lines = SpeedLine},
+    {.key = "max_rpm", .column = column::MaxRollerRpm},
+    {.key = "max_rpm_engine", .column = column::MaxEngineRpm, .aliases = "max_rpm_motor"},
+    {.key = "ratio", .column = column::FirstRatio, .aliases = "relacion ratio_old", .read = ReadOldRatio},
+    {.key = "ratio2", .column = column::Ratio, .item = TD_Ratio, .read = ReadRatio},
+    {.key = "ratio_mode", .column = column::RatioMode},
+    {.key = "gears_list", .column = column::GearsList},
+    {.key = "comments", .column = column::Comments, .aliases = "comentarios"},
+    {.key = "datetime", .column = column::DateTime},
+    {.key = "dyno_type", .item = TD_dyno_type, .written = Plain},
+    {.key = "channels",
+     .column = column::Channels,
+     .aliases = "canales",
+     .lines = [](int test) { return Line("channels", platform::FromBytes(GetTestChannelString(test))); },
+     .read = [](HeaderReading& reading, const QString& value) { reading.channels = value; }},
+    {.key = "timeoffset", .column = column::TimeOffset, .inCell = Plain, .item = TD_TimeOffset},
+    {.key = "LP_filter", .column = column::LowPassFilter, .inCell = Plain, .item = TD_LPfilter, .written = Plain},
+    {.key = "HF_filter", .column = column::HighFilter, .inCell = Plain, .item = TD_HFfilter, .written = Plain},
+    {.key = "roller_filter", .column = column::RollerFilter, .item = TD_RollerFilter, .written = Plain},
+    {.key = "disable_cell_coasting", .column = column::CellCoasting, .item = TD_disable_cell_coast, .written = Plain},
+    {.key = "braked_coasting", .column = column::BrakedCoasting, .item = TD_braked_coasting_val, .written = Plain},
+    {.key = "clutch_filter",
+     .column = column::ClutchFilter,
+     .inCell = OneDecimal,
+     .item = TD_ClutchFilter,
+     .written = Spaced},
+    {.key = "enhanced_filter",
+     .column = column::EnhancedFilter,
+     .inCell = Plain,
+     .item = TD_EnhancedFilter,
+     .written = Spaced},
+    {.key = "pre_count", .item = TD_PreCount, .written = Plain},
+    {.key = "post_count", .item = TD_PostCount, .written = Plain},
+    {.key = "pos_negative", .item = TD_pos_negative, .written = Plain},
+    {.key = "errors", .column = column::Errors},
+    {.key = "recalculable", .item = TD_Recalculable, .written = Flag, .read = ReadRecalculable},
+    {.key = "backup_done", .item = TD_backup_done, .written = Flag},
+    {.key = "wd_mode",
+     .column = column::AwdMode,
+     .inCell = Plain,
+     .item = TD_AWD_mode,
+     .written = Spaced,
+     .aliases = "4x4_mode",
+     .read = ReadAwdMode},
+    {.key = "transmission", .column = column::DriveMode, .inCell = Plain, .item = TD_transmission},
+    {.key = "rollers_array", .item = TD_rollers_array, .written = Plain},
+    {.key = "awd_link_corr",
+     .column = column::AwdLinkCorrection,
+     .inCell = Spaced,
+     .item = TD_AWDLinkCorr,
+     .written = Spaced},
+    {.key = "hp_recorded", .item = TD_HP_recorded, .written = Plain},
+    {.key = "QVx_config", .column = column::UnitConfiguration, .aliases = "qv4_config"},
+    {.key = "qvx_mac",
+     .lines = [](int test) { return Line("qvx_mac", EngineControl->Test(test, TD_MAC).toString()); },
+     .read = [](HeaderReading&, const QString& value) { EngineControl->Test(0, TD_MAC, value); }},
+    {.key = "qvx_mode", .column = column::UnitModel, .item = TD_QVx_device, .written = Plain, .aliases = "qvx_device"},
+    {.key = "test_mode", .column = column::TestMode, .inCell = Plain, .item = TD_Test_Mode},
+    {.key = "pic_clk", .column = column::UnitClock},
+    {.key = "inertia_details", .column = column::InertiaDetails},
+    {.key = "ramp_details", .column = column::RampDetails},
+    {.key = "road_details", .column = column::RoadDetails},
+    {.key = "LineThickness",
+     .lines = ThicknessLine,
+     .read = [](HeaderReading& reading, const QString& value) { reading.lineThickness = ToInteger(TextValue(value)); }},
+    {.key = "edited", .item = TD_Edited, .written = Plain},
+    {.key = "has_corrected_channels", .item = TD_has_corr_channels, .written = Plain},
+    {.key = "customer", .column = column::Customer},
+    {.key = "brand", .column = column::Brand},
+    {.key = "model", .column = column::Model},
+    {.key = "plate", .column = column::Plate},
+    {.key = "year", .column = column::Year},
+    {.key = "customer_email", .column = column::Email},
+    {.key = "displacement", .column = column::Displacement, .aliases = "cm3"},
+    {.key = "drivetrain_corr", .column = column::DrivetrainCorrected, .aliases = "disp_correction"},
+    {.key = "engine_corr_enable",
+     .column = column::EngineCorrected,
+     .aliases = "grd_engine_corr_enable",
+     .read =
+         [](HeaderReading&, const QString& value) {
+           Tests.Text(0, column::EngineCorrected, value == "Y" || value == "1" ? "Y" : "N");
+         }},
+    {.key = "engine_inertia", .column = column::EngineInertia},
+    {.key = "drivetrain_inertia", .column = column::DrivetrainInertia, .aliases = "inerciaeq eqinertia"},
+    {.key = "weight", .column = column::Weight},
+    {.key = "wheel_base", .column = column::WheelBase},
+    {.key = "tyre_size", .column = column::TyreSize},
+    {.key = "tyre_diameter", .column = column::TyreDiameter, .inCell = Plain, .item = TD_WheelDiameter},
+    {.key = "channel_info",
+     .lines = BuildChannelInfoHeader,
+     .read =
+         [](HeaderReading& reading, const QString& value) {
+           ParseChannelInfoEntry(0, value);
+           reading.describesChannels = true;
+         }},
+    {.key = "static_losses_info",
+     .lines = FormatStaticLosses,
+     .read = [](HeaderReading&, const QString& value) { ParseStaticLosses(0, value); }},
+    {.key = "static_losses_enabled", .item = TD_Static_Loss_Enabled, .lines = NoLine},  // comes with the line before
+    {.key = "OBDII_protocol", .column = column::VehicleLink},
+    {.key = "GPS_data", .item = TD_GPS_valid_data, .written = Plain},
+    {.key = "use_polynom_coast",
+     .column = column::PolynomCoasting,
+     .inCell = Plain,
+     .item = TD_UsePolynomCoast,
+     .written = Plain},
+    {.key = "use_polynom_hp",
+     .column = column::PolynomPower,
+     .inCell = Plain,
+     .item = TD_UsePolynomHP,
+     .written = Plain},
+    {.key = "Losses_data",
+     .lines = [](int test) { return Line("Losses_data", FormatLossesData(test)); },
+     .read =
+         [](HeaderReading&, const QString& value) {
+           Config.LastCoastingData = value;
+           ParseLossesData(0, value);
+         }},
+    {.key = "QV5_legacy_mode", .column = column::LegacyMode, .aliases = "qv5_comp_mode"},
+    {.key = "add_losses_test", .column = column::AddLosses, .inCell = Plain, .item = TD_add_losses_test},
+    {.key = "length",
+     .aliases = "longitud lenght",
+     .lines = [](int test) { return Line("length", QString::number(EngineControl->testsize(test))); },
+     .read = ReadLength},
+    {.key = "losses_array",
+     .lines = NoLine,
+     .read = [](HeaderReading&, const QString&) { EngineControl->Test(0, TD_RecalculateCoast, 1); }},
+};
+
+QString FormattedAs(Form form, float number) {
+  switch (form) {
+    case Spaced:
+      return SpacedNumber(number);
+    case OneDecimal:
+      return FormatDecimals(number, 1);
+    case Flag:
+      return number != 0 ? "1" : "0";
+    default:
+      return PlainNumber(number);
+  }
+}
+
+std::span<const HeaderLine> HeaderLines() {
+  return headerLines;
+}
+
+const HeaderLine* FindHeaderLine(const QString& key) {
+  static const auto byKey = [] {
+    platform::NamedList<const HeaderLine*> found;
+    for (const HeaderLine& line : headerLines) {
+      found[line.key] = &line;
+      for (const QString& alias : QString(line.aliases).split(' ', Qt::SkipEmptyParts)) found[alias] = &line;
+    }
+    return found;
+  }();
+  const HeaderLine* const* line = byKey.Find(key);
+  return line ? *line : nullptr;
+}
+
+}  // namespace app

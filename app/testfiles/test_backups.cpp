@@ -1,0 +1,62 @@
+#include "app/testfiles/test_backups.h"
+
+#include <QFile>
+
+#include "app/config/config.h"
+#include "app/services/services.h"
+#include "app/testfiles/test_files.h"
+#include "app/testfiles/test_names.h"
+#include "app/testfiles/test_records.h"
+#include "platform/files.h"
+#include "platform/places.h"
+#include "shared/test_fields.h"
+
+namespace app {
+
+using namespace shared;
+
+bool CopyOrMoveFile(const QString& source, const QString& destination, bool copy) {
+  QString error;
+  if (copy ? platform::CopyFile(source, destination, &error) : platform::MoveFile(source, destination, &error)) {
+    return true;
+  }
+  ShowMessage(error, MessageIcon::Warning, copy ? "Copy" : "Rename");
+  return false;
+}
+
+void BackupTestFile(int test, const QString& path) {
+  const QString backup = path + "_bak";
+  if (QFile::exists(path) && !QFile::exists(backup) && CopyOrMoveFile(path, backup, true)) {
+    EngineControl->Test(test, TD_backup_done, 1);
+  }
+  UpdateRestoreBackupMenu();
+}
+
+// A test of an older program is saved to a new file.
+QString BackedUpFile(int test) {
+  QString path = TestFilePath(test);
+  if (GetTestExtension(path) == ".qvx") return path;
+  if (GetTestExtension(path) == ".qv1") path.chop(4);
+  return platform::FindPath(path + ".qvx");
+}
+
+void UpdateRestoreBackupMenu() {
+  if (!MainWindow.mnRestoreBackup) return;
+  const bool hasBackup =
+      EngineControl->TestCount() > 0 && EngineControl->Test(EngineControl->TestSelCUR(), TD_backup_done).toInt() == 1;
+  MainWindow.mnRestoreBackup->setEnabled(hasBackup);
+}
+
+bool RestoreTestBackup(int test) {
+  if (test < 0 || test >= EngineControl->TestCount()) return false;
+  const QString path = BackedUpFile(test), backup = path + "_bak";
+  if (!QFile::exists(backup) || !CopyOrMoveFile(backup, path, Config.backup_files)) return false;
+  // The test stays until its older self is there.
+  if (!LoadTestFile(path)) return false;
+  RemoveTestFromList(test + 1);
+  SelectFirstTest();
+  ShowMessage(QString("File '%s' has been restored").replace("%s", TestFilePath(0)));
+  return true;
+}
+
+}  // namespace app

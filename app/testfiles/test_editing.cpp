@@ -1,0 +1,148 @@
+#include "app/testfiles/test_editing.h"
+
+#include <QAction>
+
+#include "app/channels/channels.h"
+#include "app/config/config.h"
+#include "app/services/services.h"
+#include "app/testfiles/above_test_files.h"
+#include "app/testfiles/test_backups.h"
+#include "app/testfiles/test_files.h"
+#include "app/testfiles/test_list.h"
+#include "app/testfiles/test_names.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
+#include "shared/test_fields.h"
+
+namespace app {
+
+using namespace shared;
+
+constexpr int preCount = 50;  // samples before the run
+
+// --- The edited mark -------------------------------------------------------------------------------------------------
+
+static int holds = 0;
+
+static void SaveAutomatically(int test) {
+  if (!Config.autosave || Tests.Is(test, TestList::Damaged)) return;
+  if (holds > 0) {
+    Tests.Set(test, TestList::AwaitsSave, true);
+  } else {
+    SaveTest(test);
+  }
+}
+
+void MarkTestEdited(int test) {
+  if (test < 0 || test >= Tests.Count()) return;
+  // Also before an automatic save: it may fail.
+  if (Tests.Text(test, column::Mark).isEmpty()) Tests.Text(test, column::Mark, "*");
+  EngineControl->Test(test, TD_Edited, 1);
+  SaveAutomatically(test);
+}
+
+void ClearEditedMark(int test) {
+  Tests.Text(test, column::Mark, {});
+}
+
+HoldAutomaticSaves::HoldAutomaticSaves() {
+  ++holds;
+}
+
+HoldAutomaticSaves::~HoldAutomaticSaves() {
+  if (--holds > 0) return;
+  for (int test = 0; test < Tests.Count(); ++test) {
+    if (Tests.Is(test, TestList::AwaitsSave)) SaveTest(test);
+  }
+}
+
+// --- Cutting ---------------------------------------------------------------------------------------------------------
+
+// What was measured stays as it is; positions and extremes follow it.
+static void KeepSamples(int test, int first, int end) {
+  const int channels = EngineControl->Test(test, TD_Channels).toInt(), length = end - first;
+  for (int channel = 0; channel < channels; ++channel) {
+    EngineControl->Info(test, channel, ch_max, 0);
+    EngineControl->Info(test, channel, ch_maxAT, 0);
+    for (int i = 0; first > 0 && i < length; ++i) {
+      EngineControl->DataMatrix(test, i, channel, EngineControl->DataMatrix(test, i + first, channel));
+    }
+  }
+  EngineControl->testsize(test, length);
+  const int coastStart = EngineControl->Test(test, TD_pos_negative).toInt();
+  if (coastStart > 0) {
+    EngineControl->Test(test, TD_pos_negative, std::clamp(coastStart - first, 0, length - 1));
+    EngineControl->Test(test, TD_pos_coasting, std::clamp(coastStart - first, 0, length - 1));
+  }
+  EngineControl->HPcalculate(test, HPC_CHECK);
+  Tests.Text(test, column::Length, QString::number(length));
+  Tests.Text(test, column::Duration, FormatDecimals((length - preCount) / FrameRate, 2));
+}
+
+void CutTestAtCursor(int shift) {
+  if (EngineControl->TestCount() == 0) return;
+  const bool cutsStart = shift & 1;
+  if (MainWindow.window) MainWindow.window->unsetCursor();
+  if (!AskYesNo(LangText(147) + (cutsStart ? " (Start)" : " (End)"), MessageIcon::Warning)) return;
+  const int test = EngineControl->TestSelCUR(), length = EngineControl->testsize(test),
+            cursor = EngineControl->curPos();
+  if (cursor > length || cursor <= preCount) return;
+
+  BackupTestFile(test, BackedUpFile(test));
+  KeepSamples(test, cutsStart ? cursor - preCount : 0, cutsStart ? length : cursor);
+  MarkTestEdited(test);
+  AboveTestFiles.UpdateAll(HPC_NONE, test);
+  EngineControl->curPos(0);
+  if (!Config.autosave && IsAutoSaveOrManagedFolders() &&
+      AskYesNo("Test has been cut. Do you want to save it?", MessageIcon::Question)) {
+    SaveTest(test);
+  }
+  if (QAction* tool = MainWindow.tbr ? MainWindow.tbr->findChild<QAction*>("cut") : nullptr) tool->setChecked(false);
+}
+
+// --- Channels --------------------------------------------------------------------------------------------------------
+
+void FilterRpmGlitches() {
+  if (EngineControl->TestCount() == 0) return;
+  const int test = EngineControl->TestSelCUR(), channel = EngineControl->FindCh(test, CH_ENGINE);
+  if (channel < 0) return;
+  const int length = EngineControl->testsize(test);
+  const auto sample = [&](int at) { return EngineControl->DataMatrix(test, at, channel); };
+  const auto write = [&](int at, float value) { EngineControl->DataMatrix(test, at, channel, value); };
+
+  // The running average is some samples late.
+  constexpr int delay = 9;
+  float average = sample(preCount);
+  for (int i = 0; i < length - 1; ++i) {
+    average = (10 * average + sample(i)) / 11;
+    if (average <= 0 || i <= preCount) continue;
+    const float ratio = sample(i - delay) / average;
+    if (ratio < 0.9f || ratio > 1.1f) write(i - delay, sample(i - delay - 1));
+  }
+
+  const int width = std::clamp(EngineControl->RollerFilter(), 0, 10);
+  EngineControl->Info(test, channel, ch_max, 0);
+  average = sample(preCount);
+  for (int i = preCount; i < length - 1; ++i) {
+    average = (float(width) * average + sample(i)) / float(width + 1);
+    if (i > width) write(i - width, average);
+  }
+  MarkTestEdited(test);
+  EngineControl->Refresh();
+}
+
+void InvertLoadCellData(int test) {
+  const int length = EngineControl->testsize(test);
+  for (int cell = 0; cell < 4; ++cell) {
+    const int channel = EngineControl->FindCh(test, LoadCellKey(cell));
+    for (int i = 0; channel >= 0 && i < length; ++i) {
+      EngineControl->DataMatrix(test, i, channel, -EngineControl->DataMatrix(test, i, channel));
+    }
+  }
+  const HoldAutomaticSaves untilCalculated;
+  EngineControl->HPcalculate(test, HPC_ALL);
+  MarkTestEdited(test);
+  AboveTestFiles.UpdateAll(HPC_ALL, -1);
+}
+
+}  // namespace app

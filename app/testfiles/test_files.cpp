@@ -1,0 +1,199 @@
+#include "app/testfiles/test_files.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QScopedValueRollback>
+#include <cmath>
+
+#include "app/channels/channels.h"
+#include "app/config/config.h"
+#include "app/services/services.h"
+#include "app/testfiles/above_test_files.h"
+#include "app/testfiles/header_reader.h"
+#include "app/testfiles/test_editing.h"
+#include "app/testfiles/test_header.h"
+#include "app/testfiles/test_list.h"
+#include "app/testfiles/test_names.h"
+#include "app/testfiles/test_processing.h"
+#include "app/testfiles/test_records.h"
+#include "platform/places.h"
+#include "platform/text.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+
+namespace app {
+
+using namespace shared;
+
+constexpr double fileVersion = 4.1;
+
+static float Item(int item) {
+  return EngineControl->Test(0, item).toFloat();
+}
+static void Item(int item, double value) {
+  EngineControl->Test(0, item, value);
+}
+
+// --- Saving ----------------------------------------------------------------------------------------------------------
+
+static bool Save(int test, const QString& agreed) {
+  test = std::max(test, 0);
+  if (test >= Tests.Count()) return false;
+  Tests.Set(test, TestList::AwaitsSave, false);
+  bool overwritten;
+  const QString path = GetSavePath(test, overwritten, agreed);
+  if (path.isEmpty()) return false;
+  AddRecentFile(path);
+  UpdateRecentFilesMenu();
+  Tests.Text(test, column::Path, path);
+  EngineControl->Test(test, TD_Version, fileVersion);
+
+  QString error;
+  if (!EngineControl->Save(test, path, BuildTestHeader(test), {}, &error)) {
+    ShowMessage(path + "\r\n" + error, MessageIcon::Warning, "Writing file");
+    return false;
+  }
+  Tests.Set(test, TestList::Damaged, false);
+  ClearEditedMark(test);
+  SetTestFolder(path);
+  if (MainWindow.estado) MainWindow.estado->Text("comment", LangText(overwritten ? 399 : 232));
+  return true;
+}
+
+bool SaveTest(int test) {
+  return Save(test, {});
+}
+
+bool SaveTestAs(int test, const QString& path) {
+  const QString name = Tests.Text(test, column::Name), stored = Tests.Text(test, column::Path);
+  QString file = SetTestFolder(path);
+  const QString extension = GetTestExtension(file);
+  if (extension == ".qvx" || extension == ".qv1") file.chop(4);
+  Tests.Text(test, column::Name, file);
+  Tests.Text(test, column::Path, {});
+  if (Save(test, platform::FindPath(path))) return true;
+  Tests.Text(test, column::Name, name);
+  Tests.Text(test, column::Path, stored);
+  return false;
+}
+
+// --- Loading ---------------------------------------------------------------------------------------------------------
+
+// All before the line that begins with "#". No header is longer than a megabyte.
+static QByteArray ReadHeader(QFile& file) {
+  QByteArray header;
+  constexpr int part = 1 << 14, longest = 1 << 20;
+  for (qsizetype searched = 0; header.size() < longest; searched = std::max<qsizetype>(header.size() - 2, 0)) {
+    const QByteArray next = file.read(part);
+    if (next.isEmpty()) break;
+    header += next;
+    for (qsizetype end = header.indexOf('#', searched); end >= 0; end = header.indexOf('#', end + 1)) {
+      const char before = end > 0 ? header[end - 1] : '\r';
+      if (before == '\r' || (before == '\n' && end > 1 && header[end - 2] == '\r')) return header.left(end);
+    }
+  }
+  return header;
+}
+
+// Tests before version 4 have filters that worked otherwise, and knew no slip.
+static void ConvertOldTest(const HeaderReading& reading) {
+  const float highFilter = Item(TD_HFfilter);
+  const float frequency = highFilter > 0 ? float(2 * 3.1415 / std::sqrt(highFilter)) : 0;
+  Item(TD_LPfilter, frequency > 1 ? FrameRate / frequency * 1.2 : FrameRate);
+  Item(TD_EnhancedFilter, 0);
+  Item(TD_ClutchFilter, 0);
+  Tests.Text(0, column::ClutchFilter, "0");
+  const float slip = reading.slipCompensation == 0 ? 1.02f : reading.slipCompensation;
+  Item(TD_Slip_Comp, slip);
+  Tests.Text(0, column::SlipCompensation, SpacedNumber(slip));
+}
+
+// The channels that the file lists without describing them.
+static void AddListedChannels(const HeaderReading& reading) {
+  for (const char byte : platform::ToBytes(reading.channels)) {
+    const int key = uint8_t(byte);
+    if (EngineControl->FindCh(0, key) >= 0) continue;
+    // The list writes channel 255 and channel "#" alike.
+    if (key == '#' && EngineControl->FindCh(0, CH_CURRENT_GEAR) >= 0) continue;
+    EngineControl->AddCh(0, key, 0);
+    const int channel = CopyChannelToTest(0, key);
+    const bool isShown = !reading.describesChannels && (key == CH_POWER || key == CH_TORQUE);
+    EngineControl->Info(0, channel, ch_visible, int(isShown));
+  }
+}
+
+static void PrepareSamples(const HeaderReading& reading, qint64 fileSize) {
+  if (Item(TD_Version) < 4) ConvertOldTest(reading);
+  // A longer test than the file can hold is believed up to an ordinary length only.
+  const auto length = int(std::min<qint64>(reading.length, std::max<qint64>(fileSize, 6000)));
+  if (Item(TD_Channels) == 0) EngineControl->testsize(0, length);
+  AddListedChannels(reading);
+  if (reading.lineThickness > 1) EngineControl->Info(0, 0, ch_linethickness, reading.lineThickness);
+  ApplyPowerTorqueSides();
+  ApplyTestGridValues(0);
+  EngineControl->Info(0, 0, ch_raw_scale, Item(TD_Version) < 3 ? 0.5 : 1);
+}
+
+bool LoadTestFile(const QString& name) {
+  const QString extension = GetTestExtension(name);
+  if (!QStringList{".qvx", ".qv1", ".qvx_bak", ".qv1_bak"}.contains(extension)) return false;
+  const bool hasFolder = name.contains('/') || name.contains('\\');
+  const QString path = platform::FindPath(hasFolder ? name : TestFolder + name);
+  QFile file(path);
+  if (!file.exists()) {
+    ShowMessage(LangText(673).replace("%s", path), MessageIcon::Warning);
+    return false;
+  }
+  if (!file.open(QIODevice::ReadOnly)) {
+    ShowMessage(path + "\r\n" + file.errorString(), MessageIcon::Warning);
+    return false;
+  }
+  if (Config.latest_folder) Config.save_path = TestFolder;
+  SetTestFolder(path);
+  AddRecentFile(path);
+
+  AddTestToList(path);
+  Tests.Text(0, column::Path, path);
+  Tests.Text(0, column::DateTime, DateTimeText(QFileInfo(path).lastModified()));
+  HeaderReading reading;
+  {
+    const QScopedValueRollback loading(MainWindowLoading(), true);
+    reading = ReadTestHeader(ReadHeader(file), path);
+  }
+  PrepareSamples(reading, file.size());
+  file.close();
+
+  bool isComplete = false;
+  EngineControl->Load(path, {}, &isComplete);
+  EngineControl->Test(0, TD_Full_Path, StripTestExtension(path));
+  EngineControl->SelKey(CH_POWER);
+  ResetChartZoom();
+  if (Item(TD_Version) < 4) EngineControl->HPcalculate(0, HPC_ALL);
+  EngineControl->HPcalculate(0, HPC_CHECK);
+  Item(TD_Version, fileVersion);
+  Tests.Text(0, column::Channels, platform::FromBytes(GetTestChannelString(0)));
+  if (Config.check_load_cells) CheckLoadCellPolarity(0);
+  if (isComplete) {
+    CheckAuxTorqueData(0);
+  } else {
+    Tests.Set(0, TestList::Damaged, true);
+    ShowMessage(path + "\r\nThe file is damaged: samples are missing.", MessageIcon::Warning);
+  }
+  return true;
+}
+
+void CheckAuxTorqueData(int test) {
+  if (EngineControl->RecCtrl(CTRL_aux_torque_mode) == 0) EngineControl->RecCtrl(CTRL_aux_torque_mode, 3);
+  const int channel = EngineControl->FindCh(test, CH_AUX_TQ), length = EngineControl->testsize(test);
+  for (int i = 0; channel >= 0 && i < length - 1; ++i) {
+    if (EngineControl->DataMatrix(test, i, channel) != 0) return;
+  }
+  if (!Config.AddAuxTorque) return;
+  const HoldAutomaticSaves untilCalculated;
+  MarkTestEdited(test);
+  AboveTestFiles.UpdateAll(HPC_ALL, test);
+}
+
+}  // namespace app

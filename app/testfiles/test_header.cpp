@@ -1,0 +1,112 @@
+#include "app/testfiles/test_header.h"
+
+#include "app/config/config.h"
+#include "app/services/services.h"
+#include "app/testfiles/header_lines.h"
+#include "app/testfiles/test_list.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+
+namespace app {
+
+using namespace shared;
+
+static float Item(int test, int item) {
+  return EngineControl->Test(test, item).toFloat();
+}
+static void Item(int test, int item, double value) {
+  EngineControl->Test(test, item, value);
+}
+
+static QString ValueOf(const HeaderLine& line, int test) {
+  return line.written == Form::Text ? Tests.Text(test, line.column) : FormattedAs(line.written, Item(test, line.item));
+}
+
+QString BuildTestHeader(int test) {
+  const QString version = Tests.Text(test, column::ProgramVersion);
+  QString header = "TORVANE-V" + SpacedNumber(float(TextValue(version))).trimmed() + " date " +
+                   Tests.Text(test, column::ProgramDate) + " (" + version + ")\r\n";
+  if (Item(test, TD_Version) < 3) Item(test, TD_Version, 4.1);
+  for (const HeaderLine& line : HeaderLines()) {
+    header += line.lines ? line.lines(test) : QString(line.key) + '=' + ValueOf(line, test) + "\r\n";
+  }
+  return header.replace('#', QChar(0xFF));
+}
+
+// --- Texts within the header -----------------------------------------------------------------------------------------
+
+QString FormatInertiaDetails() {
+  const auto limit = [](int automatic, int limit) {
+    return PlainNumber(EngineControl->RecCtrl(automatic) != 0 ? EngineControl->RecCtrl(limit) : 0);
+  };
+  return QString("steady_inertia_on=%1|steady_inertia=%2|auto_start=%3|auto_stop=%4|stop_mode=%5")
+      .arg(Config.steady_inertia_on)
+      .arg(Config.steady_inertia_rpm)
+      .arg(limit(CTRL_AutomaticStart, CTRL_auto_rpm_ini), limit(CTRL_AutomaticStop, CTRL_auto_rpm_end),
+           PlainNumber(EngineControl->RecCtrl(CTRL_stopmode)));
+}
+
+QString FormatRampDetails() {
+  const auto value = [](int item) { return EngineControl->RecCtrl(item); };
+  return "ramp_ini=" + PlainNumber(value(CTRL_auto_rpm_ini)) + "|ramp_end=" + PlainNumber(value(CTRL_auto_rpm_end)) +
+         "|ramp_time=" + SpacedNumber(Config.RampTime) + "|ramp_rate=" + SpacedNumber(Config.RampRate) +
+         "|do_not_hold_at_max_rpm=" + QString::number(Config.DoNotHoldAtMaxRpm) +
+         "|ramp_transition_time=" + FormatDecimals(value(CTRL_ramp_transition_time), 1) +
+         "|ramp_change_rpm=" + SpacedNumber(value(CTRL_ramp_change_rpm)) +
+         "|ramp_change_slope=" + SpacedNumber(value(CTRL_ramp_change_slope));
+}
+
+QString FormatSlipTable(int test) {
+  const auto number = [test](int item) { return PlainNumber(Item(test, item)); };
+  return number(TD_Slip_min_power) + ';' + number(TD_Slip_min_value) + '|' + number(TD_Slip_max_power) + ';' +
+         number(TD_Slip_max_value);
+}
+
+void ParseSlipTable(int test, QString text) {
+  QString least = PopToken(text, '|');
+  Item(test, TD_Slip_min_power, TextValue(PopToken(least, ';')));
+  Item(test, TD_Slip_min_value, TextValue(least));
+  Item(test, TD_Slip_max_power, TextValue(PopToken(text, ';')));
+  Item(test, TD_Slip_max_value, TextValue(text));
+}
+
+QString FormatLossesData(int test) {
+  return (Item(test, TD_RecalculateCoast) != 0 ? "" : "K") + SpacedNumber(Item(test, TD_Losses_A)) + ';' +
+         SpacedNumber(Item(test, TD_Losses_B));
+}
+
+void ParseLossesData(int test, QString text) {
+  const bool isKept = text.startsWith('K');
+  if (isKept) text.remove(0, 1);
+  Item(test, TD_RecalculateCoast, isKept ? 0 : 1);
+  Item(test, TD_Losses_A, TextValue(PopToken(text, ';')));
+  Item(test, TD_Losses_B, TextValue(text));
+}
+
+constexpr int lossesPoints = 20;
+
+QString FormatStaticLosses(int test) {
+  QString text = "static_losses_info=";
+  for (int i = 0; i < lossesPoints; ++i) {
+    text += SpacedNumber(EngineControl->LossesRpmArray(test, i)) + '|' +
+            SpacedNumber(EngineControl->LossesValueArray(test, i)) + '|';
+  }
+  return text + "\r\nstatic_losses_enabled=" + QString::number(EngineControl->AddStaticLosses()) + "\r\n";
+}
+
+void ParseStaticLosses(int test, QString text) {
+  for (int i = 0; i < lossesPoints && !text.isEmpty(); ++i) {
+    EngineControl->LossesRpmArray(test, i, float(TextValue(PopToken(text, '|'))));
+    EngineControl->LossesValueArray(test, i, float(TextValue(PopToken(text, '|'))));
+  }
+}
+
+QString EncodeCommentText(QString text) {
+  return text.replace("\r\n", "|").replace('\n', '|').replace('\r', '|').replace('#', "[]");
+}
+
+QString DecodeCommentText(QString text) {
+  return text.replace('|', "\r\n").replace("[]", "#");
+}
+
+}  // namespace app

@@ -1,0 +1,164 @@
+#include "app/testfiles/test_names.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+#include "app/config/config.h"
+#include "app/services/services.h"
+#include "app/testfiles/test_backups.h"
+#include "app/testfiles/test_list.h"
+#include "platform/places.h"
+#include "shared/test_fields.h"
+
+namespace app {
+
+// --- Names -----------------------------------------------------------------------------------------------------------
+
+QString GetTestExtension(const QString& name) {
+  const int length = name.endsWith("_bak") ? 8 : 4;
+  const QString extension = name.size() > length ? name.right(length).toLower() : QString();
+  return extension.startsWith('.') ? extension : QString();
+}
+
+static bool IsTestFile(const QString& extension) {
+  return extension == ".qvx" || extension == ".qv1";
+}
+
+QString StripTestExtension(const QString& name) {
+  QString rest = name, folder;
+  SplitFolderAndFile(rest, folder);
+  if (IsTestFile(GetTestExtension(rest))) rest.chop(4);
+  return folder + (Config.CurrentTestHeader.use_upper_case ? rest.toUpper() : rest);
+}
+
+static bool CleanFileName(QString& text) {
+  static const QString forbidden = "<>:\"/\\|?*";
+  bool changed = false;
+  for (QChar& c : text) {
+    if (!forbidden.contains(c)) continue;
+    c = '_';
+    changed = true;
+  }
+  return changed;
+}
+
+QString SanitizeFileName(QString& text) {
+  if (CleanFileName(text)) ShowMessage(LangText(688), MessageIcon::Warning);
+  return text;
+}
+
+// A field that becomes part of a name: whatever a test file brought with it, it stays one part.
+static void TrimNameField(QString& field, const QString& missing) {
+  CleanFileName(field);
+  field = field.trimmed();
+  while (field.endsWith('.')) field.chop(1);
+  if (field.isEmpty()) field = missing;
+}
+
+QString BuildTestName() {
+  NextTest& next = Config.CurrentTestHeader;
+  if (!next.generate_testname) return next.test_name;
+  TrimNameField(next.brand, "BRAND");
+  TrimNameField(next.model, "MODEL");
+  TrimNameField(next.customer, "CUSTOMER");
+
+  QString folder, name;
+  for (const QString& part : {next.brand, next.model, next.customer}) {
+    folder += part + '/';
+    name += part + '_';
+  }
+  if (!next.plate.isEmpty()) name += next.plate + '_';
+  name += next.year;
+  CleanFileName(name);
+  if (next.use_upper_case) name = name.toUpper();
+  if (Config.ManageFolders) name.prepend(platform::FindPath(Config.default_folder + folder) + '/');
+  return next.test_name = name;
+}
+
+QString GetNumberedTestName() {
+  const NextTest& next = Config.CurrentTestHeader;
+  return next.test_name + '_' + QString::number(next.test_num).rightJustified(3, '0');
+}
+
+void IncrementTestNumber() {
+  ++Config.CurrentTestHeader.test_num;
+}
+
+// --- Folders ---------------------------------------------------------------------------------------------------------
+
+static QString WithSlash(const QString& folder) {
+  return folder.endsWith('/') ? folder : folder + '/';
+}
+
+QString SetTestFolder(const QString& path) {
+  QString rest = path, folder;
+  SplitFolderAndFile(rest, folder);
+  if (IsTestFile(GetTestExtension(folder)))
+    folder.truncate(std::max(folder.lastIndexOf('/'), folder.lastIndexOf('\\')));
+  if (!folder.isEmpty()) TestFolder = WithSlash(platform::FindPath(folder));
+  CreateDefaultFolders();
+  if (!QFileInfo(TestFolder).isDir()) {
+    ShowMessage(LangText(673).replace("%s", TestFolder));
+    TestFolder = Config.save_path = Config.default_folder;
+  }
+  if (MainWindow.window) {
+    MainWindow.window->setWindowTitle(platform::ProgramName() + ". Ver " + VersionString() + "  " + Config.save_path);
+  }
+  return rest;
+}
+
+QString TestFilePath(int test) {
+  const QString& path = Tests.Text(test, column::Path);
+  // Automatic folders begin at the default one.
+  const bool isName = !path.isEmpty() && !path.contains('/') && !path.contains('\\');
+  return platform::FindPath(isName ? (Config.ManageFolders ? Config.default_folder : Config.save_path) + path : path);
+}
+
+static QString ExtensionFor(int test) {
+  return EngineControl->Test(test, shared::TD_Version).toFloat() >= 4 ? ".qvx" : ".qv1";
+}
+
+QString DefaultTestFilePath(int test) {
+  TestFolder = WithSlash(TestFolder);
+  return TestFolder + Tests.Text(test, column::Name) + ExtensionFor(test);
+}
+
+// --- Where a test is saved -------------------------------------------------------------------------------------------
+
+// Asks before a read-only file is changed, and makes that possible.
+static bool MakeWritable(const QString& path) {
+  const QFile::Permissions permissions = QFile::permissions(path);
+  if (permissions & QFile::WriteOwner) return true;
+  if (!AskYesNo(LangText(178), MessageIcon::Information)) return false;
+  if (QFile::setPermissions(path, permissions | QFile::WriteOwner)) return true;
+  ShowMessage(LangText(179), MessageIcon::Warning);
+  return false;
+}
+
+QString GetSavePath(int test, bool& overwritten, const QString& agreed) {
+  overwritten = false;
+  const QString stored = TestFilePath(test), mark = Tests.Text(test, column::Mark);
+  const QString folder = stored.isEmpty() ? WithSlash(TestFolder) : stored.left(stored.lastIndexOf('/') + 1);
+  QString name = Tests.Text(test, column::Name);
+  CleanFileName(name);
+  QString file = folder + name + ExtensionFor(test);
+  const auto is = [&](const QString& other) { return file.compare(other, Qt::CaseInsensitive) == 0; };
+  const bool isOwn = is(stored) && mark != "n";
+  file = is(stored) ? stored : platform::FindPath(file);
+
+  if (QFile::exists(file)) {
+    // Its own file is replaced unasked, unless samples would be lost with it.
+    const bool isAgreed = is(agreed) || (isOwn && !Tests.Is(test, TestList::Damaged));
+    if (!isAgreed && !AskYesNo(LangText(397), MessageIcon::Information)) return {};
+    if (!MakeWritable(file)) return {};
+    overwritten = !isOwn;
+  }
+  const bool isMoved = mark == "r" && !isOwn && QFile::exists(stored);
+  if (isMoved && !MakeWritable(stored)) return {};
+  if (Config.ManageFolders) QDir().mkpath(folder);
+  if (Config.backup_files) BackupTestFile(test, file);
+  if (isMoved) CopyOrMoveFile(stored, file, false);
+  return file;
+}
+
+}  // namespace app

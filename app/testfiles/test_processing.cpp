@@ -1,0 +1,247 @@
+#include "app/testfiles/test_processing.h"
+
+#include <QTime>
+#include <cmath>
+
+#include "app/channels/channels.h"
+#include "app/config/config.h"
+#include "app/services/services.h"
+#include "app/testfiles/above_test_files.h"
+#include "app/testfiles/test_editing.h"
+#include "app/testfiles/test_header.h"
+#include "app/testfiles/test_list.h"
+#include "app/testfiles/test_results.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
+#include "shared/chart_options.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+
+namespace app {
+
+using namespace shared;
+
+// --- From the list into the engine -----------------------------------------------------------------------------------
+
+static void ApplyInertias(int test) {
+  for (int roller = 0; roller < 4; ++roller) {
+    const auto number = [test](int column) { return float(Tests.Number(test, column)); };
+    const auto isOn = [test](int column) { return Tests.Text(test, column) == "Y"; };
+    const float inertia = ComputeTestInertia(test, number(column::Inertia1 + roller), isOn(column::DrivetrainCorrected),
+                                             number(column::DrivetrainInertia), isOn(column::EngineCorrected),
+                                             number(column::EngineInertia));
+    EngineControl->Test(test, TD_Inertia1 + roller, inertia);
+  }
+}
+
+static void ApplyXRatio(int test, float ratio, float diameter) {
+  if (FrameRate == 0) FrameRate = 50;
+  switch (MainWindow.optX ? MainWindow.optX->currentIndex() : -1) {
+    case GM_MODE_TIME:
+      return EngineControl->Xratio(test, float(1 / FrameRate));
+    case GM_MODE_SPEED:
+      return EngineControl->Xratio(test, VehicleSpeedFactor(diameter));
+    case GM_MODE_RPM:
+      return EngineControl->Xratio(test, ratio);
+  }
+}
+
+// The factor of the list, or the one that belongs to its weather.
+static float WeatherFactor(int test) {
+  auto factor = float(Tests.Number(test, column::CorrectionFactor));
+  bool limited = false;
+  if (factor == 0) {
+    Weather weather{float(Tests.Number(test, column::Temperature)), float(Tests.Number(test, column::Pressure)),
+                    float(Tests.Number(test, column::Humidity))};
+    const AirCorrection air = CorrectionFactor(weather, ToLong(Tests.Number(test, column::EngineType)),
+                                               Tests.Text(test, column::CorrectionStandard));
+    factor = float(air.factor);
+    limited = air.limited;
+    AirDensity = air.density;
+  }
+  if (factor == 0) factor = 1;
+  if (Tests.Text(test, column::CorrectionFactor).isEmpty()) {
+    Tests.Text(test, column::CorrectionFactor, (limited ? "+" : "") + FormatDecimals(factor, 3));
+  }
+  return factor;
+}
+
+static void ApplyChannelScales(int test, float ratio, float diameter, float factor) {
+  constexpr float noRatio = 0.05f;
+  const Units& units = MeasurementUnits;
+  const auto show = [test](int channel, float scale, const QString& unit) {
+    EngineControl->Info(test, channel, ch_graph_scale, scale);
+    EngineControl->Info(test, channel, ch_unit, unit);
+  };
+  bool hasTorque = false;
+  const int channels = EngineControl->Test(test, TD_Channels).toInt();
+  for (int channel = 0; channel < channels; ++channel) {
+    if (EngineControl->Info(test, channel, ch_IsPower).toInt()) {
+      show(channel, factor / units.powerFactor, units.PowerUnitText);
+    }
+    if (EngineControl->Info(test, channel, ch_IsTorque).toInt()) {
+      show(channel, ratio > noRatio ? factor / units.torqueFactor / ratio : 0, units.TorqueUnitText);
+      hasTorque = true;
+    }
+  }
+  if (!hasTorque) return;
+
+  // At the roller, as the force on its surface, or at the engine.
+  if (EngineControl->RecCtrl(CTRL_aux_torque_mode) == 0) EngineControl->RecCtrl(CTRL_aux_torque_mode, 3);
+  const int channel = EngineControl->FindCh(test, CH_AUX_TQ);
+  float scale = factor / units.auxTorqueFactor;
+  switch (int(EngineControl->RecCtrl(CTRL_aux_torque_mode))) {
+    case 2:
+      scale /= (diameter == 0 ? 1 : diameter) / 2000;
+      break;
+    case 3:
+      scale /= std::max(ratio, noRatio);
+      break;
+  }
+  show(channel, scale, units.AuxTorqueUnitText);
+}
+
+void ApplyTestGridValues(int test) {
+  if (ProgramClosing || test < 0 || test >= Tests.Count()) return;
+  const auto diameter = float(Tests.Number(test, column::Diameter1));
+  const auto ratio = float(Tests.Number(test, column::Ratio) * Tests.Number(test, column::SlipCompensation));
+  ApplyInertias(test);
+  ApplyXRatio(test, ratio, diameter);
+  const float factor = WeatherFactor(test);
+  const auto item = [test](int item, double value) { EngineControl->Test(test, item, value); };
+  item(TD_TransCorr, std::clamp(Tests.Number(test, column::TransmissionCorrection), -10.0, 30.0));
+  item(TD_Weight, Tests.Number(test, column::Weight));
+  item(TD_WSCorrFactor, Tests.Number(test, column::CorrectionFactor));
+  item(TD_AirDensity, Tests.Number(test, column::AirDensity));
+  ApplyChannelScales(test, ratio, diameter, factor);
+}
+
+void RecalculateTests(int option, int test) {
+  const int first = std::max(test, 0), end = test < 0 ? Tests.Count() : std::min(test + 1, Tests.Count());
+  for (int i = first; i < end; ++i) {
+    ApplyTestGridValues(i);
+    if (option <= 0) continue;
+    EngineControl->HPcalculate(i, option);
+    if (option == HPC_ALL) MarkTestEdited(i);
+    ApplyTestGridValues(i);
+  }
+}
+
+// --- After a run -----------------------------------------------------------------------------------------------------
+
+void SetAutoLowPassFilter(int test) {
+  constexpr double sampleTime = 0.02;
+  int length = EngineControl->Test(test, TD_pos_negative).toInt();
+  if (length <= 0) length = EngineControl->Info(test, EngineControl->FindCh(test, CH_POWER), ch_pos).toInt();
+  if (length <= 0) length = EngineControl->testsize(test);
+  const float seconds = std::clamp(float(length * sampleTime / 7), 0.3f, 4.f);
+  const bool isPolynom = EngineControl->Test(test, TD_UsePolynomHP).toInt() != 0;
+  const int width = isPolynom ? std::max(length / 51 - 1, 0) : ToLong(seconds / sampleTime);
+
+  const HoldAutomaticSaves untilCalculated;
+  Tests.Text(test, column::LowPassFilter, QString::number(width));
+  EngineControl->Test(test, TD_LPfilter, width);
+  EngineControl->HPcalculate(test, HPC_ALL);
+  MarkTestEdited(test);
+  AboveTestFiles.UpdateAll(HPC_ALL, -1);
+}
+
+// A table "power;percent|power;percent" with rising powers; one of 0 ends it.
+static double Compensation(QString table, double power) {
+  double powerBefore = 0, percentBefore = 0;
+  for (bool isFirst = true; !table.isEmpty(); isFirst = false) {
+    QString pair = PopToken(table, '|');
+    const double listed = TextValue(PopToken(pair, ';')), percent = TextValue(pair);
+    if (listed == 0) break;
+    if (power < listed) {
+      if (isFirst) return percent;
+      return percentBefore + (power - powerBefore) * (percent - percentBefore) / (listed - powerBefore);
+    }
+    powerBefore = listed;
+    percentBefore = percent;
+  }
+  return percentBefore;
+}
+
+void ApplyVariableCompensation(int test) {
+  const int channel = EngineControl->FindCh(test, CH_POWER);
+  const auto info = [&](int item) { return EngineControl->Info(test, channel, item).toDouble(); };
+  const double percent = Compensation(Config.table_compensation_str, info(ch_max) * info(ch_graph_scale));
+  const auto rounded = float(std::nearbyint(percent * 10) / 10);
+  EngineControl->Test(test, TD_TransCorr, rounded);
+  Tests.Text(test, column::TransmissionCorrection, PlainNumber(rounded));
+}
+
+void ApplyAwdLinkCorrection(int test, bool linkActive) {
+  ClampAwdLinkCorrection();
+  const bool isLinked = linkActive && EngineControl->Test(test, TD_transmission).toInt() < 2;
+  EngineControl->Test(test, TD_AWDLinkCorr, isLinked ? Config.AwdLinkCorrection : 0);
+}
+
+void CheckLoadCellPolarity(int test) {
+  if (EngineControl->Test(test, TD_Test_Mode).toInt() == TM_INERTIAL) return;
+  int length = EngineControl->Test(test, TD_pos_negative).toInt();
+  if (length <= 0) length = EngineControl->testsize(test);
+  const auto sum = [&](int key) {
+    const int channel = EngineControl->FindCh(test, key);
+    double total = 0;
+    for (int i = 0; channel >= 0 && i <= length; ++i) total += EngineControl->DataMatrix(test, i, channel);
+    return total;
+  };
+  const double torque = sum(CH_TORQUE);
+  if (torque <= 0) return;
+  // All cells so far: one of them may pull the other way.
+  double cells = 0;
+  for (int cell = 0; cell < 4; ++cell) {
+    cells += sum(LoadCellKey(cell));
+    if (cells / torque >= -0.1) continue;
+    if (AskYesNo(LangText(112))) InvertLoadCellData(test);
+    return;
+  }
+}
+
+static QString ModeSuffix(int mode) {
+  switch (mode) {
+    case TM_INERTIAL:
+      return "_INERTIA";
+    case TM_STEADY:
+      return "_STEADY";
+    case TM_RAMP:
+      return "_RAMP";
+    case TM_ROAD_SIMUL:
+      return "_ROAD";
+    case TM_BRAKE:
+      return "_BRAKE";
+    case TM_SEQUENCER:
+      return "_SEQ";
+    case TM_TORQUE:
+      return "_TORQUE";
+    default:
+      return {};
+  }
+}
+
+void AddTestNameSuffixes(int test) {
+  const NextTest& next = Config.CurrentTestHeader;
+  QString name = Tests.Text(test, column::Name);
+  const QString suffix = ModeSuffix(Config.TestTypeMode);
+  if (next.add_postfix_testmode && !name.contains(suffix, Qt::CaseInsensitive)) name += suffix;
+  if (next.add_results_testname) {
+    const PeakSummary peaks = GetPeakSummary(test, GM_MODE_RPM);
+    const Units& units = MeasurementUnits;
+    const QString results = " (" + units.PowerUnitText + ' ' + peaks.peakPower + ", " + units.TorqueUnitText + ' ' +
+                            peaks.peakTorque + " )";
+    name += QString(results).remove('*').replace('/', '@');
+  }
+  if (next.add_time_testname) name += '_' + QTime::currentTime().toString("HH.mm.ss");
+  Tests.Text(test, column::Name, name);
+}
+
+void SetTestComments(int test, const QString& text) {
+  Tests.Text(test, column::Comments, text);
+  if (MainWindow.txtComments && MainWindow.txtComments->isVisible()) {
+    MainWindow.txtComments->setPlainText(DecodeCommentText(text));
+  }
+}
+
+}  // namespace app

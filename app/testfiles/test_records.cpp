@@ -1,0 +1,309 @@
+#include "app/testfiles/test_records.h"
+
+#include <QScopedValueRollback>
+
+#include "app/channels/channels.h"
+#include "app/config/config.h"
+#include "app/services/services.h"
+#include "app/testfiles/above_test_files.h"
+#include "app/testfiles/test_editing.h"
+#include "app/testfiles/test_header.h"
+#include "app/testfiles/test_list.h"
+#include "app/testfiles/test_names.h"
+#include "app/testfiles/test_processing.h"
+#include "engine/chart/colours.h"
+#include "platform/forms/form.h"
+#include "platform/text.h"
+#include "shared/bench.h"
+#include "shared/channel_keys.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace shared;
+
+QString DateTimeText(const QDateTime& moment) {
+  return moment.toString("yyyy-MM-dd HH:mm:ss");
+}
+
+// --- What a new test takes over --------------------------------------------------------------------------------------
+
+static void Set(int column, const QString& text) {
+  Tests.Text(0, column, text);
+}
+static void Set(int column, const char* text) {
+  Tests.Text(0, column, text);
+}
+static void Set(int column, int32_t number) {
+  Tests.Text(0, column, QString::number(number));
+}
+static void SetSpaced(int column, float number) {
+  Tests.Text(0, column, SpacedNumber(number));
+}
+static void Item(int item, const QVariant& value) {
+  EngineControl->Test(0, item, value);
+}
+static QString YesNo(bool yes) {
+  return yes ? "Y" : "N";
+}
+
+static void TakeVehicle() {
+  const NextTest& next = Config.CurrentTestHeader;
+  Item(TD_Ratio, Bench.GearRatio);
+  SetSpaced(column::FirstRatio, Bench.GearRatio);
+  SetSpaced(column::Ratio, Bench.GearRatio);
+  Set(column::RatioMode, ToLong(EngineControl->RecCtrl(CTRL_RatioMode)));
+  Set(column::GearsList, next.gears_list);
+  Set(column::EngineType, next.engine_type);
+  Set(column::Displacement, next.displacement);
+  Set(column::EngineCorrected, YesNo(Config.engine_corr_enable));
+  SetSpaced(column::EngineInertia, next.vehicle_engine_inertia);
+  Set(column::DrivetrainCorrected, YesNo(Config.drivetrain_corr_enable));
+  SetSpaced(column::DrivetrainInertia, next.drivetrain_inertia);
+}
+
+static void TakeCorrections() {
+  const NextTest& next = Config.CurrentTestHeader;
+  SetSpaced(column::Temperature, next.temperature);
+  SetSpaced(column::Humidity, next.humidity);
+  SetSpaced(column::Pressure, next.pressure);
+  Set(column::CorrectionStandard, Config.correction);
+  if (Config.correction.isEmpty()) Set(column::CorrectionFactor, "1");
+  SetSpaced(column::TransmissionCorrection, Config.transmission_correction);
+  Item(TD_TransCorr, Config.transmission_correction);
+  Set(column::CompensationTable, Config.use_comp_table ? Config.table_compensation_str : "-");
+  Set(column::UpdateLosses, Config.update_losses_by_compesation);
+  Item(TD_UpdateLossesByComp, Config.update_losses_by_compesation);
+  Set(column::AirDensity, FormatDecimals(AirDensity, 3));
+  Set(column::Comments, next.comment);
+  Set(column::SlipCompensation, "1");
+  Set(column::SlipTable, FormatSlipTable(TEST_GRD));
+}
+
+static void TakeRoller(int roller, int source) {
+  const auto from = size_t(source);
+  SetSpaced(column::Diameter1 + roller, Bench.RollerDiameter[from]);
+  Item(TD_Diameter1 + roller, Bench.RollerDiameter[from]);
+  SetSpaced(column::Teeth1 + roller, float(Bench.RollerTeeth[from]));
+  SetSpaced(column::Inertia1 + roller, Config.RollerInertia[from]);
+}
+
+static void TakeUnit() {
+  const int model = ToLong(EngineControl->RecCtrl(CTRL_qvx_device));
+  Set(column::Firmware, UnitVersionText);
+  Item(TD_MAC, UnitMacText);
+  Set(column::LegacyMode, YesNo(Options2Bit0Clear()));
+  if (model != 0) {
+    QString configuration;
+    for (int key = 160; key <= 253; ++key) {
+      configuration += EngineControl->GetConfigName(key) + ':' + PlainNumber(GetUnitParameter(key)) + '|';
+    }
+    Set(column::UnitConfiguration, configuration);
+  }
+  if (model == DEVICE_QV1 && EngineControl->RecCtrl(CTRL_vFW) >= 5) Item(TD_QVx_device, int(DEVICE_QV1_PLUS));
+  Set(column::UnitModel, EngineControl->Test(0, TD_QVx_device).toInt());
+  Set(column::UnitClock, PlainNumber(float(UnitClockFrequency)));
+
+  const int driveMode = ToLong(GetUnitParameter(CMD_DRIVE_MODE));
+  Item(TD_AWD_mode, DriveModeToAwdMode(driveMode));
+  Item(TD_transmission, driveMode);
+  Set(column::AwdMode, EngineControl->Test(0, TD_AWD_mode).toInt());
+  Set(column::DriveMode, driveMode);
+  // This unit measures the driven axle with its first input.
+  const bool isExchanged =
+      model == DEVICE_QV5 && !(ToLong(GetUnitParameter(CMD_QVX_OPTIONS2)) & 1) && driveMode == WD_REAR;
+  for (int roller = 0; roller < 4; ++roller) TakeRoller(roller, isExchanged && roller < 2 ? 1 - roller : roller);
+}
+
+static void TakeRun() {
+  // A steady phase before an inertial run brakes the rollers.
+  if (Config.ActiveTestType == TM_INERTIAL && Config.mark_steady_inertia_as_ramp && Config.steady_inertia_on) {
+    Config.ActiveTestType = TM_RAMP;
+  }
+  Set(column::TestMode, Config.ActiveTestType);
+  Item(TD_Test_Mode, Config.ActiveTestType);
+  Set(column::InertiaDetails, FormatInertiaDetails());
+  Set(column::RampDetails, FormatRampDetails());
+}
+
+static void TakeFilters() {
+  Item(TD_ClutchFilter, Config.ClutchFilter);
+  Set(column::ClutchFilter, FormatDecimals(Config.ClutchFilter, 1));
+  Item(TD_EnhancedFilter, Config.EnhancedFilter);
+  Set(column::EnhancedFilter, Config.EnhancedFilter);
+  Item(TD_UsePolynomCoast, Config.UsePolynomCoast);
+  Item(TD_UsePolynomHP, Config.UsePolynomHP);
+  if (Config.KeepLastCoastingData) {
+    QString losses = Config.LastCoastingData;
+    if (!losses.startsWith('K')) losses.prepend(losses.startsWith(' ') ? "K" : "K ");
+    ParseLossesData(0, losses);
+  }
+  Set(column::PolynomCoasting, Config.KeepLastCoastingData ? 1 : Config.UsePolynomCoast);
+  Set(column::PolynomPower, Config.UsePolynomHP);
+  SetSpaced(column::RollerFilter, float(EngineControl->RollerFilter()));
+  SetSpaced(column::HighFilter, float(EngineControl->HFfilter()));
+  SetSpaced(column::LowPassFilter, float(EngineControl->LPfilter()));
+
+  const int disabledCells = ToLong(EngineControl->RecCtrl(CTRL_disable_cell_coasting));
+  SetSpaced(column::CellCoasting, float(disabledCells));
+  Item(TD_disable_cell_coast, disabledCells);
+  const int braked = ToLong(EngineControl->RecCtrl(CTRL_braked_coasting_val));
+  Set(column::BrakedCoasting, braked);
+  Item(TD_braked_coasting_val, braked);
+  const int addLosses = Config.show_only_whp ? 0 : 1;
+  EngineControl->RecCtrl(CTRL_Add_Losses_Test, float(addLosses));
+  Set(column::AddLosses, addLosses);
+  Item(TD_add_losses_test, addLosses);
+}
+
+// Where a recording goes that has only a name.
+static QString PathOf(const QString& name) {
+  if (Config.ManageFolders || name.contains('/') || name.contains('\\')) return name;
+  if (!Config.save_path.endsWith('/')) Config.save_path += '/';
+  return Config.save_path + name;
+}
+
+static void LockCells() {
+  static constexpr int locked[] = {0,  5,  6,  7,  24, 25, 26, 27, 47, 48, 49, 50, 51, 54, 55, 56, 57,
+                                   58, 66, 67, 69, 70, 71, 72, 73, 74, 75, 78, 79, 81, 82, 83, 96};
+  for (const int column : locked) Tests.Colours(0, column, lockedCell);
+}
+
+static void ColourTest(int test) {
+  constexpr int white = 0xFFFFFF, almostBlack = 1;
+  const int fromOldest = Tests.Count() - 1 - test;
+  for (const auto& [column, key] :
+       {std::pair(column::PeakPower, CH_POWER), {column::PeakTorque, CH_TORQUE}, {column::PeakAuxTorque, CH_AUX_TQ}}) {
+    const int colour = int(ChannelColour(fromOldest, key));
+    Tests.Colours(test, column, colour, engine::Brightness(uint32_t(colour)) < 128 ? white : almostBlack);
+  }
+}
+
+void AddTestToList(const QString& name) {
+  QString file = name, folder;
+  SplitFolderAndFile(file, folder);
+  const QString extension = GetTestExtension(file), shortName = StripTestExtension(file);
+
+  const QScopedValueRollback loading(MainWindowLoading(), true);
+  EngineControl->AddTest(0);
+  Tests.Insert();
+  Item(TD_Test_Name, shortName);
+  Item(TD_Full_Path, name);
+  Item(TD_Version, TextValue(ProgramVersion));
+  Item(TD_rollers_array, EngineControl->Test(TEST_GRD, TD_rollers_array));
+  Item(TD_dyno_type, Config.DynoType);
+  Set(column::Name, shortName);
+  Set(column::Path, PathOf(name) + (extension == ".qvx" || extension == ".qv1" ? "" : ".qvx"));
+  Set(column::DateTime, DateTimeText(QDateTime::currentDateTime()));
+  for (const int column : {column::TimeOffset, column::Length, column::Duration}) Set(column, "0");
+  Set(column::Kind, EngineControl->RecCtrl(CTRL_vehicle) != 0 ? "vehicle" : "engine");
+  Set(column::ProgramDate, ProgramDate);
+  Set(column::ProgramVersion, ProgramVersion);
+  Set(column::DynoName, Config.DynoName);
+  SetSpaced(column::Prescaler, Bench.Prescaler);
+  Set(column::Channels, platform::FromBytes(Config.AvailableChannelKeys));
+
+  TakeVehicle();
+  TakeCorrections();
+  TakeRun();
+  TakeUnit();
+  AboveTestFiles.AddProfileGpsChannels(0);
+  TakeFilters();
+  ApplyAwdLinkCorrection(0, Config.AwdLinkActive);
+  SetSpaced(column::AwdLinkCorrection, EngineControl->Test(0, TD_AWDLinkCorr).toFloat());
+  Set(column::Mark, "n");
+
+  LockCells();
+  ColourTest(0);
+  if (MainWindow.estado) {
+    MainWindow.estado->Text("tests", QString::number(EngineControl->TestCount()) + ' ' + LangText(123));
+  }
+}
+
+// --- The list --------------------------------------------------------------------------------------------------------
+
+static QString VehicleLinkText(const VehicleElectronics& vehicle) {
+  static constexpr const char* makes[] = {"KLN.Suzuki. ", "KLN.Honda. ", "KLN.Kawasaki. ", "KLN.API. ", "KLN.Yamaha. "};
+  constexpr int longest = 100;
+  if (vehicle.link != VehicleElectronics::Ecu) return vehicle.text.left(longest);
+  const QString make = vehicle.make >= 0 && vehicle.make < int(std::size(makes)) ? makes[vehicle.make] : "";
+  return (make + "ECM ID: " + vehicle.text).left(longest);
+}
+
+void FillTestIdentification() {
+  const NextTest& next = Config.CurrentTestHeader;
+  Set(column::Customer, next.customer);
+  Set(column::Brand, next.brand);
+  Set(column::Model, next.model);
+  Set(column::Plate, next.plate);
+  Set(column::Year, next.year);
+  SetSpaced(column::Weight, next.weight);
+  SetSpaced(column::WheelBase, Config.WheelBaseTarget);
+  Set(column::TyreSize, next.tyre_size);
+  Set(column::TyreDiameter, PlainNumber(next.tyre_diameter));
+  Item(TD_WheelDiameter, next.tyre_diameter);
+  SetSpaced(column::EngineType, float(next.engine_type));
+  Set(column::Displacement, next.displacement);
+  SetSpaced(column::EngineInertia, next.vehicle_engine_inertia);
+  Set(column::Email, next.vehicle_customer_email);
+
+  const VehicleElectronics vehicle = AboveTestFiles.IdentifyVehicle();
+  if (vehicle.link == VehicleElectronics::Ecu || vehicle.text.size() > 1) {
+    Set(column::VehicleLink, VehicleLinkText(vehicle));
+  }
+}
+
+static void CloseCommentWindow() {
+  if (platform::Form* window = platform::LoadedForm("frmComment")) window->close();
+}
+
+void RemoveTestFromList(int test) {
+  if (test < 0 || test >= EngineControl->TestCount()) return;
+  CloseCommentWindow();
+  EngineControl->RemoveTest(test);
+  Tests.Remove(test);
+  if (test >= EngineControl->TestCount()) EngineControl->TestSelCUR(EngineControl->TestCount() - 1);
+}
+
+void RemoveAllTests() {
+  CloseCommentWindow();
+  EngineControl->RemoveTest(-1);
+  while (Tests.Count() > 0) Tests.Remove(Tests.Count() - 1);
+}
+
+void UpdateTestColours() {
+  for (int test = 0; test < Tests.Count(); ++test) ColourTest(test);
+}
+
+void SelectFirstTest() {
+  EngineControl->TestSelCUR(0);
+  if (EngineControl->TestCount() > 0) EngineControl->TestSelCUR2(1);
+  UpdateTestColours();
+  EngineControl->SelKey(CH_POWER);
+  SelectNextVisibleChannel(0);
+  AboveTestFiles.UpdateAll(HPC_NONE, -1);
+}
+
+void ApplyFiltersToTests() {
+  for (int test = 0; test < Tests.Count(); ++test) {
+    const auto take = [test](int item, int column, float value, const QString& text) {
+      EngineControl->Test(test, item, value);
+      Tests.Text(test, column, text);
+    };
+    const auto spaced = [&](int item, int column, float value) { take(item, column, value, SpacedNumber(value)); };
+    const auto plain = [&](int item, int column, float value) { take(item, column, value, PlainNumber(value)); };
+    spaced(TD_RollerFilter, column::RollerFilter, float(EngineControl->RollerFilter()));
+    spaced(TD_HFfilter, column::HighFilter, float(EngineControl->HFfilter()));
+    spaced(TD_LPfilter, column::LowPassFilter, float(EngineControl->LPfilter()));
+    spaced(TD_ClutchFilter, column::ClutchFilter, Config.ClutchFilter);
+    plain(TD_EnhancedFilter, column::EnhancedFilter, Config.EnhancedFilter);
+    plain(TD_UsePolynomCoast, column::PolynomCoasting, Config.UsePolynomCoast);
+    plain(TD_UsePolynomHP, column::PolynomPower, Config.UsePolynomHP);
+    EngineControl->HPcalculate(test, HPC_ALL);
+    MarkTestEdited(test);
+  }
+}
+
+}  // namespace app

@@ -1,0 +1,152 @@
+#include "app/testfiles/test_results.h"
+
+#include "app/channels/channels.h"
+#include "app/config/config.h"
+#include "app/services/services.h"
+#include "app/testfiles/test_header.h"
+#include "app/testfiles/test_list.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
+#include "shared/chart_options.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+
+namespace app {
+
+using namespace shared;
+
+static QString AverageRange() {
+  if (EngineControl->EnableAverageHP() == 1) {
+    return PlainNumber(EngineControl->avRPMini()) + ".." + PlainNumber(EngineControl->avRPMend()) + ' ' + LangText(49);
+  }
+  return PlainNumber(EngineControl->avTimeIni()) + ".." + PlainNumber(EngineControl->avTimeEnd()) + " s";
+}
+
+PeakSummary GetPeakSummary(int test, int mode) {
+  const auto item = [test](int item) { return EngineControl->Test(test, item).toFloat(); };
+  const auto info = [test](int channel, int item) { return EngineControl->Info(test, channel, item).toFloat(); };
+  const auto find = [test](int key) { return EngineControl->FindCh(test, key); };
+  const int roller = find(CH_ROLLER_M), engine = find(CH_ENGINE), calculated = find(CH_CALC_RPM);
+  const int power = find(CH_POWER), enginePower = find(CH_ENGINE_HP), torque = find(CH_TORQUE);
+  const int auxTorque = find(CH_AUX_TQ);
+  const float factor =
+      mode == EngineControl->Mode() ? EngineControl->Xratio(test) : item(TD_Ratio) * item(TD_Slip_Comp);
+
+  float x = 0;  // where the last peak stands
+  const auto peak = [&](int channel, int measured) {
+    const int at = EngineControl->Info(test, measured, ch_maxAT).toInt();
+    x = mode == GM_MODE_TIME ? std::max(float(at) - item(TD_PreCount), 0.f) * factor
+                             : EngineControl->DataMatrix(test, at, roller) * factor;
+    return FormatChannelValueText(test, mode, channel, x);
+  };
+  const auto average = [&](int value, int channel, int key, const QString& unit, int time) {
+    return FormatDecimals(item(value) * info(channel, ch_graph_scale), EngineControl->GchKey(key, ch_decs).toInt()) +
+           ' ' + unit + " / " + AverageRange() + " / " + FormatDecimals(item(time), 2) + " s";
+  };
+
+  PeakSummary texts;
+  const Units& units = MeasurementUnits;
+  if (power > 0) {
+    texts.peakPower = peak(power, EngineControl->AddLosses() ? enginePower : power);
+    texts.averageWheelPower = average(TD_AverageWHP, power, CH_POWER, units.PowerUnitText, TD_AvTimeHP);
+    texts.averageEnginePower = average(TD_AverageEHP, enginePower, CH_POWER, units.PowerUnitText, TD_AvTimeHP);
+  }
+  if (torque > 0) {
+    texts.peakTorque = peak(torque, torque);
+    texts.averageTorque = average(TD_AverageTQ, torque, CH_TORQUE, units.TorqueUnitText, TD_AvTimeTQ);
+  }
+  if (EngineControl->RecCtrl(CTRL_aux_torque_mode) == 0) EngineControl->RecCtrl(CTRL_aux_torque_mode, 3);
+  if (auxTorque > 0) texts.peakAuxTorque = FormatChannelValueText(test, mode, auxTorque, x);
+
+  const auto whole = [&](int channel) { return QString::number(int64_t(info(channel, ch_max))); };
+  texts.maxSpeed = FormatDecimals(VehicleSpeedFactor(item(TD_Diameter1)) * info(roller, ch_max), 1);
+  texts.maxRollerRpm = whole(roller);
+  texts.maxEngineRpm = whole(engine) + (calculated >= 0 ? " / " + whole(calculated) : QString());
+  return texts;
+}
+
+void RefreshTestResults(bool originals) {
+  for (int test = 0; test < Tests.Count(); ++test) {
+    const auto cell = [test](int column, const QString& text) { Tests.Text(test, column, text); };
+    const auto original = [&](int column, int shown) {
+      if (!originals || !Tests.Text(test, column).isEmpty()) return;
+      cell(column, Tests.Text(test, shown) + ' ' + Tests.Caption(shown));
+    };
+    const PeakSummary texts = GetPeakSummary(test, EngineControl->Mode());
+    cell(column::PeakPower, texts.peakPower);
+    cell(column::PeakTorque, texts.peakTorque);
+    cell(column::PeakAuxTorque, texts.peakAuxTorque);
+    cell(column::AverageWheelPower, texts.averageWheelPower);
+    cell(column::AverageEnginePower, texts.averageEnginePower);
+    cell(column::AverageTorque, texts.averageTorque);
+    original(column::OriginalPower, column::PeakPower);
+    original(column::OriginalTorque, column::PeakTorque);
+    cell(column::MaxSpeed, texts.maxSpeed);
+    cell(column::MaxRollerRpm, texts.maxRollerRpm);
+    cell(column::MaxEngineRpm, texts.maxEngineRpm);
+    cell(column::ShownTemperature, FormatTemperature(float(Tests.Number(test, column::Temperature))));
+    cell(column::ShownPressure, FormatPressure(float(Tests.Number(test, column::Pressure))));
+    cell(column::Losses, FormatLossesData(test));
+  }
+}
+
+// --- Comparing -------------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct Difference {
+  int key, of;
+  const char* name;
+};
+constexpr Difference differences[] = {{CH_WHP_DIF, CH_POWER, "WHP Difference"},
+                                      {CH_EHP_DIF, CH_ENGINE_HP, "EHP Difference"},
+                                      {CH_TQ_DIF, CH_TORQUE, "TQ Difference"}};
+
+// Samples of one channel of a test.
+class Samples {
+ public:
+  Samples(int test, int key) : test(test), channel(EngineControl->FindCh(test, key)) {}
+  float operator[](int at) const { return EngineControl->DataMatrix(test, at, channel); }
+  void Write(int at, float value) const { EngineControl->DataMatrix(test, at, channel, value); }
+
+ private:
+  int test, channel;
+};
+
+int RecordedLength(int test) {
+  const int coastStart = EngineControl->Test(test, TD_pos_negative).toInt();
+  return coastStart > 0 ? coastStart : EngineControl->testsize(test);
+}
+
+}  // namespace
+
+void CreateDifferenceTest(int first, int second) {
+  for (const auto& [key, of, name] : differences) {
+    for (const int item : {ch_group, ch_graph_scale}) EngineControl->GchKey(key, item, EngineControl->GchKey(of, item));
+    EngineControl->GchKey(key, ch_name, name);
+    EngineControl->AddCh(second, key, 0);
+    CopyChannelToTest(second, key);
+  }
+
+  struct Channels {
+    Samples from, own, target;
+  };
+  std::vector<Channels> compared;
+  for (const Difference& d : differences) compared.push_back({{first, d.of}, {second, d.of}, {second, d.key}});
+  constexpr int start = 50;
+  const int firstLength = RecordedLength(first), secondLength = RecordedLength(second);
+  const Samples firstSpeed(first, CH_ROLLER_M), secondSpeed(second, CH_ROLLER_M);
+  int i = start;  // in the first test; it never goes back
+  for (int j = start; j < secondLength; ++j) {
+    while (firstSpeed[i] < secondSpeed[j] && i < firstLength - 1) ++i;
+    const float before = firstSpeed[i - 1], span = firstSpeed[i] - before;
+    const float part = span == 0 ? 0 : (secondSpeed[j] - before) / span;
+    for (const auto& [from, own, target] : compared) {
+      const float interpolated = from[i - 1] + part * (from[i] - from[i - 1]);
+      target.Write(j, std::max(own[j], 0.f) - std::max(interpolated, 0.f));
+    }
+    if (i >= firstLength - 1) break;
+  }
+}
+
+}  // namespace app
