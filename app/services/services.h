@@ -16,3 +16,4 @@
 #include "app/services/units.h"
 #include "app/services/utilities.h"
 #include "app/services/vehicles.h"
+#include "app/services/windows.h"
