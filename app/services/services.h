@@ -9,6 +9,7 @@
 #include "app/services/language.h"
 #include "app/services/messages.h"
 #include "app/services/numbers.h"
+#include "app/services/offers.h"
 #include "app/services/pictures.h"
 #include "app/services/program.h"
 #include "app/services/settings.h"
@@ -16,4 +17,3 @@
 #include "app/services/units.h"
 #include "app/services/utilities.h"
 #include "app/services/vehicles.h"
-#include "app/services/windows.h"

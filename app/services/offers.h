@@ -3,13 +3,14 @@
 #include <QString>
 #include <functional>
 
-// Windows of areas that the caller does not see, by name. Each area offers its own when the program starts; what nobody
-// offers has no menu entry and no button.
+// Windows and commands of areas that the caller does not see, by name: "frmHisto" opens a window, "mnSlip" does what
+// that entry of the main menu says. Each area offers its own when the program starts. What nobody offers has no menu
+// entry and no button.
 namespace app {
 
-void OfferWindow(const QString& name, std::function<void(bool modal)> show);
-bool IsWindowOffered(const QString& name);
-void OpenWindow(const QString& name, bool modal = false);
+void Offer(const QString& name, std::function<void()> action);
+bool IsOffered(const QString& name);
+void CallOffered(const QString& name);  // nothing when nobody offers it
 
 // What a window is that shows tests or settings besides its own. It is told while it is open.
 class FollowingWindow {

@@ -1,0 +1,32 @@
+#include "app/services/offers.h"
+
+#include <QHash>
+
+#include "platform/forms/form.h"
+
+namespace app {
+
+static QHash<QString, std::function<void()>>& Offers() {
+  static QHash<QString, std::function<void()>> offers;
+  return offers;
+}
+
+void Offer(const QString& name, std::function<void()> action) {
+  Offers()[name] = std::move(action);
+}
+
+bool IsOffered(const QString& name) {
+  return Offers().contains(name);
+}
+
+void CallOffered(const QString& name) {
+  if (const auto action = Offers().value(name)) action();
+}
+
+void TellWindows(void (FollowingWindow::*news)()) {
+  for (platform::Form* form : platform::Forms()) {
+    if (auto* window = dynamic_cast<FollowingWindow*>(form)) (window->*news)();
+  }
+}
+
+}  // namespace app
