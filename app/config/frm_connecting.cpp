@@ -12,7 +12,7 @@ namespace app {
 
 bool frmConnecting::traceMode = false;
 
-static constexpr int stepOfProgress = 100, usualSteps = 14;
+static constexpr int stepOfProgress = 100, usualSteps = 12;
 
 frmConnecting::frmConnecting() : Form("frmConnecting", "Connecting", 469, Border::Fixed) {
   Content(Column{
@@ -70,7 +70,7 @@ void frmConnecting::UpdateStatus(int code, const QString& text) {
   done[code] = (code != 7 && code != 9 && code != 10) || text == "OK";
   pgr->setValue(std::min(pgr->value() + stepOfProgress, pgr->maximum()));
   const QString line = Line(code, text);
-  stat->Text("1", line);
+  stat->Text("1", stat->fontMetrics().elidedText(line, Qt::ElideRight, pgr->width() - 30));  // channel lists are long
   if (code == 8) {
     pgr->hide();
     close();

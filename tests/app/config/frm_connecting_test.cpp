@@ -1,0 +1,59 @@
+#include "shared/unit_commands.h"
+#include "tests/app/config/linked_bench.h"
+#include "tests/support/picture.h"
+
+using namespace app;
+using platform::Get;
+using platform::Loaded;
+
+namespace {
+
+struct ConnectingWindow : testing::Test {
+  static void SetUpTestSuite() { platform::ApplyLooks(*qApp); }
+  ~ConnectingWindow() override {
+    if (Loaded<frmConnecting>()) Get<frmConnecting>()->close();
+    frmConnecting::traceMode = false;
+  }
+  static QStringList Lines() {
+    return Get<frmConnecting>()->Find<QPlainTextEdit>("txtConnLog")->toPlainText().split('\n');
+  }
+};
+
+TEST_F(ConnectingWindow, ShowsAStepOnceButTheExchangeUntilItIsOver) {
+  Get<frmConnecting>();
+  for (const char* text : {"Send Newer Data", "OK", "late"}) ShowConnectionStep(7, text);
+  for (const char* text : {"Channels?", "FW VERSION?"}) ShowConnectionStep(10, text);
+  ShowConnectionStep(1);
+  ShowConnectionStep(1);
+  ConnectionState = 3;
+  ShowConnectionStep(9);
+  ConnectionState = 0;
+  const int width = Get<frmConnecting>()->sizeHint().width();
+  ShowConnectionStep(10, QString(500, 'W'));
+  EXPECT_EQ(width, Get<frmConnecting>()->sizeHint().width());
+  EXPECT_EQ(QStringList({"STATUS = Disconnected", "CONFIG=Send Newer Data", "CONFIG=OK", "Channels?", "FW VERSION?",
+                         "FW type", "STATUS = Connected / Stop", QString(500, 'W')}),
+            Lines());
+  ShowConnectionStep(8);
+  EXPECT_FALSE(Loaded<frmConnecting>());
+  ShowConnectionStep(7, "nobody looks");
+  EXPECT_EQ(QStringList("STATUS = Disconnected"), Lines());
+}
+
+TEST_F(ConnectingWindow, FollowsAConnection) {
+  for (const bool traceMode : {false, true}) {
+    frmConnecting::traceMode = traceMode;
+    LinkedBench link;
+    SetUnitParameter(shared::CMD_TEETH, 48);
+    QObject::connect(&link.bench, &virtualbench::VirtualBench::Received, [&](const virtualbench::Command& command) {
+      if (command.letter == '&' && !traceMode) SavePicture(*Get<frmConnecting>(), "connecting");
+    });
+    ASSERT_TRUE(link.Connect());
+    EXPECT_EQ(traceMode, Loaded<frmConnecting>() != nullptr);
+    if (!traceMode) continue;
+    EXPECT_EQ("(End)", Lines().last());
+    SavePicture(*Get<frmConnecting>(), "connecting_trace");
+  }
+}
+
+}  // namespace
