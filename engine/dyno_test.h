@@ -111,6 +111,10 @@ class DynoTest {
   float DataMatrixF(int32_t position, int channelIndex) const;
   void DataMatrixF(int32_t position, int channelIndex, float value);
 
+  void FindExtremes(ChannelSeries& channel);  // of samples that did not come in one by one
+  // Keeps only these samples. Their power stays as it is, also when the coast-down that gave the losses goes.
+  void Cut(int32_t first, int32_t end);
+
   // Files, the samples after the text header: test_file.cpp.
   bool Save(const QString& fileName, const QByteArray& fileHeader, QString* error = nullptr);
   struct LoadResult {

@@ -63,6 +63,37 @@ void DynoTest::CopySamples(const DynoTest& source, int32_t sourcePosition) {
   }
 }
 
+void DynoTest::FindExtremes(ChannelSeries& channel) {
+  channel.SetMaximum(0, 0);
+  channel.minimum = channel.smallestPositive = 0;
+  for (int32_t i = std::max<int32_t>(header.precount, 1); i < channel.size; ++i) {
+    const float sample = channel.Raw(i);
+    if (channel.minimum == 0 || (sample != 0 && sample < channel.minimum)) channel.minimum = sample;
+    if (channel.smallestPositive == 0) channel.smallestPositive = sample;
+  }
+  channel.position = channel.IsPower() || channel.IsAnyTorque() ? header.power_pos : header.testsize;
+}
+
+void DynoTest::Cut(int32_t first, int32_t end) {
+  first = std::max(first, 0);
+  end = std::min(end, header.testsize);
+  if (first >= end) return;
+  const int32_t size = end - first;
+  for (const auto& channel : channels) {
+    for (int32_t i = 0; first > 0 && i < size; ++i) {
+      const float filtered = channel->Filtered(i + first);
+      channel->Write(i, channel->Raw(i + first));
+      channel->WriteFiltered(i, filtered);
+    }
+  }
+  TestSize(size);
+  if (header.pos_negative > 0) header.pos_negative = std::clamp(header.pos_negative - first, 0, size - 1);
+  header.pos_coasting = header.pos_negative;
+  RecomputeDelays();
+  for (const auto& channel : channels) FindExtremes(*channel);
+  CalculatePower(HPC_CHECK);
+}
+
 float DynoTest::DataMatrix(int32_t position, int channelIndex) const {
   if (channelIndex < 0 || channelIndex >= static_cast<int>(channels.size())) return 0;
   const ChannelSeries& channel = *channels[channelIndex];

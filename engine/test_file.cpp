@@ -93,18 +93,6 @@ bool HasKeys(QFile& file, int32_t testSize) {
   return found;
 }
 
-void TakeBlock(ChannelSeries& channel, std::span<const float> samples, const TestDataT& header) {
-  channel.SetMaximum(0, 0);
-  channel.minimum = channel.smallestPositive = 0;
-  channel.WriteAll(samples);
-  for (int32_t i = std::max<int32_t>(header.precount, 1); i <= static_cast<int32_t>(samples.size()); ++i) {
-    const float sample = channel.Raw(i);
-    if (channel.minimum == 0 || (sample != 0 && sample < channel.minimum)) channel.minimum = sample;
-    if (channel.smallestPositive == 0) channel.smallestPositive = sample;
-  }
-  channel.position = channel.IsPower() || channel.IsAnyTorque() ? header.power_pos : header.testsize;
-}
-
 }  // namespace
 
 DynoTest::LoadResult DynoTest::Load(const QString& fileName) {
@@ -141,7 +129,8 @@ DynoTest::LoadResult DynoTest::Load(const QString& fileName) {
         if (++unknown > 255) return {};
         continue;
       }
-      TakeBlock(*channel, samples, header);
+      channel->WriteAll(samples);
+      FindExtremes(*channel);
     }
     ++turn;
   }

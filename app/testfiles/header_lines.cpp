@@ -239,11 +239,7 @@ static const HeaderLine headerLines[] = {
     {.key = "tyre_diameter", .column = column::TyreDiameter, .inCell = Plain, .item = TD_WheelDiameter},
     {.key = "channel_info",
      .lines = BuildChannelInfoHeader,
-     .read =
-         [](HeaderReading& reading, const QString& value) {
-           ParseChannelInfoEntry(0, value);
-           reading.describesChannels = true;
-         }},
+     .read = [](HeaderReading&, const QString& value) { ParseChannelInfoEntry(0, value); }},
     {.key = "static_losses_info",
      .lines = FormatStaticLosses,
      .read = [](HeaderReading&, const QString& value) { ParseStaticLosses(0, value); }},

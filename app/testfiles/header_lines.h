@@ -12,7 +12,6 @@ struct HeaderReading {
   double lastDiameter = 0;  // of a roller
   float slip = 0, slipCompensation = 0;
   QString channels;  // their keys, one character each
-  bool describesChannels = false;
   int lineThickness = 0;
   int length = 0;
 };

@@ -10,6 +10,8 @@
 #include "app/testfiles/test_files.h"
 #include "app/testfiles/test_list.h"
 #include "app/testfiles/test_names.h"
+#include "engine/dyno_test.h"
+#include "engine/engine.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/test_fields.h"
@@ -58,27 +60,6 @@ HoldAutomaticSaves::~HoldAutomaticSaves() {
 
 // --- Cutting ---------------------------------------------------------------------------------------------------------
 
-// What was measured stays as it is; positions and extremes follow it.
-static void KeepSamples(int test, int first, int end) {
-  const int channels = EngineControl->Test(test, TD_Channels).toInt(), length = end - first;
-  for (int channel = 0; channel < channels; ++channel) {
-    EngineControl->Info(test, channel, ch_max, 0);
-    EngineControl->Info(test, channel, ch_maxAT, 0);
-    for (int i = 0; first > 0 && i < length; ++i) {
-      EngineControl->DataMatrix(test, i, channel, EngineControl->DataMatrix(test, i + first, channel));
-    }
-  }
-  EngineControl->testsize(test, length);
-  const int coastStart = EngineControl->Test(test, TD_pos_negative).toInt();
-  if (coastStart > 0) {
-    EngineControl->Test(test, TD_pos_negative, std::clamp(coastStart - first, 0, length - 1));
-    EngineControl->Test(test, TD_pos_coasting, std::clamp(coastStart - first, 0, length - 1));
-  }
-  EngineControl->HPcalculate(test, HPC_CHECK);
-  Tests.Text(test, column::Length, QString::number(length));
-  Tests.Text(test, column::Duration, FormatDecimals((length - preCount) / FrameRate, 2));
-}
-
 void CutTestAtCursor(int shift) {
   if (EngineControl->TestCount() == 0) return;
   const bool cutsStart = shift & 1;
@@ -89,7 +70,10 @@ void CutTestAtCursor(int shift) {
   if (cursor > length || cursor <= preCount) return;
 
   BackupTestFile(test, BackedUpFile(test));
-  KeepSamples(test, cutsStart ? cursor - preCount : 0, cutsStart ? length : cursor);
+  EngineControl->Core().Test(test)->Cut(cutsStart ? cursor - preCount : 0, cutsStart ? length : cursor);
+  const int kept = EngineControl->testsize(test);
+  Tests.Text(test, column::Length, QString::number(kept));
+  Tests.Text(test, column::Duration, FormatDecimals((kept - preCount) / FrameRate, 2));
   MarkTestEdited(test);
   AboveTestFiles.UpdateAll(HPC_NONE, test);
   EngineControl->curPos(0);

@@ -118,9 +118,8 @@ static void AddListedChannels(const HeaderReading& reading) {
     // The list writes channel 255 and channel "#" alike.
     if (key == '#' && EngineControl->FindCh(0, CH_CURRENT_GEAR) >= 0) continue;
     EngineControl->AddCh(0, key, 0);
-    const int channel = CopyChannelToTest(0, key);
-    const bool isShown = !reading.describesChannels && (key == CH_POWER || key == CH_TORQUE);
-    EngineControl->Info(0, channel, ch_visible, int(isShown));
+    // The chart shows it all the same when it shows the live channel of that key.
+    EngineControl->Info(0, CopyChannelToTest(0, key), ch_visible, 0);
   }
 }
 

@@ -1,0 +1,185 @@
+// Whatever fails on the way, no recording is lost and none is replaced by another.
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <csignal>
+
+#include "recorded_tests.h"
+
+using namespace app;
+using namespace shared;
+
+namespace {
+
+struct Faults : RecordedTests {
+  Faults() { Config.CurrentTestHeader.test_name = "TEST"; }
+  QByteArray Content(const QString& name) const { return platform::ReadFile(Path(name)); }
+};
+
+// No file can grow while it lives.
+struct FullDisk {
+  FullDisk() : handler(std::signal(SIGXFSZ, SIG_IGN)) {
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit full{4096, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+  }
+  ~FullDisk() {
+    setrlimit(RLIMIT_FSIZE, &before);
+    std::signal(SIGXFSZ, handler);
+  }
+  void (*handler)(int);
+  rlimit before{};
+};
+
+// For the superuser no folder is read-only.
+struct OrdinaryUser {
+  explicit OrdinaryUser(const QString& folder) {
+    if (before != 0) return;
+    EXPECT_EQ(chown(qPrintable(folder), 65534, 65534), 0);
+    EXPECT_EQ(seteuid(65534), 0);
+  }
+  ~OrdinaryUser() { EXPECT_EQ(seteuid(before), 0); }
+  uid_t before = geteuid();
+};
+
+TEST_F(Faults, AFailedSaveKeepsFileAndMark) {
+  Record("run1");
+  ASSERT_TRUE(SaveTest(0));
+  const QByteArray good = Content("run1.qvx");
+  MarkTestEdited(0);
+  {
+    const FullDisk full;
+    EXPECT_FALSE(SaveTest(0));
+  }
+  ASSERT_EQ(messages.shown.size(), 1u);
+  EXPECT_EQ(messages.shown[0].title, "Writing file");
+  EXPECT_TRUE(messages.shown[0].text.contains(
+      QRegularExpression("run1\\.qvx.*\\w", QRegularExpression::DotMatchesEverythingOption)));
+  EXPECT_EQ(Mark(0), "*");
+  EXPECT_TRUE(Content("run1.qvx") == good);
+
+  // A new run in a folder that can not be written, saved automatically.
+  Config.autosave = 1;
+  Record("run2");
+  {
+    const OrdinaryUser user(folder.path());
+    QFile::setPermissions(folder.path(), QFile::ReadOwner | QFile::ExeOwner);
+    MarkTestEdited(0);
+    QFile::setPermissions(folder.path(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+  }
+  EXPECT_EQ(messages.shown.size(), 2u);
+  EXPECT_EQ(Mark(0), "n");
+  EXPECT_EQ(Files(), QStringList("run1.qvx"));
+  ASSERT_TRUE(SaveTest(0));
+  EXPECT_EQ(Mark(0), "");
+}
+
+TEST_F(Faults, AFileThatIsGoneIsToldAndWrittenAnew) {
+  Record("run1");
+  ASSERT_TRUE(SaveTest(0));
+  ASSERT_TRUE(QFile::remove(Path("run1.qvx")));
+  EXPECT_FALSE(LoadTestFile("run1.qvx"));
+  EXPECT_EQ(Shown(), QStringList("no " + Path("run1.qvx")));
+  EXPECT_EQ(Tests.Count(), 1);
+  EXPECT_TRUE(SaveTest(0));
+  EXPECT_TRUE(QFile::exists(Path("run1.qvx")));
+  EXPECT_FALSE(LoadTestFile("notes.txt") || LoadTestFile("qvx"));
+  EXPECT_EQ(messages.shown.size(), 1u);
+}
+
+TEST_F(Faults, ADamagedFileIsNeverSavedOver) {
+  Record("run1");
+  ASSERT_TRUE(SaveTest(0));
+  const QByteArray good = Content("run1.qvx");
+  const qsizetype header = good.indexOf('#');
+  RemoveAllTests();
+  Config.autosave = Config.AddAuxTorque = 1;
+  for (const qsizetype length : {header / 3, header, header + 1, header + 3, header + 5000, good.size() - 1}) {
+    SCOPED_TRACE(length - header);
+    const QByteArray cut = good.left(length);
+    platform::WriteFile(Path("cut.qvx"), cut);
+    messages.shown.clear();
+    ASSERT_TRUE(LoadTestFile("cut.qvx"));
+    EXPECT_EQ(Shown(), QStringList(Path("cut.qvx") + "\r\nThe file is damaged: samples are missing."));
+
+    // Changes are marked, not saved; and the operator is asked before he loses the rest.
+    InvertLoadCellData(0);
+    EXPECT_EQ(Mark(0), "*");
+    EXPECT_TRUE(Content("cut.qvx") == cut);
+    {
+      const MessageAnswers no(Answer::No);
+      EXPECT_FALSE(SaveTest(0));
+      EXPECT_EQ(no.shown.size(), 1u);
+    }
+    EXPECT_TRUE(Content("cut.qvx") == cut);
+    RemoveAllTests();
+  }
+  platform::WriteFile(Path("empty.qvx"), "");
+  EXPECT_TRUE(LoadTestFile("empty.qvx"));
+  EXPECT_TRUE(Tests.Is(0, TestList::Damaged));
+}
+
+TEST_F(Faults, TwoTestsWithOneNameAreTwoQuestions) {
+  Record(GetNumberedTestName());
+  ASSERT_TRUE(SaveTest(0));
+  const QByteArray first = Content("TEST_001.qvx");
+  Config.autosave = 1;
+  Record(GetNumberedTestName(), {CH_LCELL1});  // its number was set back
+  {
+    const MessageAnswers no(Answer::No);
+    MarkTestEdited(0);
+    ASSERT_EQ(no.shown.size(), 1u);
+    EXPECT_EQ(no.shown[0].text, "text 397");
+  }
+  EXPECT_EQ(Mark(0), "n");
+  EXPECT_TRUE(Content("TEST_001.qvx") == first);
+  EXPECT_TRUE(SaveTest(0));  // yes
+  EXPECT_FALSE(Content("TEST_001.qvx") == first);
+
+  // The new file of an old test is another test's file too.
+  platform::WriteFile(Path("TEST_001.qv1"), Content("TEST_001.qvx"));
+  const QByteArray second = Content("TEST_001.qvx");
+  ASSERT_TRUE(LoadTestFile("TEST_001.qv1"));
+  const MessageAnswers no(Answer::No);
+  MarkTestEdited(0);
+  EXPECT_EQ(no.shown.size(), 1u);
+  EXPECT_TRUE(Content("TEST_001.qvx") == second);
+}
+
+TEST_F(Faults, NoNameLeavesTheFolder) {
+  NextTest& next = Config.CurrentTestHeader;
+  next.generate_testname = Config.ManageFolders = 1;
+  next.brand = "../../x";
+  next.model = " .. ";
+  next.customer = "a\\b:c";
+  next.plate = "/etc/";
+  EXPECT_EQ(BuildTestName(), Path(".._.._x/MODEL/a_b_c/.._.._x_MODEL_a_b_c__etc__"));
+  Record(GetNumberedTestName());
+  ASSERT_TRUE(SaveTest(0));
+  EXPECT_EQ(TestFilePath(0), Path(".._.._x/MODEL/a_b_c/.._.._x_MODEL_a_b_c__etc___001.qvx"));
+  EXPECT_TRUE(QFile::exists(TestFilePath(0)));
+
+  Tests.Text(0, column::Name, "../../out");
+  ASSERT_TRUE(SaveTest(0));
+  EXPECT_EQ(TestFilePath(0), Path(".._.._x/MODEL/a_b_c/.._.._out.qvx"));
+}
+
+// A finished run changes its filter and its name before it is complete.
+TEST_F(Faults, ARunIsSavedOnceUnderItsFinalName) {
+  Config.autosave = 1;
+  Config.CurrentTestHeader.add_postfix_testmode = 1;
+  Config.TestTypeMode = TM_RAMP;
+  Record("run1");
+  {
+    const HoldAutomaticSaves run;
+    SetAutoLowPassFilter(0);
+    AddTestNameSuffixes(0);
+    EXPECT_EQ(Files(), QStringList());
+    EXPECT_TRUE(SaveTest(0));
+  }
+  EXPECT_EQ(Files(), QStringList("run1_RAMP.qvx"));
+  EXPECT_EQ(Mark(0), "");
+  EXPECT_EQ(Shown(), QStringList());
+}
+
+}  // namespace

@@ -1,0 +1,167 @@
+#include "recorded_tests.h"
+
+using namespace app;
+using namespace shared;
+
+namespace {
+
+using Names = RecordedTests;
+
+TEST_F(Names, KnowTheirEndings) {
+  for (const auto& [name, extension] : {std::pair("A.QVX", ".qvx"),
+                                        {"run.qv1_bak", ".qv1_bak"},
+                                        {"x_bak", ""},
+                                        {"abc", ""},
+                                        {"file.txt", ".txt"},
+                                        {".qvx", ""}}) {
+    EXPECT_EQ(GetTestExtension(name), extension) << name;
+  }
+  Config.CurrentTestHeader.use_upper_case = 1;
+  EXPECT_EQ(StripTestExtension("run1.qvx"), "RUN1");
+  EXPECT_EQ(StripTestExtension("run1.qvx_bak"), "RUN1.QVX_BAK");
+  EXPECT_EQ(StripTestExtension("/my/Runs/run1.QV1"), "/my/Runs/RUN1");
+}
+
+TEST_F(Names, AreCleanedWithOneWarning) {
+  QString name = "a/b:c";
+  EXPECT_EQ(SanitizeFileName(name), "a_b_c");
+  EXPECT_EQ(name, "a_b_c");
+  EXPECT_EQ(SanitizeFileName(name), "a_b_c");
+  EXPECT_EQ(Shown(), QStringList("text 688"));
+}
+
+TEST_F(Names, FollowVehicleAndCustomer) {
+  NextTest& next = Config.CurrentTestHeader;
+  next.test_name = "TEST";
+  EXPECT_EQ(BuildTestName(), "TEST");
+  next.generate_testname = 1;
+  next.brand = "Abc ";
+  next.model = "Def..";
+  next.plate = "123";
+  next.year = "2019";
+  EXPECT_EQ(BuildTestName(), "Abc_Def_CUSTOMER_123_2019");
+  EXPECT_EQ(next.customer, "CUSTOMER");
+  next.year.clear();
+  next.use_upper_case = 1;
+  EXPECT_EQ(BuildTestName(), "ABC_DEF_CUSTOMER_123_");
+  next.test_num = 5;
+  EXPECT_EQ(GetNumberedTestName(), "ABC_DEF_CUSTOMER_123__005");
+  IncrementTestNumber();
+  next.test_num += 1234;
+  EXPECT_TRUE(GetNumberedTestName().endsWith("_1240"));
+  // Only the name is in upper case: the folder may exist already.
+  Config.ManageFolders = 1;
+  EXPECT_EQ(BuildTestName(), Path("Abc/Def/CUSTOMER/ABC_DEF_CUSTOMER_123_"));
+}
+
+TEST_F(Names, FindTheFileInAnyCase) {
+  Record("run1");
+  ASSERT_TRUE(SaveTest(0));
+  Config.CurrentTestHeader.use_upper_case = 1;
+  ASSERT_TRUE(LoadTestFile(Path("RUN1.qvx").replace('/', '\\')));
+  EXPECT_EQ(Cell(0, column::Name), "RUN1");
+  EXPECT_EQ(Cell(0, column::Path), Path("run1.qvx"));
+  ASSERT_TRUE(SaveTest(0));
+  EXPECT_EQ(Files(), QStringList("run1.qvx"));
+  EXPECT_EQ(Shown(), QStringList());
+}
+
+TEST_F(Names, ARenamedTestTakesItsFileAlong) {
+  Record("run1");
+  ASSERT_TRUE(SaveTest(0));
+  Tests.Text(0, column::Name, "run2");
+  Tests.Text(0, column::Mark, "r");
+  ASSERT_TRUE(SaveTest(0));
+  EXPECT_EQ(Files(), QStringList("run2.qvx"));
+  EXPECT_EQ(Mark(0), "");
+
+  // Another test has that name already.
+  Record("run3");
+  ASSERT_TRUE(SaveTest(0));
+  Tests.Text(0, column::Name, "run2");
+  Tests.Text(0, column::Mark, "r");
+  {
+    const MessageAnswers no(Answer::No);
+    EXPECT_FALSE(SaveTest(0));
+  }
+  EXPECT_EQ(Files(), QStringList({"run2.qvx", "run3.qvx"}));
+  EXPECT_EQ(Mark(0), "r");
+  ASSERT_TRUE(SaveTest(0));
+  EXPECT_EQ(Files(), QStringList("run2.qvx"));
+  EXPECT_EQ(Shown(), QStringList("text 397"));
+}
+
+TEST_F(Names, AReadOnlyFileIsChangedOnlyAfterAQuestion) {
+  Record("run1");
+  ASSERT_TRUE(SaveTest(0));
+  QFile::setPermissions(Path("run1.qvx"), QFile::ReadOwner);
+  {
+    const MessageAnswers no(Answer::No);
+    EXPECT_FALSE(SaveTest(0));
+    ASSERT_EQ(no.shown.size(), 1u);
+    EXPECT_EQ(no.shown[0].text, "text 178");
+  }
+  EXPECT_TRUE(SaveTest(0));
+}
+
+TEST_F(Names, SaveAsTakesNameAndFolder) {
+  Record("run1");
+  ASSERT_TRUE(SaveTest(0));
+  QDir(folder.path()).mkdir("Other");
+  platform::WriteFile(Path("Other/best.qvx"), "old");
+  ASSERT_TRUE(SaveTestAs(0, Path("Other/best.qvx")));  // the dialog has asked
+  EXPECT_EQ(Shown(), QStringList());
+  EXPECT_EQ(Cell(0, column::Name), "best");
+  EXPECT_EQ(TestFilePath(0), Path("Other/best.qvx"));
+  EXPECT_EQ(TestFolder, Path("Other/"));
+  EXPECT_EQ(DefaultTestFilePath(0), Path("Other/best.qvx"));
+
+  // The dialog asked about another file than the one that would be replaced.
+  const MessageAnswers no(Answer::No);
+  platform::WriteFile(Path("run2.qvx"), "old");
+  EXPECT_FALSE(SaveTestAs(0, Path("run2.qv1")));
+  EXPECT_EQ(platform::ReadFile(Path("run2.qvx")), "old");
+  EXPECT_EQ(TestFilePath(0), Path("Other/best.qvx"));
+}
+
+TEST_F(Names, KeepOneBackupAndRestoreIt) {
+  QAction menu;
+  MainWindow.mnRestoreBackup = &menu;
+  Config.backup_files = 1;
+  Record("run1");
+  ASSERT_TRUE(SaveTest(0));
+  const QByteArray first = platform::ReadFile(Path("run1.qvx"));
+  EXPECT_FALSE(RestoreTestBackup(0));
+  for (const char* customer : {"A", "B", "C"}) {
+    Tests.Text(0, column::Customer, customer);
+    ASSERT_TRUE(SaveTest(0));
+    EXPECT_TRUE(platform::ReadFile(Path("run1.qvx_bak")) == first);
+  }
+  EXPECT_TRUE(menu.isEnabled());
+  Record("run2");
+  ASSERT_TRUE(SaveTest(0));
+  UpdateRestoreBackupMenu();
+  EXPECT_FALSE(menu.isEnabled());
+
+  EXPECT_TRUE(RestoreTestBackup(1));
+  EXPECT_EQ(Shown(), QStringList("File '" + Path("run1.qvx") + "' has been restored"));
+  EXPECT_TRUE(platform::ReadFile(Path("run1.qvx")) == first);
+  EXPECT_EQ(Tests.Count(), 2);
+  EXPECT_EQ(engine.TestCount(), 2);
+  EXPECT_EQ(Cell(0, column::Name), "run1");
+  EXPECT_EQ(Cell(0, column::Customer), "");
+  EXPECT_EQ(Cell(1, column::Name), "run2");
+  EXPECT_TRUE(QFile::exists(Path("run1.qvx_bak")));
+
+  // A backup that can not be put back costs nothing.
+  Tests.Text(0, column::Customer, "D");
+  ASSERT_TRUE(SaveTest(0));
+  const QByteArray now = platform::ReadFile(Path("run1.qvx"));
+  QFile::remove(Path("run1.qvx_bak"));
+  QDir(folder.path()).mkdir("run1.qvx_bak");
+  EXPECT_FALSE(RestoreTestBackup(0));
+  EXPECT_TRUE(platform::ReadFile(Path("run1.qvx")) == now);
+  EXPECT_EQ(Tests.Count(), 2);
+}
+
+}  // namespace
