@@ -258,9 +258,9 @@ TEST(Trouble, RecordsEveryFrameOnce) {
   std::set<float> counts;
   for (int i = 50; i < test.posRecord; ++i) counts.insert(test.ChannelOf(CH_SAMPLE_COUNT)->Raw(i));
   EXPECT_GT(counts.size(), 2000U);
-  // The rest of a cut frame may look like one more, or swallow the start of the next.
-  EXPECT_LE(recorded, 3060);
-  EXPECT_GT(recorded, 2800);
+  // Of two damaged frames in a row the second may go by unnoticed.
+  EXPECT_LE(recorded, 3000);
+  EXPECT_GT(recorded, 2900);
   // Each damaged frame is replaced by the one before it, and counted. One in 256 has the right check byte by chance.
   EXPECT_NEAR(recorded - static_cast<int>(counts.size()), test.header.chk_errors, 4);
 }
