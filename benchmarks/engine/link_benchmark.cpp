@@ -1,7 +1,12 @@
 #include <benchmark/benchmark.h>
 
+#include <QCoreApplication>
+#include <QTcpServer>
+
 #include "engine/daq_link.h"
 #include "engine/engine.h"
+#include "engine/unit_transport.h"
+#include "platform/wait.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
 #include "virtualbench/bench/frames.h"
@@ -49,9 +54,18 @@ void SecondOfFrames(benchmark::State& state) {
 }
 BENCHMARK(SecondOfFrames)->ArgName("recording")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 
+// Nothing waits on an open connection.
 void IdleTick(benchmark::State& state) {
+  int argc = 0;
+  QCoreApplication application(argc, nullptr);
+  QTcpServer unit;
+  unit.listen(QHostAddress::LocalHost);
   Engine engine;
-  Introduce(*engine.link);
+  engine.options.RemoteHost = "127.0.0.1";
+  engine.options.TCPport = static_cast<int16_t>(unit.serverPort());
+  engine.transport->PortOpen(0);
+  if (!platform::WaitUntil([&] { return unit.hasPendingConnections(); }, 5)) state.SkipWithError("no connection");
+  platform::RunEvents();
   for (auto _ : state) engine.Tick();
 }
 BENCHMARK(IdleTick)->Unit(benchmark::kMicrosecond);
