@@ -121,16 +121,19 @@ static void FollowMissedEvent() {
   if (event == Disconnected && link != Down) OnUnitDisconnected();
 }
 
+static void TraceMoment(const QString& event) {
+  Trace(QDateTime::currentDateTime().toString("yyyy-MM-dd HH:mm:ss ") + event);
+}
+
 static void Log(const QString& step) {
   Trace(step);
   ShowConnectionStep(10, step);
 }
 
 // False when the link was closed meanwhile.
-static bool Await(
-    double seconds, const std::function<bool()>& done = [] { return false; }) {
+static bool Await(double seconds, const std::function<bool()>& done = {}) {
   const auto isClosed = [] { return !EngineControl || !EngineControl->Connected(); };
-  platform::WaitUntil([&] { return isClosed() || done(); }, seconds);
+  platform::WaitUntil([&] { return isClosed() || (done && done()); }, seconds);
   if (!isClosed()) return true;
   Log("LINK LOST");
   return false;
@@ -192,7 +195,8 @@ static void Connect() {
   link = Open;
   missed = Nothing;
   ConnectDebounceTime.Set(debounceTime);
-  Trace("\r\n" + QDateTime::currentDateTime().toString("yyyy-MM-dd HH:mm:ss") + " Connecting");
+  Trace({});
+  TraceMoment("Connecting");
   if (platform::Form* gauges = LoadedForm("frmGauge")) AboveConfig.BindGaugePeekAddresses(gauges, false);
   TellUnit('S');
   platform::RunEvents();
@@ -208,6 +212,7 @@ static void Connect() {
   ConnectDebounceTime.Set(debounceTime);
   if (good) {
     link = Up;
+    TraceMoment(QString("Connected: QV%1, firmware %2").arg(Item(CTRL_qvx_device)).arg(Item(CTRL_vFW)));
     SetConnectionState(2);
   } else {
     SetConnectionState(0);
@@ -252,6 +257,7 @@ void OnUnitDisconnected() {
   if (sequenceRuns || !ConnectDebounceTime.Passed()) return Miss(Disconnected);
   link = Down;
   missed = Nothing;
+  TraceMoment("Disconnected");
   for (const char* name : {"frmConnecting", "frmWarning"}) {
     if (platform::Form* window = LoadedForm(name)) window->close();
   }

@@ -31,6 +31,7 @@ TEST_P(EveryUnit, IsAskedWhatItIsAndStopped) {
   }
   EXPECT_EQ(GetParam() == 1 || GetParam() == 3 ? "C" : "CV&", asked.left(3));
   EXPECT_FALSE(platform::LoadedForm("frmConnecting"));
+  EXPECT_TRUE(link.Log().contains(QString("Connected: QV%1, firmware ").arg(GetParam())));
 }
 
 TEST_P(UnitWithParameters, TakesThoseOfThePcAndKeepsWhatThePcNeverHad) {
