@@ -98,6 +98,15 @@ TEST_P(EveryUnit, IsLostInTheMiddleAndFoundAgain) {
   }
 }
 
+TEST(Connection, TakesNoLongerThanTheOperatorWaits) {
+  LinkedBench link;
+  link.InRealTime();
+  const double start = platform::Now();
+  ASSERT_TRUE(link.Connect());
+  EXPECT_LT(platform::Now() - start, 2);
+  EXPECT_EQ(1, link.bench.Count('&'));
+}
+
 TEST(Connection, FailsWithAUnitThatDoesNotSayWhatItIs) {
   LinkedBench link({.model = 0});
   EXPECT_FALSE(link.Connect());

@@ -80,6 +80,13 @@ struct LinkedBench {
   }
 
   engine::QVView41 control;
+  // From now on time passes as it does, and the control's own tick reads the unit.
+  void InRealTime() {
+    pump.stop();
+    bench.Run();
+    control.show();
+  }
+
   virtualbench::VirtualBench bench;
 
  private:
