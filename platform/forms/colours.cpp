@@ -73,7 +73,7 @@ void ForeColour(QWidget* control, int colour) {
 QIcon Icon(const QString& name) {
   static QHash<QString, QIcon> icons;
   if (!icons.contains(name)) {
-    const QString path = FindFile("icons/" + name + ".svg");
+    const QString path = FindFile((name.contains('/') ? name : "icons/" + name) + ".svg");
     icons[name] = path.isEmpty() ? QIcon() : QIcon(path);
   }
   return icons[name];

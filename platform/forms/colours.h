@@ -22,7 +22,7 @@ constexpr int windowColour = 0xFFF0F0;  // the background of all windows: red 24
 // The common look of all windows: style, palette and font. Once, after the application object is there.
 void ApplyLooks(QApplication& application);
 
-// "save" is resources/icons/save.svg; null when there is none.
+// "save" is resources/icons/save.svg, "pictures/logo" is resources/pictures/logo.svg; null when there is none.
 QIcon Icon(const QString& name);
 
 }  // namespace platform

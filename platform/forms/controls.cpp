@@ -184,6 +184,12 @@ void Give(QAction* entry, const std::function<void()>& handler) {
   });
 }
 
+QLabel* NewLabel(const QString& caption) {
+  auto* label = new QLabel(caption);
+  label->setTextFormat(Qt::PlainText);
+  return label;
+}
+
 QComboBox* NewCombo() {
   auto* combo = new QComboBox;
   combo->setPlaceholderText(QStringLiteral(" "));  // else the first entry selects itself
@@ -197,6 +203,12 @@ QToolButton* NewIconButton(const QString& icon) {
   button->setIconSize({20, 20});
   button->setAutoRaise(true);
   return button;
+}
+
+QLabel* NewImage(const QString& icon, int width, int height) {
+  auto* image = new QLabel;
+  image->setPixmap(Icon(icon).pixmap(QSize(width, height), qApp->devicePixelRatio()));
+  return image;
 }
 
 QTabWidget* NewTabs(const std::vector<Page>& pages) {
@@ -228,9 +240,15 @@ QMenu* Menu(const QString& name, const QString& caption, const Tag& tag, const s
   return menu;
 }
 
-bool SetCaption(QObject* control, const QString& caption) {
+static QString WithoutMnemonic(QString text) {
+  static const QRegularExpression mark("&(.)");
+  return text.replace(mark, "\\1");
+}
+
+bool SetCaption(QObject* control, const QString& words) {
+  const QString caption = QString(words).remove('\r');
   if (auto* label = qobject_cast<QLabel*>(control))
-    label->setText(caption);
+    label->setText(WithoutMnemonic(caption));
   else if (auto* button = qobject_cast<QAbstractButton*>(control))
     button->setText(caption);
   else if (auto* frame = qobject_cast<QGroupBox*>(control))

@@ -85,14 +85,17 @@ inline QString At(const char* name, int index) {
   return QStringLiteral("%1(%2)").arg(name).arg(index);
 }
 
+QLabel* NewLabel(const QString& caption);
 QComboBox* NewCombo();  // without a selection until there is one
 QToolButton* NewIconButton(const QString& icon);
+QLabel* NewImage(const QString& icon, int width, int height);
 
 // clang-format off
-inline QLabel* Caption(const QString& text, const Tag& tag) { return Named(new QLabel(text), {}, tag); }  // no code names it
-template <class... R> QLabel* Label(const QString& name, const QString& caption, const R&... rest) { return Named(new QLabel(caption), name, rest...); }
+inline QLabel* Caption(const QString& text, const Tag& tag) { return Named(NewLabel(text), {}, tag); }  // no code names it
+template <class... R> QLabel* Label(const QString& name, const QString& caption, const R&... rest) { return Named(NewLabel(caption), name, rest...); }
 template <class... R> QPushButton* Button(const QString& name, const QString& caption, const R&... rest) { return Named(new QPushButton(caption), name, rest...); }
 template <class... R> QToolButton* IconButton(const QString& name, const QString& icon, const R&... rest) { return Named(NewIconButton(icon), name, rest...); }
+template <class... R> QLabel* Image(const QString& name, const QString& icon, int width, int height, const R&... rest) { return Named(NewImage(icon, width, height), name, rest...); }
 template <class... R> QCheckBox* Check(const QString& name, const QString& caption, const R&... rest) { return Named(new QCheckBox(caption), name, rest...); }
 template <class... R> QRadioButton* Option(const QString& name, const QString& caption, const R&... rest) { return Named(new QRadioButton(caption), name, rest...); }
 template <class... R> QLineEdit* Text(const QString& name, const R&... rest) { return Named(new QLineEdit, name, rest...); }

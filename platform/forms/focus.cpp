@@ -5,6 +5,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenuBar>
+#include <QPushButton>
 #include <QScopedValueRollback>
 #include <QTabBar>
 
@@ -32,6 +33,10 @@ bool CommitField() {
 
 bool CommitFieldWithin(const QWidget* window) {
   return !field || !window->isAncestorOf(field) || CommitField();
+}
+
+void ForgetField(const QWidget* window) {
+  if (field && window->isAncestorOf(field)) field = nullptr;
 }
 
 static Form* FormOf(QWidget* control) {
@@ -102,7 +107,7 @@ class Watcher : public QObject {
 
   bool Key(QWidget* control, QKeyEvent* event) {
     // What a control does not take goes on to its container; the window has seen it then.
-    const bool passedOn = event == seen && control == seenBy->parentWidget();
+    const bool passedOn = event == seen && seenBy && control == seenBy->parentWidget();
     seen = event;
     seenBy = control;
     const QPointer<Form> form = FormOf(control);
@@ -117,12 +122,18 @@ class Watcher : public QObject {
       form->KeyUp(key, shift);
       return !target || key == 0;
     }
-    form->KeyDown(key, shift);
+    Q_EMIT form->KeyComes(key, shift);
+    if (form && key != 0) form->KeyDown(key, shift);
     if (!form || !form->IsLoaded() || !target || key == 0) return true;
+    if (auto* button = qobject_cast<QPushButton*>(control); button && key == 13) {
+      button->click();
+      return true;
+    }
     const int character = event->text().size() == 1 ? event->text()[0].unicode() : 0;
     if (character == 0 || character == 127) return false;
     int changed = character;
-    form->KeyPress(changed);
+    Q_EMIT form->CharacterComes(changed);
+    if (form && changed != 0) form->KeyPress(changed);
     if (!form || !form->IsLoaded() || !target || changed == 0) return true;
     if (changed == character) return false;
     const QScopedValueRollback again(replacing, true);

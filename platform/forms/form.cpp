@@ -31,6 +31,7 @@ Form::Form(const QString& name, const QString& caption, const Tag& tag, Border b
 }
 
 Form::~Form() {
+  ForgetField(this);
   AllForms().removeOne(this);
 }
 
@@ -121,6 +122,8 @@ void Form::closeEvent(QCloseEvent* event) {
   if (!event->isAccepted()) return;
   stage = Stage::Unloaded;
   Unload();
+  Q_EMIT Unloaded();
+  ForgetField(this);
   AllForms().removeOne(this);
 }
 
@@ -142,7 +145,9 @@ bool Form::event(QEvent* event) {
     if (before && before->IsLoaded()) before->Deactivate();
     Activate();
   }
-  return QWidget::event(event);
+  const bool done = QWidget::event(event);
+  if (event->type() == QEvent::WindowStateChange && IsLoaded()) Resize();
+  return done;
 }
 
 void Form::BorderStyle(Border style) {

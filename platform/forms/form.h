@@ -39,7 +39,7 @@ class Form : public QWidget {
   virtual void Load() {}
   virtual void Activate() {}  // another window of the program was active before
   virtual void Deactivate() {}
-  virtual void Resize() {}
+  virtual void Resize() {}                     // size or state of the window changed
   virtual bool QueryUnload() { return true; }  // false keeps the window open
   virtual void Unload() {}
 
@@ -69,6 +69,12 @@ class Form : public QWidget {
   Surface& Background() { return background; }  // what is drawn here stays behind the controls
 
   void setVisible(bool visible) override;
+
+ Q_SIGNALS:
+  // For helpers that attach themselves to a window: they see its keys before it does, and its end after it did.
+  void KeyComes(int& key, int shift);
+  void CharacterComes(int& character);
+  void Unloaded();
 
  protected:
   void Content(const Layout& content);              // the picture of the window

@@ -101,4 +101,9 @@ Absolute::Absolute(double width, double height, std::initializer_list<Place> pla
   }
 }
 
+bool IsPlacedByPosition(const QWidget* control) {
+  const QWidget* container = control->parentWidget();
+  return container && (!container->layout() || dynamic_cast<const AbsoluteLayout*>(container->layout()));
+}
+
 }  // namespace platform

@@ -86,4 +86,7 @@ class Absolute : public Layout {
   Absolute(double width, double height, std::initializer_list<Place> places);
 };
 
+// Whether a control stays where it is put, or a layout places it.
+bool IsPlacedByPosition(const QWidget* control);
+
 }  // namespace platform

@@ -87,8 +87,11 @@ class CalmStyle : public QProxyStyle {
         return;
       case PE_PanelLineEdit: {
         const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option);
+        const QColor fill = palette.color(enabled ? QPalette::Base : QPalette::Window);
         if (frame && frame->lineWidth > 0) {
-          Panel(painter, option->rect, palette.color(enabled ? QPalette::Base : QPalette::Window), edge);
+          Panel(painter, option->rect, fill, edge);
+        } else {
+          painter->fillRect(option->rect, fill);
         }
         return;
       }
@@ -146,6 +149,7 @@ class CalmStyle : public QProxyStyle {
   QRect subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,
                        const QWidget* widget) const override {
     const auto* box = control == CC_GroupBox ? qstyleoption_cast<const QStyleOptionGroupBox*>(option) : nullptr;
+    if (control == CC_ScrollBar) return ScrollBarRect(static_cast<const QStyleOptionSlider*>(option), part);
     if (!box) return QProxyStyle::subControlRect(control, option, part, widget);
     const int height = box->text.isEmpty() ? 0 : box->fontMetrics.height();
     const int check = box->subControls & SC_GroupBoxCheckBox ? 20 : 0;
@@ -169,6 +173,13 @@ class CalmStyle : public QProxyStyle {
   void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
                           const QWidget* widget) const override {
     const auto* box = control == CC_GroupBox ? qstyleoption_cast<const QStyleOptionGroupBox*>(option) : nullptr;
+    if (control == CC_ScrollBar) {
+      const QRect slider = subControlRect(control, option, SC_ScrollBarSlider, widget).adjusted(3, 3, -3, -3);
+      const bool active = option->activeSubControls & SC_ScrollBarSlider;
+      painter->fillRect(option->rect, option->palette.color(QPalette::Window));
+      Panel(painter, slider, option->palette.color(active ? QPalette::Dark : QPalette::Mid), Qt::transparent);
+      return;
+    }
     if (!box) {
       QProxyStyle::drawComplexControl(control, option, painter, widget);
       return;
@@ -197,6 +208,31 @@ class CalmStyle : public QProxyStyle {
     painter->setBrush(fill);
     painter->drawRoundedRect(QRectF(rect).adjusted(0.5, 0.5, -0.5, -0.5), 3, 3);
     painter->restore();
+  }
+
+  // All of it is groove: the wheel, the keys and a press beside the slider move it.
+  static QRect ScrollBarRect(const QStyleOptionSlider* bar, SubControl part) {
+    const bool level = bar->orientation == Qt::Horizontal;
+    const int length = level ? bar->rect.width() : bar->rect.height();
+    const int64_t range = int64_t(bar->maximum) - bar->minimum;
+    const int slider = range ? std::max(24, int(int64_t(bar->pageStep) * length / (range + bar->pageStep))) : length;
+    const int start =
+        sliderPositionFromValue(bar->minimum, bar->maximum, bar->sliderPosition, length - slider, bar->upsideDown);
+    const auto piece = [&](int from, int to) {
+      return level ? QRect(from, 0, to - from, bar->rect.height()) : QRect(0, from, bar->rect.width(), to - from);
+    };
+    switch (part) {
+      case SC_ScrollBarGroove:
+        return piece(0, length);
+      case SC_ScrollBarSlider:
+        return piece(start, start + slider);
+      case SC_ScrollBarSubPage:
+        return piece(0, start);
+      case SC_ScrollBarAddPage:
+        return piece(start + slider, length);
+      default:
+        return {};
+    }
   }
 
   static QColor Mark(const QStyleOption* option, int alpha) {
