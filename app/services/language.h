@@ -1,10 +1,29 @@
 #pragma once
 
 #include <QString>
+#include <cstdint>
 
+// The texts of the program by number. They come from language files, which lie with the program or with the user.
 namespace app {
 
 // The text of the current language by its number, 0 to 900; every other number gives an empty one.
 QString& LangText(int entry);
+QString& HelpText(int entry);      // 0 to 100: "field name;explanation"
+QString& ChannelNames(int index);  // of the language, by the engine's channel index, 0 to 255
+
+// Settings of section "menu", which the configuration loads and saves.
+struct LanguageChoice {
+  QString name;  // of the language file, without ".lan"
+  QString font;  // empty until the first window is translated
+  float fontSize = 8.25f;
+  int16_t charset = 0;  // Windows character set of the fonts; the language file may choose it
+  int16_t defaultCharset = 0;
+};
+extern LanguageChoice LanguageSettings;
+
+// Reads the texts of the language and its help; without its file, of "English". What a file lacks stays as it was.
+void LoadLanguage();
+bool LoadLanguageFile();                      // false when there is none
+bool LoadHelpTexts(const QString& language);  // false when there are none
 
 }  // namespace app

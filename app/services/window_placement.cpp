@@ -1,0 +1,74 @@
+#include "app/services/window_placement.h"
+
+#include <QGuiApplication>
+#include <QScreen>
+
+#include "app/services/numbers.h"
+#include "app/services/settings.h"
+
+namespace app {
+
+static const QString section = QStringLiteral("forms");
+
+ScreenBounds VirtualScreenBounds;
+
+void ReadVirtualScreenBounds() {
+  const QRect all = QGuiApplication::primaryScreen()->virtualGeometry();
+  constexpr int scale = platform::twipsPerPixel;
+  VirtualScreenBounds = {int32_t(QGuiApplication::screens().size()), all.x() * scale, all.y() * scale,
+                         all.width() * scale, all.height() * scale};
+}
+
+bool RestoreWindowPlacement(platform::Form* window, const QString& suffix) {
+  ReadVirtualScreenBounds();
+  const ScreenBounds& screen = VirtualScreenBounds;
+  QString record = platform::Settings().Get(settingsOwner, section, window->objectName() + suffix + "_window");
+  if (record.isEmpty()) return false;
+
+  QRectF place = platform::TwipRect(window);
+  place.moveLeft(std::max<double>(TextValue(PopToken(record, ',')), screen.left));
+  place.moveTop(std::max<double>(TextValue(PopToken(record, ',')), screen.top));
+  const bool sizable = window->BorderStyle() == platform::Border::Sizable;
+  if (sizable) {
+    place.setWidth(std::max(TextValue(PopToken(record, ',')), 3000.0));
+    place.setHeight(std::min<double>(std::max(TextValue(PopToken(record, ',')), 2300.0), screen.height));
+  }
+  if (platform::WindowState(window) == 0) {  // half of it stays on the screen
+    place.moveLeft(std::min(place.left(), screen.left + screen.width - place.width() / 2));
+    place.moveTop(std::min(place.top(), screen.top + screen.height - place.height() / 2));
+  }
+  platform::TwipRect(window, place);
+  if (sizable) {
+    const double state = TextValue(record);
+    if (state == 0 || state == 2) platform::WindowState(window, int(state));
+  }
+  return true;
+}
+
+void SaveWindowPlacement(platform::Form* window, const QString& suffix) {
+  const int state = platform::WindowState(window);
+  if (state == 1) return;
+  QRectF place = platform::TwipRect(window);
+  if (state == 2 && window->normalGeometry().isValid()) {  // where it goes when it is no longer maximised
+    const QRect normal = window->normalGeometry();
+    place =
+        QRectF(QPointF(normal.topLeft()) * platform::twipsPerPixel, QSizeF(normal.size()) * platform::twipsPerPixel);
+  }
+  QStringList fields;
+  for (const double value : {place.left(), place.top(), place.width(), place.height(), double(state)}) {
+    fields << QString::number(float(value), 'g', 7);
+  }
+  platform::Settings().Set(settingsOwner, section, window->objectName() + suffix + "_window", fields.join(','));
+}
+
+void RestoreTab(platform::Form* window, QTabWidget* tabs) {
+  const int tab = ToInteger(TextValue(platform::Settings().Get(settingsOwner, section, window->objectName() + "_tab")));
+  tabs->setCurrentIndex(std::max(0, std::min(tab, tabs->count() - 1)));
+}
+
+void SaveTab(platform::Form* window, QTabWidget* tabs) {
+  platform::Settings().Set(settingsOwner, section, window->objectName() + "_tab",
+                           QString::number(tabs->currentIndex()));
+}
+
+}  // namespace app

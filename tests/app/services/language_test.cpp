@@ -1,0 +1,153 @@
+#include "app/services/language.h"
+
+#include <gtest/gtest.h>
+
+#include <QtTest/QTest>
+
+#include "app/services/above.h"
+#include "app/services/messages.h"
+#include "app/services/translation.h"
+#include "platform/files.h"
+#include "platform/forms/controls.h"
+#include "platform/places.h"
+#include "platform/wait.h"
+
+using namespace app;
+using namespace platform;
+
+namespace {
+
+class Language : public testing::Test {
+ protected:
+  void SetUp() override {
+    for (int i = 0; i <= 900; ++i) LangText(i).clear();
+    LanguageSettings = {};
+  }
+  void TearDown() override {
+    QFile::remove(DataFolder() + "Test.lan");
+    QFile::remove(DataFolder() + "Test-help.lan");
+  }
+  void Load(const QByteArray& content) {
+    WriteFile(DataFolder() + "Test.lan", content);
+    LanguageSettings.name = "Test";
+    LoadLanguage();
+  }
+  MessageAnswers messages;
+};
+
+TEST_F(Language, ThePositionOfALineDecidesItsNumber) {
+  LangText(4) = "kept";
+  Load("# comment;\r\n\r\n7;Hello\r\n1;two\\rlines; and more\r\nno number\r\nnor here\r\n;\r\n#charset=238\r\n");
+  EXPECT_EQ(LangText(1), "Hello");
+  EXPECT_EQ(LangText(2), "two\r\nlines; and more");
+  EXPECT_EQ(LangText(3), "");
+  EXPECT_EQ(LangText(4), "kept");
+  EXPECT_EQ(LanguageSettings.charset, 238);
+  ASSERT_EQ(messages.shown.size(), 1);
+  EXPECT_EQ(messages.shown[0].text, "Language File TEST.LAN' has an error at line 3\r\n\r\n'no number'");
+  Load("1;Only");
+  EXPECT_EQ(LanguageSettings.charset, 0);
+}
+
+TEST_F(Language, EnglishStandsInForAMissingLanguage) {
+  int loads = 0;
+  Above.LoadChannelSettings = [&] { ++loads; };
+  LanguageSettings.name = "French";
+  LoadLanguage();
+  Above = {};
+  EXPECT_EQ(LanguageSettings.name, "English");
+  EXPECT_EQ(LangText(189), "About");
+  EXPECT_FALSE(HelpText(1).isEmpty());
+  EXPECT_EQ(loads, 2);
+  ASSERT_EQ(messages.shown.size(), 1);
+  EXPECT_EQ(messages.shown[0].text, "File 'FRENCH.LAN' not found!");
+  EXPECT_EQ(LangText(901), "");
+}
+
+TEST_F(Language, HelpEntriesKeepFieldAndExplanation) {
+  WriteFile(DataFolder() + "Test-help.lan", "1;Rollers;Number of rollers\\rfront and rear\r\nnothing\r\n");
+  Load("1;x");
+  EXPECT_EQ(HelpText(1), "Rollers;Number of rollers\\rfront and rear");
+  EXPECT_EQ(HelpText(2), "");
+}
+
+class frmTagged : public Form {
+ public:
+  frmTagged() : Form("frmTagged", "Design", 5) {
+    Menus({Menu("mnFile", "File", 12, {Entry("mnOpen", "Open", 12), Entry("mnRecentFile(0)", "a.qvx", 12)})});
+    Content(Column{
+        start = Button("start", "a", 12),
+        tipped = Button("tipped", "b", 12, Tip{"own"}),
+        only = Button("only", "c", "~13"),
+        star = Button("star", "d", "*"),
+        empty = Button("empty", "e", 14),
+        text = Text("text", 12),
+        big = Label("big", "f", 15, FontSize{30}),
+        tabs = Tabs("tabs", {{"Page", 16, Column{Frame("fra", "g", 16, Back{0xFF}, Column{"x"})}}}),
+        plain = Check("plain", "h"),
+    });
+  }
+  QPushButton *start, *tipped, *only, *star, *empty;
+  QLineEdit* text;
+  QLabel* big;
+  QTabWidget* tabs;
+  QCheckBox* plain;
+};
+
+TEST_F(Language, TagsGiveCaptionsAndTooltips) {
+  LangText(5) = "Title";
+  LangText(12) = "  Start~Begins the run ";
+  LangText(13) = " Only a tip ";
+  LangText(15) = "HP && TQ";
+  LangText(16) = "Weather";
+  frmTagged form;
+  form.text->setText("typed");
+  TranslateForm(&form, true);
+  EXPECT_EQ(form.windowTitle(), "Title");
+  EXPECT_EQ(form.start->text() + "|" + form.start->toolTip(), "Start|Begins the run");
+  EXPECT_EQ(form.tipped->text() + "|" + form.tipped->toolTip(), "Start|own");
+  EXPECT_EQ(form.only->text() + "|" + form.only->toolTip(), "c|Only a tip");
+  EXPECT_EQ(form.star->text() + form.empty->text() + form.text->text(), "detyped");
+  EXPECT_EQ(form.big->text(), "HP & TQ");
+  EXPECT_EQ(form.tabs->tabText(0), "Weather");
+  EXPECT_EQ(form.Find<QAction>("mnOpen")->text() + form.Find<QAction>("mnRecentFile", 0)->text(), "Starta.qvx");
+  EXPECT_EQ(LanguageSettings.font, "Arial");
+  EXPECT_EQ(form.big->font().pointSizeF(), 30);
+  EXPECT_EQ(form.start->font().family(), "Arial");
+  EXPECT_EQ(BackColour(form.Find("fra")), windowColour);
+  LanguageSettings.fontSize = 2;
+  TranslateForm(&form);
+  EXPECT_EQ(form.big->font().pointSizeF(), 8);
+}
+
+TEST_F(Language, TranslatorsSeeTheNumbers) {
+  LangText(700) = "beyond the file";
+  Load(QByteArray("1;x\n").repeated(11) + "12;Start\n");
+  frmTagged form;
+  ToggleTranslatorMode(&form, 120, 0);
+  EXPECT_EQ(form.start->text(), "a");
+  ToggleTranslatorMode(&form, 120, 2);
+  EXPECT_EQ(form.start->text(), "(12) Start");
+  ToggleTranslatorMode(&form, 120, 2);
+  EXPECT_EQ(form.start->text(), "Start");
+  EXPECT_EQ(LangText(700), "beyond the file");
+}
+
+TEST_F(Language, EnterInANumericFieldGoesToTheNext) {
+  class frmNumbers : public Form {
+   public:
+    frmNumbers() : Form("frmNumbers") { Content(Column{one = Text("one"), two = Text("two")}); }
+    void KeyPress(int& character) override { NumericKeyFilter(character); }
+    QLineEdit *one, *two;
+  } form;
+  form.show();
+  RunEvents();
+  form.one->setFocus();
+  QTest::keyClicks(form.one, "1,5");
+  QTest::keyClick(form.one, Qt::Key_Return);
+  RunEvents();
+  EXPECT_EQ(form.one->text(), "1.5");
+  EXPECT_TRUE(form.two->hasFocus());
+}
+
+}  // namespace
