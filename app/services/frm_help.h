@@ -1,0 +1,23 @@
+#pragma once
+
+#include "platform/forms/controls.h"
+
+namespace app {
+
+// Explains one field.
+class frmHelp : public platform::Form {
+ public:
+  frmHelp();
+  void Load() override;
+  void KeyDown(int& key, int shift) override;
+
+  int16_t help_num = 0;  // of HelpText
+  int16_t pic_help = 0;  // 1 to 8; 0 for no picture
+
+  QLabel *lblField, *lblHelp;
+  std::array<QLabel*, 8> picHelp;
+};
+
+void ShowHelp(int textNumber, int picture = 0);
+
+}  // namespace app

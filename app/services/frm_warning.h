@@ -1,0 +1,50 @@
+#pragma once
+
+#include "platform/forms/controls.h"
+
+namespace app {
+
+// A warning in large letters that goes by itself. It also shows a picture, or takes the bar code that names the next
+// test. To show or take away a warning a moment later: set show_warning_code and start timer0.
+class frmWarning : public platform::Form {
+ public:
+  frmWarning();
+
+  void ShowWarning(const QString& text);
+  void ShowImage(const QString& file);  // of the default folder
+  void ShowBarCode();
+
+  int16_t show_warning_code = 0;   // number of the text that timer0 shows; below 1 it closes the window
+  bool show_close_option = false;  // with the box that turns the warning off for good
+  bool barcode_read = false;       // the next test has got its name
+
+  platform::Timer timer0{100, [this] { ShowOrClose(); }};
+
+  void Load() override;
+  void Resize() override;
+  void KeyDown(int& key, int shift) override;
+
+  QLabel* lblWarning;
+  QCheckBox* chkDoNotShow;
+  QLineEdit* txtBarcode;
+
+ private:
+  void ShowOrClose();
+  void PollBarCode();
+  void DoNotShowAgain();
+
+  platform::Timer Timer1{3000, [this] { close(); }};
+  platform::Timer Timer2{1000, [this] { PollBarCode(); }};
+  QPixmap picture;
+  qsizetype lengthBefore = 0;
+};
+
+inline bool WarningWindowOpen() {
+  return platform::Loaded<frmWarning>();
+}
+
+// Settings that the configuration loads and saves.
+extern int16_t DoNotShowRollersBlocked;  // 1: that warning is turned off
+extern QString DefaultFolder;            // of tests and pictures; ends with "/"
+
+}  // namespace app

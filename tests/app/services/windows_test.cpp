@@ -1,0 +1,259 @@
+#include <gtest/gtest.h>
+
+#include <QtTest/QTest>
+
+#include "app/services/above.h"
+#include "app/services/fonts.h"
+#include "app/services/frm_about.h"
+#include "app/services/frm_help.h"
+#include "app/services/frm_language.h"
+#include "app/services/frm_my_msgbox.h"
+#include "app/services/frm_popup.h"
+#include "app/services/frm_warning.h"
+#include "app/services/language.h"
+#include "app/services/messages.h"
+#include "app/services/settings.h"
+#include "platform/files.h"
+#include "platform/places.h"
+#include "platform/wait.h"
+#include "tests/support/picture.h"
+
+using namespace app;
+using namespace platform;
+
+namespace {
+
+class Windows : public testing::Test {
+ protected:
+  void SetUp() override {
+    ApplyLooks(*qApp);
+    LanguageSettings = {};
+    LanguageSettings.name = "English";
+    LoadLanguage();
+  }
+  void TearDown() override {
+    Above = {};
+    for (Form* form : Forms()) form->close();
+    RunEvents();
+  }
+  // What an operator does once a modal window stands.
+  static void Then(std::function<void()> action) { QTimer::singleShot(0, qApp, action); }
+  MessageAnswers messages;
+};
+
+TEST_F(Windows, TheFirstStartOffersTheLanguagesButNoHelpFiles) {
+  WriteFile(DataFolder() + "Deutsch.lan", "1;x");
+  WriteFile(DataFolder() + "Deutsch-help.lan", "1;x");
+  QString saved;
+  Above.SaveAllSettings = [&] { saved = LanguageSettings.name; };
+  frmLanguage form;
+  form.show();
+  SavePicture(form, "language");
+  QStringList offered;
+  for (int i = 0; i < form.cmbIdioma->count(); ++i) offered << form.cmbIdioma->itemText(i);
+  EXPECT_EQ(offered, QStringList({"Deutsch", "English"}));
+  EXPECT_EQ(form.cmbIdioma->currentText(), "English");
+  form.cmbIdioma->setCurrentIndex(0);
+  form.cmdAceptar->click();
+  EXPECT_EQ(saved, "Deutsch");
+  EXPECT_FALSE(form.isVisible());
+  QFile::remove(DataFolder() + "Deutsch.lan");
+}
+
+TEST_F(Windows, AQuestionTakesOneAnswerForAll) {
+  struct Case {
+    const char* what;
+    QString captions;
+    std::function<void(frmMyMsgbox&)> answer;
+    int result;
+  };
+  const auto key = [](int code) { return [code](frmMyMsgbox& box) { QTest::keyClick(&box, Qt::Key(code)); }; };
+  const QString german = "Ja|Ja für &alle|&Nein|N&ein für alle|Abbrechen";
+  for (const Case& c : {
+           Case{"a key", LangText(723), key('N'), frmMyMsgbox::No},
+           Case{"Escape", LangText(723), key(Qt::Key_Escape), frmMyMsgbox::Cancel},
+           Case{"a click", LangText(723), [](frmMyMsgbox& box) { box.cmdButton[3]->click(); }, frmMyMsgbox::NoToAll},
+           Case{"the close box", LangText(723), [](frmMyMsgbox& box) { box.close(); }, frmMyMsgbox::Cancel},
+           Case{"Enter on the first button", LangText(723),
+                [](frmMyMsgbox& box) { QTest::keyClick(box.cmdButton[0], Qt::Key_Return); }, frmMyMsgbox::Yes},
+           Case{"the time", LangText(723), [](frmMyMsgbox& box) { box.Timer1.start(1); }, frmMyMsgbox::Yes},
+           Case{"a key of the language", german, key('E'), frmMyMsgbox::NoToAll},
+           Case{"a default key", german, key('Y'), frmMyMsgbox::Yes},
+           Case{"two equal keys", "&a|&b|&a|&b|c", key('A'), frmMyMsgbox::No},
+       }) {
+    SCOPED_TRACE(c.what);
+    LangText(723) = c.captions;
+    frmMyMsgbox box;
+    box.message = "Do you want to save the changes of test 'Alfa 33'?";
+    box.show_yes_to_all = box.show_no_to_all = true;
+    Then([&] {
+      SavePicture(box, "question");
+      c.answer(box);
+    });
+    box.ShowModal();
+    EXPECT_EQ(box.result, c.result);
+  }
+  frmMyMsgbox box;
+  box.message = "Short?";
+  box.show();
+  EXPECT_FALSE(box.cmdButton[1]->isVisible() || box.cmdButton[3]->isVisible());
+  SavePicture(box, "question_short");
+}
+
+TEST_F(Windows, AWarningGoesByItself) {
+  auto* form = Get<frmWarning>();
+  EXPECT_TRUE(WarningWindowOpen());
+  form->show_close_option = true;
+  form->show_warning_code = 771;
+  form->timer0.start();
+  EXPECT_TRUE(WaitUntil([&] { return form->isVisible(); }, 5));
+  EXPECT_EQ(form->lblWarning->text(), LangText(771));
+  SavePicture(*form, "warning");
+  form->chkDoNotShow->click();
+  EXPECT_EQ(DoNotShowRollersBlocked, 1);
+  EXPECT_EQ(Settings().Get(settingsOwner, "enables", "do_not_show_rollers_blocked"), "1");
+  EXPECT_FALSE(WarningWindowOpen());
+
+  form = Get<frmWarning>();
+  EXPECT_EQ(form->show_warning_code, 0);
+  form->ShowWarning("EMERGENCY STOP");
+  EXPECT_FALSE(form->chkDoNotShow->isVisible());
+  form->timer0.start();
+  EXPECT_TRUE(WaitUntil([] { return !WarningWindowOpen(); }, 5));
+}
+
+TEST_F(Windows, KeysOfTheBenchWorkWhileAWarningShows) {
+  QList<int> keys;
+  Above.HandleRemoteKey = [&](Form&, int& key, int) { keys << key; };
+  frmWarning form;
+  form.ShowWarning("x");
+  QTest::keyClick(&form, Qt::Key_F5);
+  QTest::keyClick(&form, Qt::Key_Escape);
+  EXPECT_EQ(keys, QList<int>({116, 27}));
+  EXPECT_FALSE(form.isVisible());
+}
+
+TEST_F(Windows, ABarCodeNamesTheNextTestOnceItIsComplete) {
+  QString name;
+  Above.NameNextTest = [&](const QString& text) { name = text; };
+  frmWarning form;
+  form.ShowWarning("Scan");
+  form.ShowBarCode();
+  RunEvents();
+  QTest::keyClicks(form.txtBarcode, "4711");
+  SavePicture(form, "barcode");
+  EXPECT_FALSE(form.barcode_read);
+  EXPECT_TRUE(WaitUntil([&] { return form.barcode_read; }, 10));
+  EXPECT_EQ(name, "4711");
+}
+
+TEST_F(Windows, APictureFillsTheScreen) {
+  QImage picture(400, 100, QImage::Format_RGB32);
+  picture.fill(Qt::blue);
+  DefaultFolder = DataFolder();
+  picture.save(DataFolder() + "sign.png");
+  frmWarning form;
+  form.ShowImage("sign.png");
+  EXPECT_EQ(WindowState(&form), 2);
+  EXPECT_EQ(form.grab().toImage().pixelColor(form.width() / 2, form.height() / 2), QColor(Qt::blue));
+  SavePicture(form, "warning_picture");
+  EXPECT_TRUE(messages.shown.empty());
+  form.ShowImage("none.png");
+  EXPECT_EQ(messages.shown.size(), 1);
+  EXPECT_TRUE(form.isVisible());
+}
+
+TEST_F(Windows, ResultsFillTheirWindow) {
+  PopupWindowPct = 30;
+  frmPopup form;
+  for (const auto& [width, height, points] : {std::tuple(4500, 3150, 24), {21000, 14700, 85}, {15000, 9000, 50}}) {
+    TwipRect(&form, QRectF(0, 0, width, height));
+    form.show();
+    EXPECT_EQ(form.lblPopup->font().pointSize(), points);
+  }
+  TwipRect(&form, QRectF(0, 0, 6000, 4200));
+  form.lblPopup->setText("120.5 HP\n98.1 Kg*m");
+  SavePicture(form, "popup");
+  const QRect screen = form.screen()->geometry();
+  EXPECT_EQ(form.frameGeometry().bottomRight(), screen.bottomRight());
+  // Grabbed, its new width is kept.
+  QTest::mouseClick(&form, Qt::LeftButton, {}, {100, 100});
+  EXPECT_EQ(form.windowTitle(), "Click here to drag this message");
+  for (const auto& [part, percent] : {std::pair(0.5, 50), {0.95, 90}, {0.1, 20}}) {
+    form.resize(int(screen.width() * part), 200);
+    EXPECT_NEAR(PopupWindowPct, percent, 1);
+  }
+  // Maximised while grabbed, it opens that way from now on.
+  form.showMaximized();
+  RunEvents();
+  EXPECT_EQ(PopupWindowPct, 100);
+  EXPECT_FALSE(form.tmrHide.isActive());
+  form.close();
+  EXPECT_FALSE(PopupWindowOpen());
+  frmPopup next;
+  next.show();
+  EXPECT_EQ(WindowState(&next), 2);
+  QTest::mouseClick(&next, Qt::LeftButton, {}, {100, 100});
+  next.showNormal();
+  RunEvents();
+  EXPECT_EQ(PopupWindowPct, 30);
+  QTest::keyClick(&next, Qt::Key_Escape);
+  EXPECT_FALSE(next.isVisible());
+}
+
+TEST_F(Windows, HelpExplainsOneField) {
+  HelpText(65) = "Rollers;Number of rollers\\rfront and rear";
+  HelpText(66) = "Only a name";
+  frmHelp form;
+  form.help_num = 65;
+  form.pic_help = 3;
+  form.show();
+  EXPECT_EQ(form.lblField->text() + "|" + form.lblHelp->text(), "Rollers|Number of rollers\nfront and rear");
+  for (int i = 0; i < 8; ++i) EXPECT_EQ(form.picHelp[i]->isVisible(), i == 2);
+  SavePicture(form, "help");
+  frmHelp other;
+  other.help_num = 66;
+  other.pic_help = 9;
+  other.show();
+  EXPECT_EQ(other.lblField->text() + "|" + other.lblHelp->text(), "Only a name|");
+  QString shown;
+  Then([&] {
+    auto* help = static_cast<frmHelp*>(Forms().last());
+    shown = help->lblField->text();
+    help->close();
+  });
+  ShowHelp(65, 5);
+  EXPECT_EQ(shown, "Rollers");
+}
+
+TEST_F(Windows, AboutNamesTheDistributorWhenThereIsOne) {
+  frmAbout form;
+  form.show();
+  EXPECT_EQ(form.windowTitle(), "About");
+  EXPECT_FALSE(form.lblDistributor[0]->isVisible());
+  SavePicture(form, "about");
+  Settings().Set("qv1", "main", "distribuidor", "Dyno Centre North");
+  frmAbout sold;
+  sold.show();
+  EXPECT_TRUE(sold.lblDistributor[0]->isVisible());
+  EXPECT_EQ(sold.lblDistributor[1]->text(), "Dyno Centre North");
+  SavePicture(sold, "about_distributor");
+  Settings().DeleteApplication("qv1");
+}
+
+TEST_F(Windows, FontsAreListedByCharacterSet) {
+  QComboBox list;
+  EXPECT_NE(EnumerateFonts(&list, true, "", 204), 0);
+  const int cyrillic = list.count();
+  EXPECT_GT(cyrillic, 0);
+  EXPECT_TRUE(messages.shown.empty());
+  EnumerateFonts(&list, true, "", 300);
+  EXPECT_EQ(messages.shown.size(), 1);
+  EXPECT_GE(list.count(), cyrillic);
+  int nested = -1;
+  QObject::connect(&list, &QComboBox::currentIndexChanged, [&] { nested = EnumerateFonts(&list, true, "", 0); });
+  EnumerateFonts(&list, true, "", 0);
+  EXPECT_EQ(nested, 0);
+}
+
+}  // namespace
