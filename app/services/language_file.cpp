@@ -25,7 +25,7 @@ static int FindChannel(const QString& key) {
   return EngineControl->FindGch(key.size() == 1 ? platform::ToBytes(key)[0] & 0xFF : HexToLong(key));
 }
 
-// "key;name|unit". A name that the user gave the channel stays.
+// "key;name|unit". A name that the user gave the channel stays, and the unit of one that he has set up.
 static void NameChannel(QString line, int& lastIndex) {
   using namespace shared;
   const int index = FindChannel(PopToken(line, ';'));
@@ -35,8 +35,12 @@ static void NameChannel(QString line, int& lastIndex) {
   const QString name = PopToken(line, '|');
   ChannelNames(index) = name;
   const QString key = QString::number(EngineControl->Gch(index, ch_key).toInt(), 16).toUpper();
-  EngineControl->Gch(index, ch_name, platform::Settings().Get(settingsOwner, "channels", key + "_name", name));
-  if (!line.isEmpty()) EngineControl->Gch(index, ch_unit, line);
+  const auto stored = [&key](const char* what) {
+    return platform::Settings().Get(settingsOwner, "channels", key + what);
+  };
+  const QString own = stored("_name");
+  EngineControl->Gch(index, ch_name, own.isEmpty() ? name : own);
+  if (!line.isEmpty() && stored("_cfg").isEmpty()) EngineControl->Gch(index, ch_unit, line);
 }
 
 bool LoadLanguageFile() {

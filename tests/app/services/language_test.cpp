@@ -6,11 +6,14 @@
 
 #include "app/services/above.h"
 #include "app/services/messages.h"
+#include "app/services/program.h"
+#include "app/services/settings.h"
 #include "app/services/translation.h"
 #include "platform/files.h"
 #include "platform/forms/controls.h"
 #include "platform/places.h"
 #include "platform/wait.h"
+#include "shared/channel_fields.h"
 
 using namespace app;
 using namespace platform;
@@ -69,6 +72,29 @@ TEST_F(Language, HelpEntriesKeepFieldAndExplanation) {
   Load("1;x");
   EXPECT_EQ(HelpText(1), "Rollers;Number of rollers\\rfront and rear");
   EXPECT_EQ(HelpText(2), "");
+}
+
+TEST_F(Language, NamesTheChannelsThatTheUserHasNotNamed) {
+  using namespace shared;
+  const auto owned = std::make_unique<engine::QVView41>();
+  EngineControl = owned.get();
+  const auto channel = [&](int key) {
+    const int index = EngineControl->FindGch(key);
+    return EngineControl->Gch(index, ch_name).toString() + '|' + EngineControl->Gch(index, ch_unit).toString();
+  };
+  EngineControl->Gch(EngineControl->FindGch(0x3A), ch_unit, "x");
+  Settings().Set(settingsOwner, "channels", "32_name", "My power");
+  Settings().Set(settingsOwner, "channels", "33_cfg", "Torque|lbf");
+  EngineControl->Gch(EngineControl->FindGch(0x33), ch_unit, "lbf");
+  Load("#CHARSET=204\n#channels\n1;Engine speed|rpm\n3A;Rear|\n32;Power|kW\n33;Torque|Nm\nFE1;Nobody|s\n;None|s\n");
+  EXPECT_EQ(channel(49), "Engine speed|rpm");
+  EXPECT_EQ(channel(0x3A), "Rear|x");
+  EXPECT_EQ(channel(0x32), "My power|kW");
+  EXPECT_EQ(channel(0x33), "Torque|lbf");
+  EXPECT_EQ(ChannelNames(EngineControl->FindGch(0x32)), "Power");
+  EXPECT_EQ(EngineControl->CharSet(), 204);
+  EXPECT_TRUE(messages.shown.empty());
+  Settings().DeleteSection(settingsOwner, "channels");
 }
 
 class frmTagged : public Form {
