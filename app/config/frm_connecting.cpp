@@ -27,6 +27,7 @@ frmConnecting::frmConnecting() : Form("frmConnecting", "Connecting", 469, Border
 
 void frmConnecting::Load() {
   Topmost(true);
+  TranslateForm(this);
   UpdateStatus(9);
 }
 
