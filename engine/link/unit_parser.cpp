@@ -74,10 +74,10 @@ UnitMessage UnitParser::Next() {
 }
 
 // A unit that was sending frames when the connection was made is not understood until it tells its model. That line is
-// heard wherever it comes.
+// heard wherever it comes, also behind a frame that the unit broke off to send it.
 bool UnitParser::IsIntroduction(uint8_t byte) {
   lastBytes = lastBytes << 8 | byte;
-  if (unit.model != 0 || lastBytes != 0x2551562D) return false;
+  if ((unit.model != 0 && !lost) || lastBytes != 0x2551562D) return false;
   lost = false;
   BecomeIdle();
   state = State::Text;
@@ -181,6 +181,7 @@ UnitMessage UnitParser::TakeBlock(uint8_t byte) {
   crc.Update({&first, 1});
   crc.Update({bytes, static_cast<qsizetype>(dataEnd)});
   if (crc.Value() != Word(bytes + dataEnd) || byte != frameEnd) return Fail(UnitMessage::Block);
+  marksStart = input[start] == frameStart;
   UnitMessage message{.kind = UnitMessage::Block};
   uint8_t key = bytes[1];
   for (size_t i = 2; i < dataEnd; i += 2) {
@@ -230,7 +231,7 @@ UnitMessage UnitParser::Fail(UnitMessage::Kind kind) {
   if (kind == UnitMessage::Frame && !records.empty() && IsOfTransfer(records[0])) kind = UnitMessage::Transfer;
   const bool counted = start != none && start < failedUpTo;
   failedUpTo = std::max(failedUpTo, read);
-  lost = start != none && !unit.SendsBareRecords();
+  lost = start != none && marksStart && !unit.SendsBareRecords();
   if (lost) read = start + 1;
   BecomeIdle();
   return counted ? UnitMessage() : UnitMessage{.kind = kind, .good = false};

@@ -75,10 +75,11 @@ class UnitParser {
   static constexpr size_t none = SIZE_MAX;
   std::vector<uint8_t> input;
   size_t read = 0;
-  size_t start = none;    // of the frame
-  size_t block = 0;       // of the block in it
-  size_t failedUpTo = 0;  // what starts before this was counted as one damaged frame
-  bool lost = false;      // looking for the next frame start
+  size_t start = none;     // of the frame
+  size_t block = 0;        // of the block in it
+  size_t failedUpTo = 0;   // what starts before this was counted as one damaged frame
+  bool lost = false;       // looking for the next frame start
+  bool marksStart = true;  // the unit's blocks have one
 };
 
 }  // namespace engine

@@ -124,6 +124,22 @@ TEST(UnitParser, CutsAnEndlessLine) {
   EXPECT_EQ(messages, QStringList({"text:%" + QString(499, 'x'), "text:%V-5"}));
 }
 
+TEST(UnitParser, HearsTheModelBehindABrokenOffFrame) {
+  const QByteArray frame = Checked(QByteArray("\xFE\x31\x07\0\x32\x01\0\xFF", 8));
+  for (qsizetype length = 1; length < frame.size(); ++length) {
+    const QStringList messages = Messages(Unit(4, 5), frame + frame.left(length) + "%QV-4\r%V-5\r");
+    EXPECT_TRUE(messages.endsWith("text:%V-5") && messages.contains("text:%QV-4"))
+        << length << " " << qPrintable(messages.join('\n'));
+  }
+}
+
+TEST(UnitParser, GoesOnAfterADamagedBlockWithoutStartByte) {
+  const QByteArray block = Block(QByteArray("\0\x18", 2));
+  QByteArray damaged = block;
+  damaged[2] = char(damaged[2] + 1);
+  EXPECT_EQ(Messages(Unit(6, 5), block + damaged + block), QStringList({"block", "BAD block", "block"}));
+}
+
 std::vector<int> AllKeys() {
   std::vector<int> keys;
   for (int key = 24; key < 128; ++key) {
