@@ -82,6 +82,7 @@ bool UnitTransport::OpenSerial(int port) {
     return false;
   }
   opened->clear();
+  platform::PassOnAtOnce(opened->handle());
   // A device that was unplugged would report it for ever.
   QObject::connect(opened.get(), &QSerialPort::errorOccurred, opened.get(), [port = opened.get()](auto error) {
     const bool isGone = error == QSerialPort::ResourceError || error == QSerialPort::ReadError;

@@ -7,6 +7,11 @@
 
 #include "platform/port_numbers.h"
 
+#ifdef Q_OS_LINUX
+#include <linux/serial.h>
+#include <sys/ioctl.h>
+#endif
+
 namespace platform {
 
 namespace {
@@ -113,6 +118,15 @@ QString PortDevice(int number, const QStringList& descriptions) {
     }
   }
   return {};
+}
+
+void PassOnAtOnce([[maybe_unused]] int handle) {
+#ifdef Q_OS_LINUX
+  serial_struct settings{};
+  if (ioctl(handle, TIOCGSERIAL, &settings) != 0) return;
+  settings.flags |= ASYNC_LOW_LATENCY;
+  ioctl(handle, TIOCSSERIAL, &settings);
+#endif
 }
 
 }  // namespace platform

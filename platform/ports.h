@@ -31,4 +31,8 @@ std::vector<UsbAdapter> UsbAdapters();
 // order.
 QString PortDevice(int number, const QStringList& descriptions = {});
 
+// Lets a USB adapter pass on at once what it has, where it would gather bytes for 16 ms. The handle is that of an open
+// port; nothing happens on others.
+void PassOnAtOnce(int handle);
+
 }  // namespace platform
