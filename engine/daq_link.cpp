@@ -97,8 +97,7 @@ void DaqLink::FormulaOutput(const QString& formula) {
 
 void DaqLink::FormulaStep() {
   if (!parts->hasFanFormula) return;
-  const int32_t lastSample = (engine.Live().posRecord + ChannelSeries::ringSize - 1) % ChannelSeries::ringSize;
-  SendCommand(CMD_AIR_SPEED_TEST, parts->fanFormula.Compute(lastSample));
+  SendCommand(CMD_AIR_SPEED_TEST, parts->fanFormula.Compute(LastSample()));
 }
 
 // A box with pedals and knobs.
@@ -210,6 +209,10 @@ float DaqLink::BrakeOutput() const {
   }
   // A bench with a single roller lists none.
   return Unmarked(count > 0 ? sum / static_cast<float>(count) : live[CH_BRAKE1]);
+}
+
+int32_t DaqLink::LastSample() const {
+  return (engine.Live().posRecord + ChannelSeries::ringSize - 1) % ChannelSeries::ringSize;
 }
 
 float DaqLink::RollerDiameter() const {

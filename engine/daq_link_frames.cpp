@@ -8,6 +8,7 @@
 #include "engine/trace.h"
 #include "engine/unit_param_store.h"
 #include "platform/clock.h"
+#include "shared/bench.h"
 #include "shared/channel_keys.h"
 #include "shared/config_exchange.h"
 #include "shared/rec_ctrl.h"
@@ -174,13 +175,13 @@ void DaqLink::ProcessBlock(const std::vector<UnitRecord>& records) {
 }
 
 void DaqLink::ProcessReceived() {
-  const bool fine = parts->unit.model == 5 && (Whole(engine.parameters->Current(CMD_QVX_OPTIONS2)) & 1) != 0;
+  const bool fine = parts->unit.model == DEVICE_QV5 && !engine.parameters->IsLegacy();
   for (int key = CH_INT1_LO; key < static_cast<int>(received.size()); ++key) {
     if (received[key] && !IsHeldBack(key)) parts->channels.Process(key, raw[key], fine);
   }
   received.fill(false);
   ProcessMainRoller(false);
-  if (parts->unit.SendsBareRecords()) {
+  if (parts->unit.SendsBareRecords() && live[CH_ROLLER1] != 0) {  // the interval counters are more exact
     raw[CH_ROLLER_M] = raw[CH_ROLLER1];
     live[CH_ROLLER_M] = live[CH_ROLLER1];
   }

@@ -3,7 +3,6 @@
 #include "engine/engine.h"
 #include "engine/unit_param_store.h"
 #include "shared/bench.h"
-#include "shared/unit_commands.h"
 
 namespace engine {
 
@@ -71,8 +70,7 @@ int32_t DynoTest::DefaultRollersArray() const {
         return 0x11111;
     }
   } else if (header.qvx_device == DEVICE_QV1_PLUS || header.qvx_device == DEVICE_QV5) {
-    const bool twoAxles = static_cast<int>(engine.parameters->Current(CMD_QVX_OPTIONS2)) & 1;
-    if (!twoAxles) return header._awd_mode ? 0x111 : 0x1;
+    if (engine.parameters->IsLegacy()) return header._awd_mode ? 0x111 : 0x1;
     switch (drive) {
       case 0:
         return twoSensors ? 0x111 : 0x11;

@@ -119,6 +119,10 @@ float UnitParamStore::Current(int key) const {
   return IsStored(key) ? current[Index(key)] : 0;
 }
 
+bool UnitParamStore::IsLegacy() const {
+  return (Whole(Current(CMD_QVX_OPTIONS2)) & 1) == 0;
+}
+
 uint16_t UnitParamStore::ToRaw(int key, float value) {
   const UnitParam* param = FindUnitParam(key);
   if (!param) return static_cast<uint16_t>(Whole(value));

@@ -24,6 +24,7 @@ class UnitParamStore {
   static QString GetConfigName(int16_t key);
 
   float Current(int key) const;                 // the value in force, 0 when there is none
+  bool IsLegacy() const;                        // a model 5 is set to work as the units before it
   static uint16_t ToRaw(int key, float value);  // as it travels
   static float FromRaw(int key, uint16_t raw);
 

@@ -31,7 +31,7 @@ class BenchControl {
 
   Engine& engine;
   DaqLink& link;
-  float roadTarget = 0;  // engine speed that a vehicle on the road would have reached
+  float roadTarget = 0;  // roller speed that a vehicle on the road would have reached
   float stepperFeedback = 0;
 };
 

@@ -40,7 +40,7 @@ float UnitFactor(const Engine& engine, int key, float missing) {
 
 void SendLiveValues(const Engine& engine, const DaqLink& link, UnitSettings& unit, uint32_t base) {
   const float power = UnitFactor(engine, CH_POWER, 735) * 10, torque = UnitFactor(engine, CH_TORQUE, 1) * 10;
-  const auto speed = [&](int roller) {  // in m/s
+  const auto speed = [&](int roller) {  // receivers expect steps of 0.05 m/s
     return engine.Live().header.diameter[roller] * std::numbers::pi_v<float> / 30000 * 10;
   };
   const auto value = [&](int key) { return link.LiveValue(key); };

@@ -55,8 +55,7 @@ bool ChannelIntake::Process(int key, uint16_t raw, bool fine) {
   ChannelSeries* channel = engine.Live().ChannelOf(key);
   if (!channel) return false;
   float value = Scaled(*channel, raw, fine);
-  // The formula sees the last whole sample.
-  const int32_t last = (engine.Live().posRecord + ChannelSeries::ringSize - 1) % ChannelSeries::ringSize;
+  const int32_t last = link.LastSample();
   if ((key == CH_ROLLER_M || key == CH_ENGINE) && channel->formula.size() > 1) {
     value = channel->formulaEngine.Compute(last);
   }
@@ -108,10 +107,9 @@ void ChannelIntake::TakeMainRoller(float value) {
   const UnitIdentity& unit = link.Unit();
   if (link.RecCtrl(CTRL_interpolation) != 0 && unit.firmware >= 3) {
     // Rollers that stand send no more intervals: the average goes with their own values.
-    const int last = CH_ROLLER1 + 3;
-    int key = CH_ROLLER1;
-    while (key <= last && link.LiveValue(key) == 0) ++key;
-    if (key > last) link.SetLiveValue(CH_ROLLER_M, 0);
+    float sum = 0;
+    for (int i = 0; i < 4; ++i) sum += link.LiveValue(CH_ROLLER1 + i);
+    if (sum == 0) link.SetLiveValue(CH_ROLLER_M, 0);
   } else {
     if (unit.firmware == oldestFirmware) {
       const auto period = static_cast<float>(value > 65530 ? 0 : Whole(value));

@@ -132,10 +132,8 @@ void RampControl::FollowPressure() {
   lastPressure = pressure;
   const float minRate = link.RecCtrl(CTRL_RP_min_rate), maxRate = link.RecCtrl(CTRL_RP_max_rate);
   const float low = link.RecCtrl(CTRL_RP_min_pressure), high = link.RecCtrl(CTRL_RP_max_pressure);
-  float rate = minRate + std::max(maxRate - minRate, 10.f) * (pressure - low) / std::max(high - low, 0.1f);
-  if (pressure <= low) rate = minRate;
-  if (pressure >= high) rate = maxRate;
-  rate = static_cast<float>(Whole(rate));
+  const float between = minRate + std::max(maxRate - minRate, 10.f) * (pressure - low) / std::max(high - low, 0.1f);
+  const auto rate = static_cast<float>(Whole(pressure <= low ? minRate : pressure >= high ? maxRate : between));
   if (rate == lastPressureRate) return;
   lastPressureRate = rate;
   link.SendCommand(CMD_RAMP_RATE, rate);

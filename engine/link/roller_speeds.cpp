@@ -7,9 +7,9 @@
 #include "engine/daq_link.h"
 #include "engine/dyno_test.h"
 #include "engine/engine.h"
-#include "engine/link/numbers.h"
 #include "engine/link/unit_identity.h"
 #include "engine/unit_param_store.h"
+#include "shared/bench.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
 #include "shared/unit_commands.h"
@@ -22,10 +22,6 @@ namespace {
 
 constexpr float framesPerSecond = 50;
 
-bool HasSecondRoller(const Engine& engine) {
-  return Whole(engine.parameters->Current(CMD_QVX_OPTIONS2)) & 1;
-}
-
 }  // namespace
 
 void RollerSpeeds::TakeCounter(int key, uint16_t value) {
@@ -37,10 +33,14 @@ void RollerSpeeds::TakeCounter(int key, uint16_t value) {
   roller.isNew = true;
 }
 
+// Such a unit knows one roller, unless the bench has both axles linked.
+bool RollerSpeeds::HasOneRoller() const {
+  return link.Unit().model < (engine.parameters->IsLegacy() ? DEVICE_QV6 : DEVICE_QV5);
+}
+
 int RollerSpeeds::Count() const {
-  const int model = link.Unit().model;
-  if (engine.Live().header._awd_mode == 0 && model < (HasSecondRoller(engine) ? 5 : 6)) return 1;
-  return model == 5 ? 2 : 4;
+  if (engine.Live().header._awd_mode == 0 && HasOneRoller()) return 1;
+  return link.Unit().model == DEVICE_QV5 ? 2 : 4;
 }
 
 // Bit 0 stands for roller 1.
@@ -48,7 +48,7 @@ uint32_t RollerSpeeds::EnabledMask() const {
   const auto groups = static_cast<uint32_t>(engine.Live().header.rollers_array);
   uint32_t mask = 0;
   for (int i = 0; i < 4; ++i) mask |= (groups >> 4 * (i + 1) & 1) << i;
-  if (link.Unit().model < (HasSecondRoller(engine) ? 5 : 6)) mask |= 1;
+  if (HasOneRoller()) mask |= 1;
   return mask;
 }
 

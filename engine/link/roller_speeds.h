@@ -26,6 +26,7 @@ class RollerSpeeds {
     float rpm = 0, period = 0, acceleration = 0;
   };
 
+  bool HasOneRoller() const;
   int Count() const;
   uint32_t EnabledMask() const;
   float Prescaler();

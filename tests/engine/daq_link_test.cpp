@@ -76,7 +76,7 @@ TEST_F(LinkTest, ComputesRollerSpeedsFromTheIntervalCounters) {
   link.RecCtrl(CTRL_interpolation, 1);
   engine.Live().header.rollers_array = 0x1011;  // sum, rollers 1 and 3
   engine.Live().header.diameter[0] = 318.31f;   // a metre around
-  raw[CH_ROLLER_M] = 1;  // the unit's own value, not used here
+  raw[CH_ROLLER_M] = 1;                         // the unit's own value, not used here
   count(0, 20, 0.02);
   count(1, 20, 0.02);
   count(2, 40, 0.02);
@@ -98,6 +98,16 @@ TEST_F(LinkTest, ComputesRollerSpeedsFromTheIntervalCounters) {
   for (int i = 0; i < 70; ++i) link.Tick();
   FeedFrame();
   EXPECT_EQ(link.LiveValue(CH_ROLLER_M), 0);
+}
+
+// Such a unit sends the time that two pulses take, perhaps without any interval counters.
+TEST_F(LinkTest, ReadsTheRollerSpeedOfTheOldestUnits) {
+  link.RecCtrl(CTRL_qvx_device, 1);
+  link.RecCtrl(CTRL_vFW, 1);
+  link.RecCtrl(CTRL_roller_teeth, 60);
+  raw[CH_ROLLER_M] = 3686;  // 2 ms, in half counts
+  Feed(virtualbench::PlainFrame({CH_ENGINE, CH_ROLLER_M}, raw));
+  EXPECT_NEAR(link.LiveValue(CH_ROLLER_M), 1000, 1);
 }
 
 TEST_F(LinkTest, StoresEachFrameOnceAndRepeatsTheLastForADamagedOne) {
