@@ -162,7 +162,7 @@ void DaqLink::CompleteFrame(const UnitMessage& frame) {
   }
   // The test may be gone by now: its end is an event.
   if (parts->unit.HasLpc()) SendCanOutput(engine, *this, parts->settings);
-  if (std::exchange(stateChanged, false)) Q_EMIT engine.OnRecModeChanged();
+  if (std::exchange(stateChanged, false)) parts->recording.TellProgram();
   Q_EMIT engine.OnDataFrame(position);
 }
 

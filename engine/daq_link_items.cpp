@@ -245,7 +245,7 @@ void DaqLink::RecCtrl(int item, float value) {
       break;
     case CTRL_waiting:
       if (Choice(item) == WM_RECORD) qCDebug(trace) << "Record Resumed!";
-      Q_EMIT engine.OnRecModeChanged();
+      parts->recording.TellProgram();
       break;
     case CTRL_fixed_ratio:
       items[CTRL_RatioChanged] = 1;

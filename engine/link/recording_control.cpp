@@ -135,13 +135,19 @@ void RecordingControl::End(const QString& reason) {
   if (text.isEmpty()) text = reason;
 }
 
+void RecordingControl::TellProgram() {
+  ++handlers;
+  Q_EMIT engine.OnRecModeChanged();
+  --handlers;
+}
+
 bool RecordingControl::PauseStep() {
   if (link.Choice(CTRL_waiting) != WM_START_PAUSE) {
     pauseEnd.Clear();
     return false;
   }
   qCDebug(trace) << "Pause Mode!!!";
-  if (!pauseEnd.IsSet()) {
+  if (handlers > 0 || !pauseEnd.IsSet()) {  // the program may have a question to the operator first
     pauseEnd.Set(longestPause);
   } else if (pauseEnd.Passed()) {
     link.Item(CTRL_waiting) = WM_RECORD;

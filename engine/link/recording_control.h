@@ -19,7 +19,8 @@ class RecordingControl {
 
   void StartStep(float speed, float filteredSpeed);  // both on every frame, in this order
   void StopStep(float speed);
-  bool PauseStep();  // true while the program prepares the test and the unit's bytes have to wait
+  bool PauseStep();    // true while the program prepares the test and the unit's bytes have to wait
+  void TellProgram();  // the state changed
   void BeginPostCount();
   void CancelPostCount() { postFrames = 0; }
 
@@ -36,6 +37,7 @@ class RecordingControl {
   DaqLink& link;
   RampControl& ramp;
   platform::Deadline pauseEnd;
+  int handlers = 0;        // of the program that are at work on a change of state
   bool wasBelow = false;   // clearly below the start speed since the light is green
   int stopFrames = 3;      // still to meet the condition
   int belowStart = 0;      // 0 until half way to the end speed, then 1 and the frames that were below the start speed

@@ -155,6 +155,23 @@ TEST_F(RunTest, HoldsTheUnitsBytesBackWhileTheTestIsPrepared) {
   EXPECT_EQ(link.GetCommsString(), "%X");
 }
 
+// The program may have to ask the operator something before it can record.
+TEST_F(RunTest, WaitsAsLongAsTheProgramPreparesTheTest) {
+  QObject::disconnect(&engine, &Engine::OnRecModeChanged, nullptr, nullptr);
+  QObject::connect(&engine, &Engine::OnRecModeChanged, [this] {
+    if (State() != WM_START_PAUSE) return;
+    for (int i = 0; i < 5; ++i) {
+      platform::SkipAhead(6);
+      link.Tick();
+    }
+    states.push_back(State());
+  });
+  link.RecCtrl(CTRL_waiting, WM_START);
+  Frames(100, 3);
+  Frames(500, 2);
+  EXPECT_THAT(states, ElementsAre(WM_START_PAUSE));
+}
+
 TEST_F(RunTest, DerivesTheThresholdsFromTheLeadingOnes) {
   engine.Live().header.diameter[0] = 318.31f;  // a metre around: 0.06 km/h per turn and minute
   link.RecCtrl(CTRL_fixed_ratio, 4);

@@ -91,6 +91,48 @@ TEST_P(EveryModel, ExchangesParameters) {
   EXPECT_NEAR(parameters.ReadConfig(CFG_CURR_VALUE, CMD_THR1), 40, 0.2);
 }
 
+TEST_P(EveryModel, RecordsAPullByItself) {
+  OnTheBench on(Options());
+  ASSERT_TRUE(on.Connect());
+  engine::DaqLink& link = *on.engine.link;
+  const double ratio = on.bench.model.Ratio(3);
+  const auto start = static_cast<float>(2500 / ratio), end = static_cast<float>(5500 / ratio);
+  link.RecCtrl(CTRL_roller_teeth, 60);
+  link.RecCtrl(CTRL_ramp_rpm_mode, RAM_ROLLER);
+  link.RecCtrl(CTRL_auto_rol_ini, start);
+  link.RecCtrl(CTRL_auto_rol_end, end);
+  link.RecCtrl(CTRL_AutomaticStart, 1);
+  link.RecCtrl(CTRL_AutomaticStop, 1);
+  link.RecCtrl(CTRL_stopmode, SM_STOP_LOWER);
+  std::vector<int> states;
+  QObject::connect(&on.engine, &engine::Engine::OnRecModeChanged, [&] {
+    states.push_back(static_cast<int>(link.RecCtrl(CTRL_waiting)));
+    if (states.back() != WM_START_PAUSE) return;
+    on.engine.AddTest(0);
+    on.engine.AddCh(0, CH_ROLLER_M, 0);
+    on.engine.Process(0, -1);
+    on.engine.Test(0)->posRecord = 50;
+    link.RecCtrl(CTRL_datarec, 1);
+    link.RecCtrl(CTRL_waiting, WM_RECORD);
+  });
+  on.Send("R");
+  on.bench.driver.Pull();
+  for (int i = 0; i < 40 && on.Live(CH_ROLLER_M) < start * 1.2; ++i) on.Pass(0.5);
+  link.RecCtrl(CTRL_waiting, WM_START);
+  on.Pass(0.1);
+  EXPECT_EQ(link.RecCtrl(CTRL_waiting), WM_RED);
+  on.bench.driver.Pull();  // slows down first
+  on.Pass(40);
+  EXPECT_EQ(states, std::vector<int>({WM_START, WM_RED, WM_GREEN, WM_START_PAUSE, WM_RECORD, WM_COASTING, WM_END_NOW}));
+  EXPECT_EQ(link.RecCtrl(CTRL_datarec), 0);
+  ASSERT_EQ(on.engine.stored.size(), 1U);
+  const engine::DynoTest& test = *on.engine.stored[0];
+  const engine::ChannelSeries& speed = *test.ChannelOf(CH_ROLLER_M);
+  EXPECT_NEAR(speed.Raw(50), start, start * 0.02);
+  EXPECT_GT(speed.maximum, end);
+  EXPECT_NEAR(speed.Raw(test.posRecord - 1), (start + end) / 2, start * 0.02);
+}
+
 // A whole run as the program drives it: recorded from the start of the pull into the coast-down.
 void MeasuresTheTruePower(const virtualbench::Options& options, bool bothAxles) {
   OnTheBench on(options);
