@@ -23,7 +23,7 @@ class frmSemaphore : public platform::Form {
   std::array<QLabel*, 3> imgSemaphore;  // red, green, amber: one of them shows
   QLabel *lblStatus, *txtActual, *txtStartRPM, *lblStart, *lblMessage;
   QCheckBox* chkDisable;
-  platform::Timer Timer1{5000, [this] { Tick(); }};
+  platform::Timer Timer1{this, 5000, [this] { Tick(); }};
 
  private:
   void Tick();

@@ -24,7 +24,7 @@ class frmMyMsgbox : public platform::Form {
   int result = Yes;  // Cancel when it was closed without an answer
 
   std::array<QPushButton*, 5> cmdButton;
-  platform::Timer Timer1{0, [this] { GiveAnswer(Yes); }};  // answers after the time it is started with
+  platform::Timer Timer1{this, 0, [this] { GiveAnswer(Yes); }};  // answers after the time it is started with
 
  private:
   void GiveAnswer(int answer);

@@ -15,7 +15,7 @@ class frmPopup : public platform::Form {
   void KeyDown(int& key, int shift) override;
 
   QLabel* lblPopup;
-  platform::Timer tmrHide{8000, [this] { EndGrab(); }};  // runs while it can be moved
+  platform::Timer tmrHide{this, 8000, [this] { EndGrab(); }};  // runs while it can be moved
 
  protected:
   void mousePressEvent(QMouseEvent* event) override;

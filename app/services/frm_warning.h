@@ -18,7 +18,7 @@ class frmWarning : public platform::Form {
   bool show_close_option = false;  // with the box that turns the warning off for good
   bool barcode_read = false;       // the next test has got its name
 
-  platform::Timer timer0{100, [this] { ShowOrClose(); }};
+  platform::Timer timer0{this, 100, [this] { ShowOrClose(); }};
 
   void Load() override;
   void Resize() override;
@@ -33,8 +33,8 @@ class frmWarning : public platform::Form {
   void PollBarCode();
   void DoNotShowAgain();
 
-  platform::Timer Timer1{3000, [this] { close(); }};
-  platform::Timer Timer2{1000, [this] { PollBarCode(); }};
+  platform::Timer Timer1{this, 3000, [this] { close(); }};
+  platform::Timer Timer2{this, 1000, [this] { PollBarCode(); }};
   QPixmap picture;
   qsizetype lengthBefore = 0;
 };

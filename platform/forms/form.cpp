@@ -1,8 +1,8 @@
 #include "platform/forms/form.h"
 
-#include <QMenuBar>
 #include <QApplication>
 #include <QCloseEvent>
+#include <QMenuBar>
 #include <QScreen>
 #include <QWindow>
 
@@ -123,6 +123,7 @@ void Form::closeEvent(QCloseEvent* event) {
   stage = Stage::Unloaded;
   Unload();
   Q_EMIT Unloaded();
+  for (QTimer* timer : findChildren<QTimer*>(Qt::FindDirectChildrenOnly)) timer->stop();
   ForgetField(this);
   AllForms().removeOne(this);
 }

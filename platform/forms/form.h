@@ -149,10 +149,12 @@ class Loading {
 void OnValidate(QWidget* field, std::function<bool()> step);
 bool CommitField();  // runs it now for the field that has the focus; false when it refuses
 
-// Ticks from start() to stop(): Timer tmrRatio{500, [this] { ShowRatio(); }};
+// Ticks from start() to stop(), and no longer than the window that owns it is open:
+//   Timer tmrRatio{this, 500, [this] { ShowRatio(); }};
 class Timer : public QTimer {
  public:
-  Timer(int milliseconds, std::function<void()> tick) {
+  Timer(int milliseconds, std::function<void()> tick) : Timer(nullptr, milliseconds, std::move(tick)) {}
+  Timer(QObject* owner, int milliseconds, std::function<void()> tick) : QTimer(owner) {
     setInterval(milliseconds);
     callOnTimeout(this, std::move(tick));
   }

@@ -72,6 +72,7 @@ class frmSample : public Form {
   QRadioButton* optType[3];
   QCheckBox* chkClear;
   QPushButton* cmdGo;
+  Timer timer{this, 1, [this] { log << "tick"; }};
   QStringList log;
   QList<int> keys;
   bool mayClose = true;
@@ -115,6 +116,42 @@ TEST_F(Forms, AModalWindowReturnsWhenItIsClosedWhileTimersGoOn) {
   form.ShowModal();
   EXPECT_EQ(ticks, 5);
   EXPECT_EQ(form.log.last(), "unload");
+}
+
+TEST_F(Forms, NoTimerOfAClosedWindowTicks) {
+  frmSample form;
+  form.show();
+  form.timer.start();
+  EXPECT_TRUE(WaitUntil([&] { return form.log.contains("tick"); }, 5));
+  form.close();
+  form.log.clear();
+  Wait(0.02);
+  EXPECT_EQ(form.log, QStringList());
+}
+
+// A window inside another: it has its own life, and its keys do not reach the frame.
+TEST_F(Forms, AWindowMayLieInAnother) {
+  class frmFrame : public Form {
+   public:
+    frmFrame() : Form("frmFrame") {}
+    void KeyDown(int& key, int) override { seen = key; }
+    int seen = 0;
+  } frame;
+  frmSample inner;
+  inner.setParent(&frame);
+  frame.show();
+  inner.show();
+  RunEvents();
+  TwipRect(&inner, {150, 300, 9000, 6000});
+  EXPECT_EQ(inner.pos(), QPoint(10, 20));
+  inner.txtCustomer->setFocus();
+  QTest::keyClick(inner.txtCustomer, Qt::Key_F5);
+  EXPECT_EQ(inner.keys, QList<int>({116}));
+  EXPECT_EQ(frame.seen, 0);
+  EXPECT_TRUE(inner.close());
+  EXPECT_EQ(inner.log.last(), "unload");
+  EXPECT_TRUE(frame.isVisible());
+  inner.setParent(nullptr);
 }
 
 TEST_F(Forms, TheWindowSeesAKeyOnceAndBeforeItsControls) {
