@@ -78,7 +78,7 @@ void grid::DoEnterCell() {
 
   const Loading loading(form);
   grd->ShowCell(row, col);
-  txtGrd->setGeometry(CellRect());
+  txtGrd->setGeometry(CellRect().adjusted(2, 2, -1, -1));  // within the mark of the current cell
   txtGrd->setText(grd->Text());
   const int back = grd->CellBack(row, col);
   BackColour(txtGrd, back ? back : 0xFFFFFF);

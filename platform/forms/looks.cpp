@@ -1,15 +1,14 @@
+#include <QAbstractItemView>
 #include <QApplication>
+#include <QMenuBar>
 #include <QPainter>
 #include <QProxyStyle>
+#include <QStatusBar>
 #include <QStyleFactory>
 #include <QStyleOption>
+#include <QToolBar>
 
 #include "platform/forms/colours.h"
-
-#include <QAbstractItemView>
-#include <QStatusBar>
-#include <QMenuBar>
-#include <QToolBar>
 namespace platform {
 
 // The one place that says how a control looks. Colours come from the palette, so that BackColour and ForeColour hold.
@@ -167,7 +166,8 @@ class CalmStyle : public QProxyStyle {
 
   QRect subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const override {
     const QRect rect = QProxyStyle::subElementRect(element, option, widget);
-    return element == SE_LineEditContents ? rect.adjusted(3, 0, -3, 0) : rect;
+    const auto* frame = element == SE_LineEditContents ? qstyleoption_cast<const QStyleOptionFrame*>(option) : nullptr;
+    return frame && frame->lineWidth > 0 ? rect.adjusted(3, 0, -3, 0) : rect;
   }
 
   void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
