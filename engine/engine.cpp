@@ -71,7 +71,7 @@ int Engine::AddCh(int testNumber, int key, int32_t count) {
   const bool isNew = test->FindCh(key) < 0;
   const int index = test->AddCh(key, count);
   if (isNew && test != live.get()) test->CopyLiveAttributes(key);
-  RefreshAvailability();
+  if (ChannelSeries* channel = live->ChannelOf(key)) RefreshAvailability(*channel);
   return index;
 }
 
@@ -81,12 +81,13 @@ void Engine::RemoveCh(int testNumber, int channelIndex) {
 }
 
 void Engine::RefreshAvailability() {
-  for (const auto& channel : live->channels) {
-    if (channel->available >= AVAIL_HW) continue;
-    const bool isStored =
-        std::any_of(stored.begin(), stored.end(), [&](const auto& test) { return test->FindCh(channel->key) >= 0; });
-    channel->available = isStored ? AVAIL_SW : AVAIL_NONE;
-  }
+  for (const auto& channel : live->channels) RefreshAvailability(*channel);
+}
+
+void Engine::RefreshAvailability(ChannelSeries& channel) {
+  if (channel.available >= AVAIL_HW) return;
+  const bool isStored = std::ranges::any_of(stored, [&](const auto& test) { return test->FindCh(channel.key) >= 0; });
+  channel.available = isStored ? AVAIL_SW : AVAIL_NONE;
 }
 
 void Engine::Process(int testNumber, int32_t position) {

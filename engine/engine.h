@@ -10,6 +10,7 @@
 
 namespace engine {
 
+class ChannelSeries;
 class DaqLink;
 class DynoTest;
 class ElmServer;
@@ -79,6 +80,8 @@ class Engine : public QObject {
   void Warning(const QString& text);  // to be shown to the operator
 
  private:
+  void RefreshAvailability(ChannelSeries& channel);
+
   std::unique_ptr<DynoTest> live, simulation;
 };
 

@@ -316,7 +316,7 @@ bool QVView41::Save(int test, const QString& fileName, const QString& header, co
 bool QVView41::Load(const QString& fileName, const QString&, bool* complete) {
   const DynoTest::LoadResult result = core->Test(0)->Load(fileName);
   if (complete) *complete = result.complete;
-  ScaleAdjust();
+  state->scaled = nullptr;  // worked out when the chart is drawn: a whole folder may be on its way
   ++core->options.TestSelCUR;
   ReconcileComparison();
   Redraw();

@@ -167,7 +167,7 @@ bool LoadTestFile(const QString& name) {
   bool isComplete = false;
   EngineControl->Load(path, {}, &isComplete);
   EngineControl->Test(0, TD_Full_Path, StripTestExtension(path));
-  EngineControl->SelKey(CH_POWER);
+  if (EngineControl->SelKey() != CH_POWER) EngineControl->SelKey(CH_POWER);
   ResetChartZoom();
   if (Item(TD_Version) < 4) EngineControl->HPcalculate(0, HPC_ALL);
   EngineControl->HPcalculate(0, HPC_CHECK);

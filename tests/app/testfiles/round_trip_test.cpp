@@ -191,6 +191,7 @@ TEST_F(RoundTrip, OpensFilesOfOlderPrograms) {
     // Power and torque were not stored: they are calculated.
     platform::WriteFile(Path(old.name), OldFile(old.version, "0123", {speed, engineSpeed}));
     ASSERT_TRUE(LoadTestFile(Path(old.name)));
+    SelectFirstTest();
     EXPECT_EQ(Shown(), QStringList());
     EXPECT_EQ(engine.testsize(0), length);
     EXPECT_FLOAT_EQ(engine.DataMatrix(0, 200, engine.FindCh(0, CH_ROLLER_M)), 1800 * old.scale);
