@@ -140,8 +140,7 @@ void ChannelSeries::Info(int item, const QVariant& value) {
       position = WholeOf(value);
       break;
     case ch_color:
-      colour = 0;
-      if (test.IsLiveOrSimulation()) colour = colourCopy = WholeOf(value) & 0xFFFFFF;
+      colour = test.IsLiveOrSimulation() ? WholeOf(value) & 0xFFFFFF : 0;
       break;
   }
 }

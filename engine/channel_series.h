@@ -81,7 +81,7 @@ class ChannelSeries {
   float staticLossOffset = 0;                           // largest static loss that was added to this channel
   int32_t frequency = 50;
   std::vector<float> calibrationIn, calibrationOut;  // empty on channels created with a sample count
-  uint32_t colour = 0xFF0000, colourCopy = 0;
+  uint32_t colour = 0xFF0000;
   int16_t debug, record = 1;
   float alarmMaximum = 0, alarmMinimum = 0, referenceLine = 0;
   int16_t timeOffset = 0, channelType = 0, userType = 0, group = 0, interpolate = 0, recalculateAfterTest = 0;

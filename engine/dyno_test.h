@@ -140,7 +140,6 @@ class DynoTest {
 
   Engine& engine;
   TestDataT header;
-  int16_t index = 0;      // in the list of stored tests
   int32_t posRecord = 0;  // the sample that the next frame writes
   int16_t selectedChannel = 0;
   float xRatio = 1;

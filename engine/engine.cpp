@@ -46,7 +46,6 @@ void Engine::AddTest(int32_t length) {
   test->header.qvx_device = static_cast<int16_t>(link->RecCtrl(CTRL_qvx_device));
   test->header.record_accel = live->header.record_accel;
   stored.insert(stored.begin(), std::move(test));
-  for (size_t i = 0; i < stored.size(); ++i) stored[i]->index = static_cast<int16_t>(i);
   options.TestSelCUR = 0;
   qCDebug(trace, "AddTest");
   Q_EMIT RedrawNeeded();

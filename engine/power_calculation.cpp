@@ -26,10 +26,9 @@ bool SumsRollers(const DynoTest& test) {
 }
 
 void AddOutputChannels(DynoTest& test, int roller) {
-  static constexpr int mainOutputs[] = {CH_POWER, CH_TORQUE, CH_AUX_TQ};
-  const int32_t count = test.IsLiveOrSimulation() ? 0 : test.header.testsize;
+  const int32_t count = test.header.testsize;
   if (roller == 0) {
-    for (const int key : mainOutputs) test.AddWithAttributes(key, count);
+    for (const int key : {CH_POWER, CH_TORQUE, CH_AUX_TQ}) test.AddWithAttributes(key, count);
   } else {
     test.AddWithAttributes(CH_CALC_HP1 + 2 * (roller - 1), count);
     test.AddWithAttributes(CH_CALC_TQ1 + 2 * (roller - 1), count);
@@ -47,8 +46,7 @@ void StartCalculation(DynoTest& test) {
     test.calculators[i].Initialise();
     AddOutputChannels(test, i);
   }
-  if (test.FindCh(CH_ENGINE_HP) < 0)
-    test.AddWithAttributes(CH_ENGINE_HP, test.IsLiveOrSimulation() ? 0 : header.testsize, CH_CALC_RPM);
+  if (test.FindCh(CH_ENGINE_HP) < 0) test.AddWithAttributes(CH_ENGINE_HP, header.testsize, CH_CALC_RPM);
   for (RollerPowerCalc& calculator : test.calculators) {
     for (ChannelSeries* output : {calculator.powerChannel, calculator.torqueChannel}) {
       if (!output) continue;
@@ -80,7 +78,7 @@ void SumRollers(DynoTest& test, int32_t position) {
     reached = std::max(reached, calculator.outputPosition);
   }
   sum.outputPosition = reached;
-  if (sum.speedChannel) sum.speed = sum.speedChannel->Filtered(reached) * header.slip;
+  if (sum.speedChannel) sum.speed = sum.SpeedAt(reached);
   sum.WriteOutputs();
   sum.TrackMaxima();
   PublishValue(test.engine, CH_POWER, sum.power);

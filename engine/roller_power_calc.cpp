@@ -8,7 +8,6 @@
 #include "engine/daq_link.h"
 #include "engine/dyno_test.h"
 #include "engine/engine.h"
-#include "engine/link/numbers.h"
 #include "shared/bench.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
@@ -49,9 +48,7 @@ void SetPosition(ChannelSeries* channel, int32_t position) {
 }  // namespace
 
 void PublishValue(Engine& engine, int key, float value) {
-  DaqLink& link = *engine.link;
-  if (link.RecCtrl(CTRL_waiting) <= 0) return;
-  link.SetKeyValue(key, value, static_cast<uint16_t>(Whole16(value)));
+  if (engine.link->RecCtrl(CTRL_waiting) > 0) engine.link->SetKeyValue(key, value);
 }
 
 RollerPowerCalc::RollerPowerCalc(DynoTest& test, int16_t roller) : test(test), roller(roller) {
@@ -128,14 +125,18 @@ void RollerPowerCalc::Step(int32_t n) {
     outputPosition = (outputPosition % ChannelSeries::ringSize + ChannelSeries::ringSize) % ChannelSeries::ringSize;
   if (Holds(torqueChannel, outputPosition)) torque = torqueLowPass.Step(torque);
   if (Holds(speedChannel, outputPosition)) {
-    const float smoothed = speedChannel->Filtered(outputPosition);
-    speed = (smoothed != 0 ? smoothed : speedChannel->Raw(outputPosition)) * header.slip;  // 0: not smoothed yet
+    speed = SpeedAt(outputPosition);
     if (!olderAlgorithm) omega = speed * radPerSecond;
   }
   power = omega * torque;
   power = PowerFactor(power) * power;
   WriteOutputs();
   Publish();
+}
+
+float RollerPowerCalc::SpeedAt(int32_t position) const {
+  const float smoothed = speedChannel->Filtered(position);
+  return (smoothed != 0 ? smoothed : speedChannel->Raw(position)) * test.header.slip;  // 0: not smoothed yet
 }
 
 void RollerPowerCalc::ReadLoad(int32_t n) {
