@@ -199,6 +199,7 @@ void FindMaxima(DynoTest& test) {
 }
 
 void StepWhole(ChannelSeries& channel, int32_t end, bool skipFormula) {
+  if (!skipFormula) channel.CompileFormula();  // sums and extremes start anew
   for (int32_t n = 0; n < end; ++n) channel.Step(n, skipFormula);
 }
 
@@ -239,13 +240,12 @@ void DynoTest::CalculatePower(int options) {
   RollerPowerCalc& main = calculators[0];
   const int32_t end = engine.options.running && main.speedChannel ? main.speedChannel->position : header.testsize;
   if (options == HPC_ALL || options == HPC_CHECK) {
-    for (ChannelSeries* output : {main.powerChannel, main.torqueChannel})
-      for (int32_t n = header.precount; output && n < end; ++n) output->TrackExtremes(output->Filtered(n), n);
-    if (FindCh(CH_LOSSES_HP) < 0 || FindCh(CH_ENGINE_HP) < 0) AddTotals(*this, options);
     for (const auto& channel : channels) {
-      if (options == HPC_ALL) channel->CompileFormula();  // a loaded test's formulas are still texts
-      StepWhole(*channel, end, options == HPC_CHECK);
+      if (!channel->IsPower() && !channel->IsAnyTorque()) continue;
+      for (int32_t n = header.precount; n < end; ++n) channel->TrackExtremes(channel->Filtered(n), n);
     }
+    if (FindCh(CH_LOSSES_HP) < 0 || FindCh(CH_ENGINE_HP) < 0) AddTotals(*this, options);
+    for (const auto& channel : channels) StepWhole(*channel, end, options == HPC_CHECK);
   }
   if (options == HPC_CHECK) return;
   if (!header.recalculable) {

@@ -150,6 +150,27 @@ TEST(PowerCalculation, KeepsThePowerOfATestThatIsNotToBeCalculated) {
   EXPECT_EQ(test.ChannelOf(CH_CALC_BASE)->Raw(600), 600);
 }
 
+TEST(PowerCalculation, FormulasSeeTheFinishedPower) {
+  for (const int16_t filter : {0, 7}) {
+    Engine engine;
+    DynoTest& test = SyntheticRun().AddTo(engine);
+    test.header.HFfilter = filter;
+    test.header.LPfilter = test.header.add_losses_test = 0;
+    test.header.trans_corr = -10;  // the torque ends up below what the rollers measured
+    for (const auto& [key, formula] : {std::pair(128, "i C32"), {129, "C33"}}) {
+      ChannelSeries& channel = *test.channels[engine.AddCh(0, key, 0)];
+      channel.formula = formula;
+      channel.maxv = 0;
+    }
+    test.CalculatePower(HPC_ALL);
+    double sum = 0;
+    for (int i = 0; i < 300; ++i) sum += test.ChannelOf(CH_POWER)->Raw(i);
+    EXPECT_NEAR(test.ChannelOf(128)->Raw(299), sum, sum * 1e-4) << filter;
+    EXPECT_EQ(test.ChannelOf(129)->Raw(299), test.ChannelOf(CH_TORQUE)->Raw(299)) << filter;
+    EXPECT_EQ(test.ChannelOf(129)->maximum, test.ChannelOf(CH_TORQUE)->maximum) << filter;
+  }
+}
+
 TEST(PowerCalculation, ScalesPowerWithinItsLimits) {
   Engine engine;
   engine.AddTest(100);

@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include <sys/resource.h>
 
+#include <QFile>
+#include <QTemporaryDir>
 #include <csignal>
 #include <random>
 
@@ -9,9 +11,8 @@
 #include "platform/files.h"
 #include "shared/channel_keys.h"
 #include "shared/test_fields.h"
+#include "tests/engine/synthetic_run.h"
 
-#include <QFile>
-#include <QTemporaryDir>
 using namespace engine;
 using namespace shared;
 using testing::ElementsAre;
@@ -62,6 +63,23 @@ TEST_F(TestFileTest, LoadsEachBlockIntoTheChannelOfItsKey) {
   EXPECT_THAT(Samples(test, CH_POWER), ElementsAre(0, 1, 2));
   EXPECT_EQ(test.Item(TD_Full_Path), QVariant(path));
   EXPECT_EQ(test.ChannelOf(CH_ROLLER_M)->position, 3);
+}
+
+TEST_F(TestFileTest, ALoadedRunHasThePeaksThatItWasSavedWith) {
+  DynoTest& recorded = SyntheticRun().AddTo(engine);
+  recorded.CalculatePower(HPC_ALL);
+  ASSERT_TRUE(recorded.Save(path, {}));
+  DynoTest& loaded = NewTest(recorded.header.testsize, {});
+  for (const auto& channel : recorded.channels) engine.AddCh(0, channel->key, 0);
+  loaded.header.precount = recorded.header.precount;
+  loaded.header.pos_negative = recorded.header.pos_negative;
+  ASSERT_TRUE(loaded.Load(path).complete);
+  loaded.CalculatePower(HPC_CHECK);
+  for (const int key : {CH_ROLLER_M, CH_POWER, CH_TORQUE, CH_ENGINE_HP, CH_LOSSES_HP, CH_AUX_TQ}) {
+    EXPECT_GT(recorded.ChannelOf(key)->maximum, 0) << key;
+    EXPECT_EQ(loaded.ChannelOf(key)->maximum, recorded.ChannelOf(key)->maximum) << key;
+    EXPECT_EQ(loaded.ChannelOf(key)->positionOfMaximum, recorded.ChannelOf(key)->positionOfMaximum) << key;
+  }
 }
 
 TEST_F(TestFileTest, LoadsOlderLayouts) {
