@@ -50,6 +50,7 @@ struct AreasAboveConfig {
   std::function<void(bool high)> SetAnalogResolution = [](bool) {};
   std::function<void(int mask)> ApplyRelayOutputs = [](int) {};
   std::function<bool()> SequenceRunning = [] { return false; };
+  Step LinkLost = DoNothing;  // at once, whatever follows from it later
   std::function<void(float percent)> SetMotorControllerThrottle = [](float) {};
   std::function<void(int key, float value)> SendPidUnitParameter = [](int, float) {};
 

@@ -60,7 +60,7 @@ void TellUnit(char order) {
 
 bool LiveDataNeeded() {
   if (LoadedForm("frmConnecting")) return false;
-  if (Item(CTRL_waiting) >= WM_START_PAUSE || Item(CTRL_datarec) != 0 || AboveConfig.SequenceRunning()) return true;
+  if (Item(CTRL_waiting) >= WM_GAUGES || Item(CTRL_datarec) != 0 || AboveConfig.SequenceRunning()) return true;
   for (const char* window : {"frmTQpeak", "frmRoadSimul", "frmSpeedCal", "frmSequencer", "frmLoadCell", "frmRealTime",
                              "frmHubMonitor", "frmPIDMonitor", "frmRatio", "frmGauge"}) {
     if (LoadedForm(window)) return true;
@@ -253,6 +253,7 @@ static void ClearLiveValues() {
 
 void OnUnitDisconnected() {
   if (!EngineControl) return;
+  AboveConfig.LinkLost();
   if (sequenceRuns) framesWhenSilent = ConfigFrameCount;
   if (sequenceRuns || !ConnectDebounceTime.Passed()) return Miss(Disconnected);
   link = Down;
