@@ -1,5 +1,7 @@
 #include "app/runcontrol/above_run_control.h"
 
+#include "app/runcontrol/recording.h"
+#include "app/runcontrol/run_memory.h"
 #include "platform/forms/form.h"
 #include "shared/unit_commands.h"
 
@@ -7,6 +9,8 @@ namespace app {
 
 SequencerFlags SequencerState;
 RunControlNeed AboveRunControl;
+QString GaugeFrameMode;
+bool ratio_go_next = false;
 
 TestSetupWindow* OpenTestSetup() {
   return dynamic_cast<TestSetupWindow*>(platform::LoadedForm("frmTestData"));
@@ -18,6 +22,10 @@ void RunControlNeed::SendAirSpeed(float percent) {
 
 void ConnectRunControl() {
   AboveConfig.SequenceRunning = [] { return SequencerState.SequencerRunning; };
+  // What came after a gap would look like a jump of the speed.
+  AboveConfig.LinkLost = [] {
+    if (IsRecording()) EndRun("link lost");
+  };
 }
 
 }  // namespace app

@@ -61,12 +61,7 @@ struct RunControlNeed {
   std::function<void(int test)> ChangeSelCur = [](int test) { EngineControl->TestSelCUR(test); };
   std::function<bool()> DropCutTool = [] { return false; };  // false when it was not armed
 
-  // Windows of a run.
-  Step ShowGaugeFrame = DoNothing;                                        // MDIgauge, with gauges and set-up
-  std::function<void(const QString&)> GaugeFrameMode = [](auto&) {};      // MDIgauge.mode
-  Step FindHiddenControls = DoNothing;                                    // frmGauge: brings them back into sight
-  std::function<void(bool ratio_go_next)> ShowRatioWindow = [](bool) {};  // frmRatio; with true it goes on with the run
-  Step ShowRemoteMenu = DoNothing;                                        // frmRemotePopup
+  Step FindHiddenControls = DoNothing;  // of the gauges window: brings them back into sight
 
   // Sequencer and relays.
   std::function<void(int sequencer_type)> StartSequencer = [](int) {};
@@ -77,14 +72,22 @@ struct RunControlNeed {
   std::function<void(int test)> AddExternalChannelsToTest = [](int) {};
   std::function<void(float percent)> SetTestAirSpeed = SendAirSpeed;
 
+  std::function<void(int test)> AppendTestToDatabase = [](int) {};
+
   // Step and steady tests.
   Step PrepareStepTest = DoNothing, SendStepThrottle = DoNothing;
   Step StartStepTest = DoNothing, StartSteadyTest = DoNothing, EndStepTest = DoNothing;
+  std::function<void(int position)> StepTestFrame = [](int) {};  // the test that is recorded has grown
+  std::function<void(float rpm)> StepTargetChanged = [](float) {};
 
  private:
   static void SendAirSpeed(float percent);  // to the unit's own output
 };
 extern RunControlNeed AboveRunControl;
+
+// What two of their windows look up. The run opens them by name, with CallOffered.
+extern QString GaugeFrameMode;  // MDIgauge: empty before a run, "running" after it
+extern bool ratio_go_next;      // frmRatio: its Continue goes on with the run
 
 // Connects what the configuration needs of the run. Once, before the main window loads.
 void ConnectRunControl();

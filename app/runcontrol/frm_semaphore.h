@@ -5,8 +5,8 @@
 
 namespace app {
 
-// The start lights: stays above all windows while a run waits for the driver or the bench. Closing it takes the run
-// back, or ends the recording.
+// The start lights: above all windows while a run waits for the driver or the bench. Closing it takes the run back to
+// its beginning, or ends the recording.
 class frmSemaphore : public platform::Form {
  public:
   frmSemaphore();
@@ -16,17 +16,22 @@ class frmSemaphore : public platform::Form {
 
   void Load() override;
   void Resize() override;
-  bool QueryUnload() override;
   void Unload() override;
   void KeyDown(int& key, int shift) override;
 
-  std::array<QLabel*, 3> imgSemaphore;  // red, green, amber: one of them shows
+  std::array<QLabel*, 3> imgSemaphore;  // one of them shows, see Lamp
+  std::array<QLabel*, 2> lblRpm;
   QLabel *lblStatus, *txtActual, *txtStartRPM, *lblStart, *lblMessage;
+  QWidget* picRPM;
   QCheckBox* chkDisable;
+  QPushButton *cmdFixControls, *cmdCancel;
   platform::Timer Timer1{this, 5000, [this] { Tick(); }};
 
  private:
+  void Show(Lamp lamp, const QString& word);
+  void ShowPrompt(const QString& caption, const QString& prompt, float speed);
   void Tick();
+  void Disable();
   SteadyPhase steady;
 };
 

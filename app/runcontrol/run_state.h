@@ -20,7 +20,7 @@ void HandleEscape(bool fromRemote);
 
 bool IsDirectStartTestType();  // the run begins without a steady phase
 
-// A window stands open that keeps the operator's Start, and the unit's streaming, for itself.
+// A window is open that keeps the operator's Start, and the unit's streaming, for itself.
 bool ModalWindowOpen();
 
 }  // namespace app

@@ -1,0 +1,108 @@
+#include "app/runcontrol/after_run.h"
+
+#include <cmath>
+
+#include "app/runcontrol/above_run_control.h"
+#include "app/runcontrol/run_memory.h"
+#include "app/runcontrol/run_state.h"
+#include "shared/bench.h"
+#include "shared/channel_keys.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace shared;
+
+bool EndOfTestHold = false;
+
+void ApplyEndOfTestBrake() {
+  EndOfTestHold = Run.isBraked = true;
+  if (Config.decel_brake > 0) {
+    SendUnitParameter(CMD_BRAKE1, Config.decel_brake);
+    if (int(EngineControl->RecCtrl(CTRL_qvx_device)) >= DEVICE_QV5) SendUnitParameter(CMD_BRAKE2, Config.decel_brake);
+    SendUnitParameter(CMD_MODE, TM_BRAKE);
+    return;
+  }
+  // From the present speed down, without a transition.
+  SendUnitParameter(CMD_PID_TARGET, EngineControl->ChValue(CH_ROLLER_M) * Bench.GearRatio);
+  SendUnitParameter(CMD_MODE, TM_STEADY);
+  const float transition = EngineControl->RecCtrl(CTRL_ramp_transition_time);
+  EngineControl->RecCtrl(CTRL_ramp_transition_time, 0);
+  if (Config.decel_ramp == 0) Config.decel_ramp = ToInteger(-GetUnitParameter(CMD_RAMP_RATE));
+  Config.decel_ramp = std::min<int16_t>(Config.decel_ramp, -10);
+  SendUnitParameter(CMD_RAMP_RATE, Config.decel_ramp, true);
+  SendUnitParameter(CMD_MODE, TM_RAMP);
+  EngineControl->RecCtrl(CTRL_ramp_transition_time, transition);
+}
+
+static void FreeBrakes() {
+  Run.isBraked = false;
+  SendUnitParameter(CMD_BRAKE1, 0);
+  SendUnitParameter(CMD_BRAKE2, 0);
+}
+
+static void ReleaseEndOfTestBrakes() {
+  FreeBrakes();
+  if (TestSetupWindow* setup = OpenTestSetup()) setup->ReleaseBrakeSlider();
+  if (SequencerState.stop_air_speed) Run.fanStop.Set(SequencerState.time_to_stop_airspeed);
+}
+
+void DropEndOfTestHold() {
+  EndOfTestHold = false;
+  if (!Run.isBraked) return;
+  FreeBrakes();
+  SendUnitParameter(CMD_MODE, 0);
+}
+
+void RearmAfterRun() {
+  if (Config.keep_gauges_open <= 0) return;
+  TestSetupWindow* setup = OpenTestSetup();
+  if (Config.enable_direct_ratio_mode) {
+    if (setup) setup->OfferUnblock();
+    return;
+  }
+  if (setup) setup->SetEnable(true);
+  RunState(WM_GAUGES);
+}
+
+// Into the mode in which the bench rests, or in which the next test begins.
+static void RestBench() {
+  const int type = Config.TestTypeMode;
+  if ((type == TM_STEADY || type == TM_RAMP) && Config.enable_direct_ratio_mode) {
+    SendTestModeToUnit();
+  } else if (type == TM_BRAKE && Config.keep_brake_after_test > 0) {
+    SendUnitParameter(CMD_MODE, TM_BRAKE);
+    SendUnitParameter(CMD_BRAKE1, Config.manual_brake_Value);
+  } else {
+    TestSetupWindow* setup = OpenTestSetup();
+    type == TM_BRAKE&& setup ? setup->ChooseInertialTest() : ReleaseEndOfTestBrakes();
+    SendUnitParameter(CMD_MODE, 0);
+  }
+}
+
+void CheckStartRpmReached() {
+  const float speed = EngineControl->ChValue(CH_CALC_RPM), start = EngineControl->RecCtrl(CTRL_auto_rpm_ini);
+  if (EndOfTestHold && speed < start + (Config.enable_direct_ratio_mode ? 0 : 100)) {
+    EndOfTestHold = false;
+    // Without the gauges a run that is armed by now was armed by the operator.
+    if (RunState() != WM_GAUGES || Config.keep_gauges_open > 0) SetRunStateIdle();
+    RearmAfterRun();
+    RestBench();
+    Run.isBraked = false;
+    EngineControl->Refresh();
+    if (SequencerState.stop_engine) AboveRunControl.RequestRelayState(ignitionRelay, false);
+  }
+  if (!Config.enable_direct_ratio_mode || speed >= start) return;
+  TestSetupWindow* setup = OpenTestSetup();
+  if (setup && setup->OffersUnblock()) setup->SetEnable(true);
+}
+
+void CheckFanRunOn() {
+  if (!Run.fanStop.Passed()) return;
+  Run.fanStop.Clear();
+  AboveRunControl.SetTestAirSpeed(0);
+}
+
+}  // namespace app

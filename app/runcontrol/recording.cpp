@@ -1,0 +1,258 @@
+#include "app/runcontrol/recording.h"
+
+#include <QScopedValueRollback>
+#include <cmath>
+
+#include "app/channels/channels.h"
+#include "app/runcontrol/above_run_control.h"
+#include "app/runcontrol/after_run.h"
+#include "app/runcontrol/results_popup.h"
+#include "app/runcontrol/run_memory.h"
+#include "app/runcontrol/run_state.h"
+#include "app/testfiles/testfiles.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace shared;
+
+constexpr int preCount = 50;  // samples from before the start
+
+static float Control(int item) {
+  return EngineControl->RecCtrl(item);
+}
+static void Control(int item, float value) {
+  EngineControl->RecCtrl(item, value);
+}
+static QVariant Item(int item) {
+  return EngineControl->Test(0, item);
+}
+static void Item(int item, const QVariant& value) {
+  EngineControl->Test(0, item, value);
+}
+static void Comment(int text) {
+  if (MainWindow.estado) MainWindow.estado->Text("comment", LangText(text));
+}
+
+bool IsRecording() {
+  return Run.isRecording;
+}
+
+// --- Start -----------------------------------------------------------------------------------------------------------
+
+void MakeRoomForTest() {
+  if (Config.max_tests < 1) return;
+  bool saves = true;
+  for (int test = EngineControl->TestCount() - 1; test >= 0; --test) {
+    if (EngineControl->TestCount() < Config.max_tests) return;
+    // One that the operator does not want to save now ends the questions.
+    if (!Tests.Text(test, column::Mark).isEmpty() && !(saves = saves && SaveTest(test))) continue;
+    RemoveTestFromList(test);
+  }
+}
+
+void BeginRecording() {
+  if (SequencerState.SequencerRunning && SequencerState.sequencer_type < 2) return;  // it records by itself
+  CloseWindow("frmSemaphore");
+  const int type = Config.TestTypeMode;
+  if (Config.steady_inertia_on) {
+    if (Config.ActiveTestType == TM_RAMP && type == TM_INERTIAL) Config.ActiveTestType = TM_INERTIAL;
+    if (IsDirectStartTestType()) {
+      SendUnitParameter(CMD_MODE, float(type));
+      SetUnitParameter(CMD_MODE, 1);
+    }
+  }
+  if (type == TM_RAMP) SendUnitParameter(CMD_RAMP_RATE, Config.RampRate);
+  if (type == TM_RAMP || type == TM_ROAD_SIMUL || type == TM_BRAKE) SendUnitParameter(CMD_MODE, float(type));
+  if (type == TM_RAMP) BuildRampMap();
+  StartTest();
+}
+
+static void NameTest() {
+  const QString name = GetNumberedTestName();
+  AddTestToList(name);
+  FillTestIdentification();
+  EngineControl->TestSelCUR(0);
+  Item(TD_Edited, 1);
+  if (Config.TestTypeMode == TM_STEADY) AboveRunControl.StartSteadyTest();
+  if (Config.TestTypeMode == TM_STEP_TEST) AboveRunControl.StartStepTest();
+  WriteUsageLogLine(1, '#' + QString::number(Usage.tests) + " Start_test: " + name);
+
+  IncrementTestNumber();
+  TestSetupWindow* setup = OpenTestSetup();
+  if (setup && Config.keep_gauges_open > 0) setup->ShowTestName();
+  SaveSettingValue(settingsOwner, "TestData", "test_name", Config.CurrentTestHeader.test_name);
+  SaveSettingValue(settingsOwner, "TestData", "test_num", Config.CurrentTestHeader.test_num);
+  CountFinishedTest();
+}
+
+static void AddChannels() {
+  if (Item(TD_Freq0).toInt() == 0) Item(TD_Freq0, 50);
+  const int length = int(Control(CTRL_Max_Test_Length));
+  for (int channel = 0; channel < ChannelCount(); ++channel) {
+    if (EngineControl->Gch(channel, ch_available).toInt() < 1) continue;
+    const int key = EngineControl->Gch(channel, ch_key).toInt();
+    EngineControl->AddCh(0, key, length);
+    CopyChannelToTest(0, key);
+  }
+  for (int roller = 1; roller < 4; ++roller) {
+    const float inertia = Config.RollerInertia[size_t(roller)];
+    if (inertia > 0) Item(TD_Inertia1 + roller, inertia);
+  }
+  AddStaticLossesToTest(0);
+  AboveRunControl.AddExternalChannelsToTest(0);
+}
+
+static void RunUnit() {
+  if (!EngineControl->Connected()) return;
+  if (Config.OpenThrottle) SendUnitParameter(CMD_THR1, Config.fixed_thr_on_Value);
+  TellUnit('R');
+  if (ConnectionState == 3) ConnectionState = 4;
+  AboveConfig.StartRunTimer();
+}
+
+void StartTest() {
+  if (RunState() != WM_START_PAUSE) MakeRoomForTest();
+  EndOfTestHold = Run.isBraked = false;
+  Run.fanStop.Clear();
+  Control(CTRL_Pause_Data, 0);
+  AboveRunControl.HideGauges();
+  EngineControl->running(1);
+  Run.isRecording = true;
+  AboveRunControl.ShowPicRec(true);
+  if (TextValue(GetSettingValue(settingsOwner, "step_test", "step_store_results_comments", "1")) != 0) {
+    CloseWindow("frmComment");
+  }
+
+  NameTest();
+  Item(TD_PreCount, preCount);
+  Tests.Text(0, column::TimeOffset, PlainNumber(Item(TD_TimeOffset).toFloat()));
+  ResetChartZoom();
+  AddChannels();
+  EngineControl->Process(0, -1);
+  Item(TD_PosRecord, preCount);
+  AboveTestFiles.UpdateAll(HPC_NONE, 0);
+  Run.nextPress.Set(pressTime);
+  Comment(176);
+
+  RunUnit();
+  AboveRunControl.ShowGaugesRunning(true);
+  Control(CTRL_datarec, 1);
+  Control(CTRL_rec_pause, 0);
+}
+
+// --- End -------------------------------------------------------------------------------------------------------------
+
+void EndRun(const QString& reason) {
+  if (EngineControl->TestCount() > 0 && Item(TD_debug_info).toString().isEmpty()) Item(TD_debug_info, reason);
+  RunState(WM_END_NOW);
+}
+
+// A full test in a continuous run: the next one goes on where it ends.
+static bool PausesForNextTest() {
+  if (!Config.continuous_tests || !Config.keep_gauges_open || !Item(TD_End_Reached).toInt()) return false;
+  Item(TD_End_Reached, 0);
+  Control(CTRL_rec_pause, 1);
+  Item(TD_Copy_Pretime, 0);
+  return true;
+}
+
+static void ReleaseBench() {
+  AboveRunControl.ShowGaugesRunning(false);
+  CloseWindow("frmSemaphore");
+  RearmAfterRun();
+  AboveRunControl.EndStepTest();
+  if (Config.CloseThrottle) SendUnitParameter(CMD_THR1, 0);
+  if (!SequencerState.ScriptRunActive) {
+    EndOfTestHold = true;
+    if (SequencerState.sequencer_type != 1 && Config.ActiveTestType == TM_SEQUENCER) AboveRunControl.StopSequencer();
+    if (Config.Brake_end_of_test) {
+      ApplyEndOfTestBrake();
+    } else if (Control(CTRL_braked_coasting_val) > 0) {
+      SendUnitParameter(CMD_MODE, 0);
+    }
+  }
+  EngineControl->running(0);
+  AboveRunControl.UpdateButtons();
+  if (UnitConnected) SetConnectionState(2);
+  AboveRunControl.ShowPicRec(false);
+}
+
+static void MeasureTest() {
+  const int length = EngineControl->Info(0, EngineControl->FindCh(0, CH_ROLLER_M), ch_pos).toInt();
+  EngineControl->testsize(0, length);
+  Tests.Text(0, column::Length, QString::number(length));
+  Tests.Text(0, column::Duration, FormatDecimals((EngineControl->testsize(0) - preCount) / FrameRate, 2));
+  if (Control(CTRL_vFW) > 3) Tests.Text(0, column::Errors, "K:" + Item(TD_chk_errors).toString());
+
+  const bool isUnknown = Bench.GearRatio <= 0.05F;
+  if ((!isUnknown && !Config.recalculate_ratio) || int(Control(CTRL_RatioMode)) == RM_FIXED_RATIO) return;
+  const float ratio = std::round(EngineControl->GetHisto(0) * 100) / 100;
+  if (ratio == 0) return;
+  Tests.Text(0, column::Ratio, PlainNumber(ratio));
+  if (isUnknown) Bench.GearRatio = ratio;
+}
+
+static void CalculateTest() {
+  Item(TD_LPfilter, EngineControl->LPfilter());
+  if (Config.Auto_LP_Filter) SetAutoLowPassFilter(0);
+  if (Config.use_comp_table) ApplyVariableCompensation(0);
+  if (Item(TD_braked_coasting_val).toInt() > 0) {
+    const QVariant fastest = EngineControl->Info(0, EngineControl->FindCh(0, CH_ROLLER_M), ch_maxAT);
+    Item(TD_pos_negative, fastest);
+    Item(TD_pos_coasting, fastest);
+  }
+  EngineControl->HPcalculate(0, HPC_ALL);
+  ApplyTestGridValues(0);
+  if (!Config.KeepLastCoastingData) {
+    const QString losses = FormatLossesData(0);
+    Config.LastCoastingData = losses.startsWith('K') ? losses : 'K' + losses;
+  }
+  RefreshTestResults(true);
+}
+
+static void FinishTest() {
+  const QScopedValueRollback finishing(Run.isFinishing, true);
+  Comment(283);
+  AboveRunControl.ChangeSelCur(0);
+  {
+    const HoldAutomaticSaves untilNamed;
+    MeasureTest();
+    CalculateTest();
+    if (Config.check_load_cells) CheckLoadCellPolarity(0);
+    AddTestNameSuffixes(0);
+    if (IsAutoSaveOrManagedFolders()) SaveTest(0);
+  }
+  UpdateTestColours();
+  AboveRunControl.AppendTestToDatabase(0);
+  ShowResultsPopup(0);
+
+  EngineControl->TestSelCUR(0);
+  EngineControl->TestSelCUR2(1);
+  EngineControl->SelKey(CH_POWER);
+  SelectNextVisibleChannel(0);
+  if (Config.CurrentTestHeader.clear_comment) {
+    Config.CurrentTestHeader.comment.clear();
+    if (TestSetupWindow* setup = OpenTestSetup()) setup->LoadControls();
+  }
+  EngineControl->Refresh();
+}
+
+void EndTest() {
+  if (ProgramClosing) return;
+  const bool wasRecording = std::exchange(Run.isRecording, false);
+  const bool hasTest = wasRecording && EngineControl->TestCount() > 0;
+  if (!hasTest || !PausesForNextTest()) Control(CTRL_datarec, 0);
+  SetRunStateIdle();
+  if (wasRecording) ReleaseBench();
+  if (!hasTest || ProgramClosing) return;
+  FinishTest();
+  const bool isStopped = std::exchange(Run.escapePressed, false);
+  if (!isStopped && Config.continuous_tests && Config.keep_gauges_open) GoOnWithRun();
+}
+
+}  // namespace app

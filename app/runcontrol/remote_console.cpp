@@ -1,0 +1,106 @@
+#include "app/runcontrol/remote_console.h"
+
+#include <QScopedValueRollback>
+
+#include "app/runcontrol/above_run_control.h"
+#include "app/runcontrol/run_memory.h"
+#include "app/runcontrol/run_state.h"
+#include "platform/wait.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace shared;
+using platform::LoadedForm;
+
+// --- Buttons ---------------------------------------------------------------------------------------------------------
+
+// False when the window is not open.
+static bool Press(const char* name, ConsoleButton button) {
+  auto* window = dynamic_cast<ConsoleWindow*>(LoadedForm(name));
+  if (window) window->Press(button);
+  return window;
+}
+
+void RemoteButtonStart() {
+  if (Press("frmRemotePopup", ConsoleButton::Start)) return;
+  if (Press("frmRatio", ConsoleButton::Start)) return platform::RunEvents();
+  if (!ModalWindowOpen()) NextRunState(0);
+}
+
+static void StepTarget(int direction) {
+  const auto step = [direction](int key, float size, float highest) {
+    SendUnitParameter(key, std::min(GetUnitParameter(key) + float(direction) * size, highest));
+  };
+  constexpr float any = 1e9F;
+  switch (int(GetUnitParameter(CMD_MODE))) {
+    case TM_STEADY:
+      if (Config.PidRpmStep == 0) Config.PidRpmStep = 500;
+      return step(CMD_PID_TARGET, Config.PidRpmStep, any);
+    case TM_RAMP:
+      return step(CMD_RAMP_RATE, 100, any);
+    case TM_BRAKE:
+      return step(CMD_BRAKE1, 5, 100);
+    case TM_TORQUE:
+      return step(CMD_TQ_DEMAND, 10, any);
+  }
+}
+
+static void PressEscape() {
+  if (Config.left_remote_button || CloseWindow("frmRatio")) return;
+  if (RunState() == WM_RED || RunState() == WM_GREEN) {
+    CloseWindow("frmSemaphore");
+  } else if (LoadedForm("frmGauge")) {
+    if (!Config.keep_gauges_open) CloseWindow("MDIgauge");
+  } else if (!CloseWindow("frmLoadCell")) {
+    HandleEscape(true);
+  }
+}
+
+void RemoteButtonPressed(int code) {
+  static platform::Deadline next(0);
+  if (!next.Passed()) return;
+  next.Set(pressTime);
+  constexpr int minus = 0x5530, plus = 0x5510, menu = 0x5520, escape = 0x5503, menuOrMinus = 0x550C;
+  if (code == menuOrMinus) code = LoadedForm("frmRemotePopup") ? minus : menu;
+  switch (code) {
+    case minus:
+      if (!Press("frmLoadCell", ConsoleButton::Minus) && !Press("frmRemotePopup", ConsoleButton::Minus)) StepTarget(-1);
+      return;
+    case plus:
+      if (!Press("frmRemotePopup", ConsoleButton::Plus)) StepTarget(1);
+      return;
+    case menu:
+      if (!Press("frmLoadCell", ConsoleButton::Menu) && !Press("frmRemotePopup", ConsoleButton::Menu)) {
+        CallOffered("frmRemotePopup");
+      }
+      return;
+    case escape:
+      return PressEscape();
+  }
+}
+
+// --- The bench left safe ---------------------------------------------------------------------------------------------
+
+void ReleaseDynoControls() {
+  if (!EngineControl) return;
+  const QScopedValueRollback nothingLoads(MainWindowLoading(), false);  // or nothing would be sent
+  const auto pause = [] { platform::Pause(0.05); };
+  const auto release = [&](int key) {
+    SendUnitParameter(key, 0);
+    pause();
+  };
+  if (SequencerState.stop_engine) {
+    AboveRunControl.RequestRelayState(ignitionRelay, false);
+    pause();
+  }
+  release(CMD_THR1);
+  if (SequencerState.stop_air_speed) SendUnitParameter(CMD_AIR_SPEED_TEST, 0);
+  pause();
+  release(CMD_BRAKE1);
+  release(CMD_BRAKE2);
+}
+
+}  // namespace app

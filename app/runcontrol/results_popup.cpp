@@ -1,0 +1,79 @@
+#include "app/runcontrol/results_popup.h"
+
+#include "app/config/config.h"
+#include "app/services/services.h"
+#include "app/testfiles/testfiles.h"
+
+namespace app {
+
+using namespace platform;
+
+static int ticksLeft = 0;  // 0: it stays
+
+// What of the text fits into so many lines, broken wherever a line is full.
+static QString Cut(QString text, const QFont& font, int width, int lines) {
+  const QFontMetrics metrics(font);
+  QString result;
+  for (; lines > 0 && !text.isEmpty(); --lines) {
+    qsizetype length = 1;
+    while (length < text.size() && metrics.horizontalAdvance(text.left(length + 1)) < width) ++length;
+    result += text.left(length) + '\n';
+    text.remove(0, length);
+  }
+  return result;
+}
+
+// "85.3 / 6500" becomes "85.3 HP @ 6500 rpm".
+static QString Peak(QString text, const QString& unit) {
+  const QString axis = EngineControl->Xname().toLower();
+  return text.replace("/", unit + " @") + ' ' + (axis.startsWith('t') ? "s" : axis);
+}
+
+static QString Heading(int test) {
+  const QString &brand = Tests.Text(test, column::Brand), &model = Tests.Text(test, column::Model);
+  if (brand.isEmpty()) return Tests.Text(test, column::Name);
+  return model.isEmpty() ? brand : brand + ' ' + model;
+}
+
+void ShowResultsPopup(int test) {
+  if (PopupWindowPct == 0 || ProgramClosing) return;
+  auto* window = Get<frmPopup>();
+  QLabel* text = window->lblPopup;
+  for (QWidget* widget : {static_cast<QWidget*>(window), static_cast<QWidget*>(text)}) {
+    BackColour(widget, Config.popup_window_background);
+  }
+  ForeColour(text, Config.popup_window_forecolor);
+  QFont font = text->font();
+  if (!LanguageSettings.font.isEmpty()) font.setFamily(LanguageSettings.font);
+  text->setFont(font);
+
+  if (!window->isVisible()) {
+    const double screen = window->screen()->size().width() * double(twipsPerPixel);
+    const double width = std::clamp(screen * PopupWindowPct / 100, std::min(5000.0, screen), screen);
+    TwipRect(window, QRectF(TwipRect(window).topLeft(), QSizeF(width, width * 0.7)));
+  }
+  if (PopupWindowPct > 99) {
+    WindowState(window, 2);
+    text->setAlignment(Qt::AlignCenter);
+  }
+  window->show();
+  window->Resize();  // the size of the letters follows that of the window
+
+  const bool wheelOnly = Config.show_only_whp;
+  text->setText(
+      Cut(Heading(test), text->font(), window->width(), 3) +
+      Peak(Tests.Text(test, column::PeakPower), MeasurementUnits.PowerUnitText) + '\n' +
+      Peak(Tests.Text(test, wheelOnly ? column::PeakAuxTorque : column::PeakTorque), MeasurementUnits.TorqueUnitText));
+  window->raise();
+  ticksLeft = Config.popup_window_time;
+}
+
+void CloseResultsPopup() {
+  UnloadSafe(Loaded<frmPopup>());
+}
+
+void TickPopupTimer() {
+  if (ticksLeft > 0 && --ticksLeft == 0) CloseResultsPopup();
+}
+
+}  // namespace app

@@ -1,0 +1,191 @@
+#include "app/runcontrol/run_state.h"
+
+#include "app/channels/channels.h"
+#include "app/runcontrol/above_run_control.h"
+#include "app/runcontrol/after_run.h"
+#include "app/runcontrol/frm_semaphore.h"
+#include "app/runcontrol/recording.h"
+#include "app/runcontrol/results_popup.h"
+#include "app/runcontrol/run_memory.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace shared;
+using platform::LoadedForm;
+
+RunMemory Run;
+
+int RunState() {
+  return EngineControl ? int(EngineControl->RecCtrl(CTRL_waiting)) : WM_IDLE;
+}
+void RunState(int state) {
+  EngineControl->RecCtrl(CTRL_waiting, float(state));
+}
+void SetRunStateIdle() {
+  RunState(WM_IDLE);
+}
+
+bool CloseWindow(const char* name) {
+  platform::Form* window = LoadedForm(name);
+  if (window) UnloadSafe(window);
+  return window;
+}
+
+bool ModalWindowOpen() {
+  return LoadedForm("frmRatio") || LoadedForm("frmComment") || LoadedForm("frmHisto");
+}
+
+bool IsDirectStartTestType() {
+  return Config.ActiveTestType == TM_INERTIAL || Config.ActiveTestType == TM_BRAKE ||
+         Config.ActiveTestType == TM_TORQUE;
+}
+
+static bool StartsDirectly() {
+  return Config.SteadyTarget == 0 || (IsDirectStartTestType() && !Config.steady_inertia_on);
+}
+
+// --- Start -----------------------------------------------------------------------------------------------------------
+
+static bool CheckTestName() {
+  if (!Config.CurrentTestHeader.test_name.isEmpty()) return true;
+  if (TestSetupWindow* setup = OpenTestSetup()) setup->AskTestName();
+  ShowMessage("Test Name cannot be empty!", MessageIcon::Warning);
+  return false;
+}
+
+static void LeaveGauges() {
+  // Whatever may be asked is asked now: the engine does not wait long for a test that it is to record into.
+  if (!CheckTestName() || !CheckVrxBeforeStart()) return;
+  MakeRoomForTest();
+
+  const int ratioMode = int(EngineControl->RecCtrl(CTRL_RatioMode));
+  if (Config.enable_direct_ratio_mode || (StartsDirectly() && ratioMode != RM_TEST_RATIO)) {
+    if (Config.TestTypeMode != TM_SEQUENCER) return RunState(WM_START);
+    const int type = SequencerState.sequencer_type;
+    AboveRunControl.StartSequencer(type);
+    if (type == 2) RunState(WM_START_PAUSE);
+  } else if (ratioMode == RM_TEST_RATIO) {
+    if (Config.TestTypeMode == TM_STEP_TEST && Config.SteadyTarget > 0) AboveRunControl.PrepareStepTest();
+    RunState(WM_RATIO);
+  } else {
+    RunState(WM_STEADY);
+  }
+}
+
+void NextRunState(float step) {
+  CloseResultsPopup();
+  GoOnWithRun(step);
+}
+
+void GoOnWithRun(float step) {
+  if (Run.isFinishing) return;  // what is asked about the last test has to be answered first
+  if (step > 3) return CallOffered("frmRatio");
+  if (auto* wizard = dynamic_cast<ConsoleWindow*>(LoadedForm("frmLoadCell"))) {
+    return wizard->Press(ConsoleButton::Start);
+  }
+  if (TestSetupWindow* setup = OpenTestSetup()) {
+    setup->FocusStart();
+    if (Config.enable_direct_ratio_mode && LoadedForm("frmGauge") && setup->OffersUnblock()) {
+      return setup->SetEnable(true);
+    }
+  }
+  if (!Run.nextPress.Passed()) return;
+  Run.nextPress.Set(pressTime);
+  if (!UnitConnected && !std::exchange(Run.unconnectedStartAsked, true)) {
+    if (!AskYesNo(LangText(153), MessageIcon::Warning)) return;
+  }
+
+  int state = RunState();
+  if (state != WM_IDLE) DropEndOfTestHold();
+  if (OpenTestSetup()) state = std::max<int>(state, WM_GAUGES);
+  switch (state) {
+    case WM_IDLE:
+      return RunState(WM_GAUGES);
+    case WM_GAUGES:
+      return LeaveGauges();
+    case WM_RATIO:
+      return RunState(StartsDirectly() ? WM_START : WM_STEADY);
+    case WM_RECORD:
+      return RunState(WM_END_NOW);
+    case WM_START_PAUSE:  // the test is being made
+    case WM_END_NOW:      // its last samples come in
+      return;
+    default:
+      return RunState(state + 1);
+  }
+}
+
+// --- What follows from a state ---------------------------------------------------------------------------------------
+
+static void EnterGaugesState() {
+  if (Config.CloseThrottle) SendUnitParameter(CMD_THR1, 0);
+  if (MainWindow.estado) MainWindow.estado->Text("comment", LangText(154));
+  const int ratioMode = int(EngineControl->RecCtrl(CTRL_RatioMode));
+  const bool isMeasured = ratioMode == RM_USE_CLAMP || ratioMode == RM_OBDII_KLN;
+  if (isMeasured && EngineControl->RecCtrl(CTRL_enable_ratio) == 0 && Config.CurrentTestHeader.auto_update_ratio_on) {
+    SetRatioEnabled(2);
+  }
+  if (!LoadedForm("frmGauge")) {
+    GaugeFrameMode.clear();
+    CallOffered("MDIgauge");
+  }
+  if (ConnectionState > 2) SetConnectionState(2);  // the engine finds the start in what the unit measures
+
+  TestSetupWindow* setup = OpenTestSetup();
+  if (Config.keep_gauges_open && Config.enable_direct_ratio_mode && setup && setup->AreTestTypesLocked()) {
+    setup->SetEnable(true);
+    AboveConfig.UpdateQVxEnables();
+  }
+}
+
+static void LockSetup() {
+  TestSetupWindow* setup = OpenTestSetup();
+  if (setup && Config.keep_gauges_open == 1) setup->SetEnable(false);
+}
+
+static void ShowLights(int mode) {
+  platform::Get<frmSemaphore>()->ShowMessage(mode);
+}
+
+void OnRunStateChanged() {
+  if (ProgramClosing || !EngineControl) return;
+  switch (RunState()) {
+    case WM_GAUGES:
+      return EnterGaugesState();
+    case WM_RATIO:
+      LockSetup();
+      ratio_go_next = true;
+      return CallOffered("frmRatio");
+    case WM_STEADY:
+      LockSetup();
+      ShowLights(3);
+      if (Config.TestTypeMode == TM_STEP_TEST) AboveRunControl.SendStepThrottle();
+      return;
+    case WM_RED:
+    case WM_GREEN:
+      return ShowLights(2);
+    case WM_START_PAUSE:
+      BeginRecording();
+      return RunState(WM_RECORD);
+    case WM_COASTING:
+      return ShowLights(4);
+    case WM_END_NOW:
+      EndTest();
+      GaugeFrameMode = "running";
+  }
+}
+
+// --- Esc -------------------------------------------------------------------------------------------------------------
+
+void HandleEscape(bool fromRemote) {
+  if (CloseWindow("frmRemotePopup") || AboveRunControl.DropCutTool()) return;
+  Run.escapePressed = true;
+  if (IsRecording() || EngineControl->RecCtrl(CTRL_datarec) != 0) return EndRun("esc_pressed");
+  if (SequencerState.SequencerRunning) return AboveRunControl.StopSequencer();
+  if (!fromRemote && AskYesNo(LangText(146)) && MainWindow.window) MainWindow.window->close();
+}
+
+}  // namespace app

@@ -1,0 +1,97 @@
+#include "app/runcontrol/start_lights.h"
+
+#include <cmath>
+
+#include "app/config/config.h"
+#include "app/services/services.h"
+#include "shared/channel_keys.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+
+namespace app {
+
+using namespace shared;
+
+constexpr float band = 30;  // rpm of the rollers around the target
+
+static float Control(int item) {
+  return EngineControl->RecCtrl(item);
+}
+
+// Too small a ratio is none.
+static float GearRatio() {
+  return Bench.GearRatio = std::max(Bench.GearRatio, 0.05F);
+}
+
+static float Shown(float rollerRpm) {
+  switch (int(Control(CTRL_ramp_rpm_mode))) {
+    case RAM_ENGINE:
+      return rollerRpm * GearRatio();
+    case RAM_SPEED:
+      return rollerRpm * RollerSpeedFactor(Bench.RollerDiameter[0]);
+    case RAM_ROLLER:
+      return rollerRpm;
+  }
+  return 0;
+}
+
+float GetStartDisplayValue() {
+  switch (int(Control(CTRL_ramp_rpm_mode))) {
+    case RAM_ENGINE:
+      return Control(CTRL_auto_rpm_ini);
+    case RAM_SPEED:
+      return Control(CTRL_auto_speed_ini);
+    case RAM_ROLLER:
+      return Control(CTRL_auto_rol_ini);
+  }
+  return 0;
+}
+
+float GetSteadyDisplayTarget() {
+  const bool isEngineSpeed = int(Control(CTRL_ramp_rpm_mode)) == RAM_ENGINE;
+  return isEngineSpeed ? Config.SteadyTarget : Shown(Config.SteadyTarget / GearRatio());
+}
+
+float GetCoastEndDisplayValue() {
+  return Shown(Control(CTRL_coasting_rol_end));
+}
+
+// --- The steady phase ------------------------------------------------------------------------------------------------
+
+void SteadyPhase::Begin() {
+  *this = {};
+  if (EngineControl->ChValue(CH_CALC_RPM) - std::floor(GetSteadyDisplayTarget()) < 100) SendTestMode();
+}
+
+void SteadyPhase::SendTestMode() {
+  if (std::exchange(resendPending, false)) SendTestModeToUnit();
+}
+
+static float Target() {
+  switch (Config.TestTypeMode) {
+    case TM_STEADY:
+      return Control(CTRL_steady_rol_set);
+    case TM_STEP_TEST:
+      return Config.SteadyTarget / GearRatio();
+    default:
+      return Control(CTRL_auto_rol_ini);
+  }
+}
+
+SteadyPhase::Advice SteadyPhase::Step() {
+  const float difference = Control(CTRL_roller_filt) - Target();
+  if (difference > band) {
+    resendPending = true;
+    deadline.Set(Config.preload_time);
+    return {Lamp::Red, "HIGH"};
+  }
+  SendTestMode();
+  if (difference < -band || !deadline.IsSet()) {
+    deadline.Set(Config.preload_time);
+    return {Lamp::Amber, difference > 0 ? "WAIT" : "ACCEL"};
+  }
+  const int left = int(std::floor(deadline.Left()));
+  return {Lamp::Green, left > 0 ? "WAIT " + QString::number(left) : "GO", left <= 0};
+}
+
+}  // namespace app
