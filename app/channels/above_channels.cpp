@@ -2,12 +2,14 @@
 
 #include "app/channels/channels.h"
 #include "app/config/config.h"
+#include "app/services/services.h"
 
 namespace app {
 
 ChannelsNeed AboveChannels;
 
 void ConnectChannels() {
+  Above.LoadChannelSettings = LoadChannelSettings;
   AboveConfig.ApplyPowerTorqueSides = ApplyPowerTorqueSides;
   AboveConfig.ApplyPowerTorqueScaleGroups = ApplyPowerTorqueScaleGroups;
   AboveConfig.ApplyChartViewOptions = ApplyChartViewOptions;
