@@ -16,8 +16,8 @@ struct LanguageChoice {
   QString name;  // of the language file, without ".lan"
   QString font;  // empty until the first window is translated
   float fontSize = 8.25f;
-  int16_t charset = 0;  // Windows character set of the fonts; the language file may choose it
-  int16_t defaultCharset = 0;
+  int16_t charset = 0;         // Windows character set of the fonts, unless the language file names another
+  int16_t currentCharset = 0;  // the one that holds now; no setting
 };
 extern LanguageChoice LanguageSettings;
 

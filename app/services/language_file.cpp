@@ -45,9 +45,9 @@ static void NameChannel(QString line, int& lastIndex) {
 
 bool LoadLanguageFile() {
   const auto tellEngine = [] {
-    if (EngineControl) EngineControl->CharSet(LanguageSettings.charset);
+    if (EngineControl) EngineControl->CharSet(LanguageSettings.currentCharset);
   };
-  LanguageSettings.charset = LanguageSettings.defaultCharset;
+  LanguageSettings.currentCharset = LanguageSettings.charset;
   tellEngine();
   if (Above.LoadChannelSettings) Above.LoadChannelSettings();
 
@@ -71,7 +71,7 @@ bool LoadLanguageFile() {
     if (line.isEmpty()) continue;
     if (line.startsWith('#')) {
       const QString key = PopToken(line, '=').toUpper();
-      if (key == "#CHARSET") LanguageSettings.charset = ToInteger(TextValue(line));
+      if (key == "#CHARSET") LanguageSettings.currentCharset = ToInteger(TextValue(line));
       if (key == "#CHANNELS") channels = true;
     } else if (!line.contains(';')) {
       if (std::exchange(reported, true)) continue;

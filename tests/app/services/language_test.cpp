@@ -45,11 +45,11 @@ TEST_F(Language, ThePositionOfALineDecidesItsNumber) {
   EXPECT_EQ(LangText(2), "two\r\nlines; and more");
   EXPECT_EQ(LangText(3), "");
   EXPECT_EQ(LangText(4), "kept");
-  EXPECT_EQ(LanguageSettings.charset, 238);
+  EXPECT_EQ(LanguageSettings.currentCharset, 238);
   ASSERT_EQ(messages.shown.size(), 1);
   EXPECT_EQ(messages.shown[0].text, "Language File TEST.LAN' has an error at line 3\r\n\r\n'no number'");
   Load("1;Only");
-  EXPECT_EQ(LanguageSettings.charset, 0);
+  EXPECT_EQ(LanguageSettings.currentCharset, 0);
 }
 
 TEST_F(Language, EnglishStandsInForAMissingLanguage) {
