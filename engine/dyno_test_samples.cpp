@@ -66,7 +66,7 @@ void DynoTest::CopySamples(const DynoTest& source, int32_t sourcePosition) {
 void DynoTest::FindExtremes(ChannelSeries& channel) {
   channel.SetMaximum(0, 0);
   channel.minimum = channel.smallestPositive = 0;
-  for (int32_t i = std::max<int32_t>(header.precount, 1); i < channel.size; ++i) {
+  for (int32_t i = std::max<int32_t>(header.precount, 1); i < std::min(channel.size, header.testsize); ++i) {
     const float sample = channel.Raw(i);
     if (channel.minimum == 0 || (sample != 0 && sample < channel.minimum)) channel.minimum = sample;
     if (channel.smallestPositive == 0) channel.smallestPositive = sample;

@@ -25,7 +25,7 @@ struct TestFilesNeed {
 };
 extern TestFilesNeed AboveTestFiles;
 
-// Connects what the channels need of the test files. Once, before the main window loads.
+// Connects what services and channels need of the test files. Once, before the main window loads.
 void ConnectTestFiles();
 
 }  // namespace app

@@ -75,6 +75,11 @@ QString BuildTestName() {
   return next.test_name = name;
 }
 
+void NameNextTest(QString name) {
+  CleanFileName(name);
+  Config.CurrentTestHeader.test_name = name;
+}
+
 QString GetNumberedTestName() {
   const NextTest& next = Config.CurrentTestHeader;
   return next.test_name + '_' + QString::number(next.test_num).rightJustified(3, '0');

@@ -17,6 +17,7 @@ QString DefaultTestFilePath(int test);  // proposed by Save As
 
 // The name of the next test, built from vehicle and customer when the settings say so. It may hold a folder.
 QString BuildTestName();
+void NameNextTest(QString name);
 QString GetNumberedTestName();
 void IncrementTestNumber();
 

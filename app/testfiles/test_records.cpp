@@ -11,7 +11,6 @@
 #include "app/testfiles/test_list.h"
 #include "app/testfiles/test_names.h"
 #include "app/testfiles/test_processing.h"
-#include "engine/chart/colours.h"
 #include "platform/forms/form.h"
 #include "platform/text.h"
 #include "shared/bench.h"
@@ -177,7 +176,7 @@ static void ColourTest(int test) {
   for (const auto& [column, key] :
        {std::pair(column::PeakPower, CH_POWER), {column::PeakTorque, CH_TORQUE}, {column::PeakAuxTorque, CH_AUX_TQ}}) {
     const int colour = int(ChannelColour(fromOldest, key));
-    Tests.Colours(test, column, colour, engine::Brightness(uint32_t(colour)) < 128 ? white : almostBlack);
+    Tests.Colours(test, column, colour, ColourBrightness(colour) < 128 ? white : almostBlack);
   }
 }
 

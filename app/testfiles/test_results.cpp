@@ -1,5 +1,7 @@
 #include "app/testfiles/test_results.h"
 
+#include <cmath>
+
 #include "app/channels/channels.h"
 #include "app/config/config.h"
 #include "app/services/services.h"
@@ -58,7 +60,7 @@ PeakSummary GetPeakSummary(int test, int mode) {
   if (EngineControl->RecCtrl(CTRL_aux_torque_mode) == 0) EngineControl->RecCtrl(CTRL_aux_torque_mode, 3);
   if (auxTorque > 0) texts.peakAuxTorque = FormatChannelValueText(test, mode, auxTorque, x);
 
-  const auto whole = [&](int channel) { return QString::number(int64_t(info(channel, ch_max))); };
+  const auto whole = [&](int channel) { return QString::number(ToLong(std::trunc(info(channel, ch_max)))); };
   texts.maxSpeed = FormatDecimals(VehicleSpeedFactor(item(TD_Diameter1)) * info(roller, ch_max), 1);
   texts.maxRollerRpm = whole(roller);
   texts.maxEngineRpm = whole(engine) + (calculated >= 0 ? " / " + whole(calculated) : QString());

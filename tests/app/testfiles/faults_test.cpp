@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <csignal>
+#include <random>
 
 #include "recorded_tests.h"
 
@@ -117,6 +118,38 @@ TEST_F(Faults, ADamagedFileIsNeverSavedOver) {
   platform::WriteFile(Path("empty.qvx"), "");
   EXPECT_TRUE(LoadTestFile("empty.qvx"));
   EXPECT_TRUE(Tests.Is(0, TestList::Damaged));
+}
+
+TEST_F(Faults, ADamagedHeaderDoesNoHarm) {
+  AddTestToList("run1");
+  engine.testsize(0, 120);
+  for (const int key : {CH_ROLLER_M, CH_ENGINE, CH_LCELL1}) engine.AddCh(0, key, 120);
+  ASSERT_TRUE(SaveTest(0));
+  const QByteArray good = Content("run1.qvx");
+  const qsizetype header = good.indexOf('#');
+  std::minstd_rand random(1);
+  const auto pick = [&](qsizetype end) { return std::uniform_int_distribution<qsizetype>(0, end - 1)(random); };
+  const QList<QByteArray> values = {"1e30", "-99999999999", "", "nan", "|||", "\r", "\xFF\xFF", "16777216", "70000"};
+  for (int round = 0; round < 300; ++round) {
+    QByteArray bad = good;
+    for (int i = 0; i < 8; ++i) {
+      // Another value for a whole line or field, or another byte.
+      const qsizetype at = pick(header), start = bad.indexOf(round % 2 ? '=' : '|', at) + 1;
+      const qsizetype end = bad.indexOf(round % 2 ? '\r' : '|', start);
+      if (round % 3 && start > 0 && end > start && end < header) {
+        bad.replace(start, end - start, values[pick(values.size())]);
+      } else {
+        bad[at] = char(pick(256));
+      }
+    }
+    QFile::remove(Path("bad.qvx"));
+    QFile file(Path("bad.qvx"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(bad) == bad.size());
+    file.close();
+    ASSERT_TRUE(LoadTestFile("bad.qvx"));
+    RefreshTestResults(true);
+    RemoveAllTests();
+  }
 }
 
 TEST_F(Faults, TwoTestsWithOneNameAreTwoQuestions) {
