@@ -128,9 +128,9 @@ void grid::NextCell() {
       do {
         ++col;
       } while (col < last && (grd->ColWidth(col) == 0 || grd->CellFore(row, col) != 0));
-    } else if (row < grd->Rows() - 1) {
+    } else if (const int next = grd->NextRow(row, 1); next != row) {
       col = grd->FixedCols();
-      ++row;
+      row = next;
     }
     grd->Current(row, col);
     grd->Redraw(true);
@@ -141,16 +141,14 @@ void grid::NextCell() {
 void grid::Step(int rows, int cols) {
   Validate();
   OcultarCajas();
-  int row = grd->Row() + rows;
-  while (row > 0 && row < grd->Rows() && grd->RowHeight(row) == 0) row += rows;
-  if (row >= grd->Rows() && allow_add) {
+  const int row = rows ? grd->NextRow(grd->Row(), rows) : grd->Row();
+  if (rows > 0 && row == grd->Row() && allow_add) {
     AddRow();
     return;
   }
   {
     const Loading loading(form);
-    const int col = grd->Col() + cols;
-    grd->Current(row >= 1 && row < grd->Rows() ? row : grd->Row(), col >= 1 ? col : grd->Col());
+    grd->Current(row, cols ? grd->NextCol(grd->Col(), cols) : grd->Col());
   }
   DoEnterCell();
 }

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QPlainTextEdit>
 
 #include "app/services/messages.h"
 #include "app/services/numbers.h"
@@ -18,9 +19,9 @@ void SelectAllText(platform::Form* window) {
 }
 
 void LockControl(QWidget* control, bool lock) {
-  if (auto* text = qobject_cast<QLineEdit*>(control)) {
-    text->setReadOnly(lock);
-    platform::BackColour(text, lock ? 0xFFC0C0 : 0xFFFFFF);
+  if (qobject_cast<QLineEdit*>(control) || qobject_cast<QPlainTextEdit*>(control)) {
+    control->setProperty("readOnly", lock);
+    platform::BackColour(control, lock ? 0xFFC0C0 : 0xFFFFFF);
   } else {
     control->setEnabled(!lock);
   }

@@ -51,8 +51,8 @@ void SaveWindowPlacement(platform::Form* window, const QString& suffix) {
   QRectF place = platform::TwipRect(window);
   if (state == 2 && window->normalGeometry().isValid()) {  // where it goes when it is no longer maximised
     const QRect normal = window->normalGeometry();
-    place =
-        QRectF(QPointF(normal.topLeft()) * platform::twipsPerPixel, QSizeF(normal.size()) * platform::twipsPerPixel);
+    const QPoint corner = normal.topLeft() - (window->geometry().topLeft() - window->pos());  // of its frame
+    place = QRectF(QPointF(corner) * platform::twipsPerPixel, QSizeF(normal.size()) * platform::twipsPerPixel);
   }
   QStringList fields;
   for (const double value : {place.left(), place.top(), place.width(), place.height(), double(state)}) {

@@ -1,8 +1,8 @@
 #include "platform/forms/flex_grid.h"
 
-#include <QScopedValueRollback>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QtMath>
 
@@ -50,6 +50,12 @@ int FlexGrid::Axis::LastFirst(int room) const {
   return first;
 }
 
+int FlexGrid::Axis::Next(int line, int by) const {
+  int next = line + by;
+  while (next >= fixed && next < int(sizes.size()) && Length(next) == 0) next += by;
+  return next >= fixed && next < int(sizes.size()) ? next : line;
+}
+
 FlexGrid::FlexGrid(QWidget* parent) : QAbstractScrollArea(parent) {
   vertical.defaultSize = fontMetrics().height() + 5;
   setFocusPolicy(Qt::StrongFocus);
@@ -63,7 +69,7 @@ void FlexGrid::Rows(int count) {
   rows.resize(std::max(0, count));
   vertical.sizes.resize(rows.size(), -1);
   Measure();
-  if (row >= Rows()) Current(Rows() - 1, col);
+  HoldCurrent();
 }
 
 void FlexGrid::Cols(int count) {
@@ -74,7 +80,7 @@ void FlexGrid::Cols(int count) {
   horizontal.sizes.resize(cols, -1);
   alignments.resize(cols, Qt::AlignLeft);
   Measure();
-  if (col >= cols) Current(row, cols - 1);
+  HoldCurrent();
 }
 
 void FlexGrid::FixedRows(int count) {
@@ -100,7 +106,7 @@ void FlexGrid::RemoveRow(int at) {
   rows.erase(rows.begin() + at);
   vertical.sizes.erase(vertical.sizes.begin() + at);
   Measure();
-  if (row >= Rows()) Current(Rows() - 1, col);
+  HoldCurrent();
 }
 
 void FlexGrid::Clear() {
@@ -202,6 +208,12 @@ void FlexGrid::Current(int newRow, int newCol) {
   col = colSel = newCol;
   if (redraw) viewport()->update();
   Q_EMIT EnterCell();
+}
+
+void FlexGrid::HoldCurrent() {
+  if (row >= Rows() || col >= cols) Current(row, col);
+  rowSel = std::max(0, std::min(rowSel, Rows() - 1));
+  colSel = std::max(0, std::min(colSel, cols - 1));
 }
 
 void FlexGrid::Select(int newRow, int newCol, int newRowSel, int newColSel) {
@@ -398,16 +410,11 @@ int FlexGrid::EdgeAt(QPoint position) const {
   return -1;
 }
 
-static int ButtonNumber(Qt::MouseButtons buttons) {
-  return (buttons & Qt::LeftButton ? 1 : 0) + (buttons & Qt::RightButton ? 2 : 0) +
-         (buttons & Qt::MiddleButton ? 4 : 0);
-}
-
 void FlexGrid::mousePressEvent(QMouseEvent* event) {
   mouse = event->position().toPoint();
   if (event->button() == Qt::LeftButton && (dragCol = EdgeAt(mouse)) >= 0) return;
   const QPointer<FlexGrid> self = this;
-  Q_EMIT MouseDown(ButtonNumber(event->button()), ShiftBits(event->modifiers()), mouse.x() * twipsPerPixel,
+  Q_EMIT MouseDown(ButtonBits(event->button()), ShiftBits(event->modifiers()), mouse.x() * twipsPerPixel,
                    mouse.y() * twipsPerPixel);
   if (!self || event->button() != Qt::LeftButton) return;
   pressed = true;
@@ -428,7 +435,7 @@ void FlexGrid::mouseMoveEvent(QMouseEvent* event) {
   if (pressed && MouseRow() >= vertical.fixed && MouseCol() >= horizontal.fixed) {
     Select(row, col, MouseRow(), MouseCol());
   }
-  Q_EMIT MouseMoved(ButtonNumber(event->buttons()), ShiftBits(event->modifiers()), mouse.x() * twipsPerPixel,
+  Q_EMIT MouseMoved(ButtonBits(event->buttons()), ShiftBits(event->modifiers()), mouse.x() * twipsPerPixel,
                     mouse.y() * twipsPerPixel);
 }
 
@@ -439,7 +446,7 @@ void FlexGrid::mouseReleaseEvent(QMouseEvent* event) {
     return;
   }
   const QPointer<FlexGrid> self = this;
-  Q_EMIT MouseUp(ButtonNumber(event->button()), ShiftBits(event->modifiers()), mouse.x() * twipsPerPixel,
+  Q_EMIT MouseUp(ButtonBits(event->button()), ShiftBits(event->modifiers()), mouse.x() * twipsPerPixel,
                  mouse.y() * twipsPerPixel);
   if (self && std::exchange(pressed, false)) Q_EMIT Clicked();
 }
@@ -455,27 +462,22 @@ void FlexGrid::keyPressEvent(QKeyEvent* event) {
   if (!self) return;
   const bool extend = event->modifiers() & Qt::ShiftModifier, far = event->modifiers() & Qt::ControlModifier;
   int r = extend ? rowSel : row, c = extend ? colSel : col;
-  const auto step = [](const Axis& axis, int line, int by) {  // over hidden ones
-    int next = line + by;
-    while (next >= axis.fixed && next < int(axis.sizes.size()) && axis.Length(next) == 0) next += by;
-    return next >= axis.fixed && next < int(axis.sizes.size()) ? next : line;
-  };
   const int page = std::max(1, (viewport()->height() - vertical.End(vertical.fixed - 1)) / vertical.defaultSize - 1);
   const auto many = [&](int by) {
-    for (int i = 0; i < page; ++i) r = step(vertical, r, by);
+    for (int i = 0; i < page; ++i) r = NextRow(r, by);
   };
   switch (event->key()) {
     case Qt::Key_Up:
-      r = step(vertical, r, -1);
+      r = NextRow(r, -1);
       break;
     case Qt::Key_Down:
-      r = step(vertical, r, 1);
+      r = NextRow(r, 1);
       break;
     case Qt::Key_Left:
-      c = step(horizontal, c, -1);
+      c = NextCol(c, -1);
       break;
     case Qt::Key_Right:
-      c = step(horizontal, c, 1);
+      c = NextCol(c, 1);
       break;
     case Qt::Key_PageUp:
       many(-1);
@@ -484,10 +486,10 @@ void FlexGrid::keyPressEvent(QKeyEvent* event) {
       many(1);
       break;
     case Qt::Key_Home:
-      far ? r = step(vertical, vertical.fixed - 1, 1) : c = step(horizontal, horizontal.fixed - 1, 1);
+      far ? r = NextRow(vertical.fixed - 1, 1) : c = NextCol(horizontal.fixed - 1, 1);
       break;
     case Qt::Key_End:
-      far ? r = step(vertical, Rows(), -1) : c = step(horizontal, cols, -1);
+      far ? r = NextRow(Rows(), -1) : c = NextCol(cols, -1);
       break;
     default:
       event->ignore();

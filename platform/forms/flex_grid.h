@@ -55,6 +55,8 @@ class FlexGrid : public QAbstractScrollArea {
   int Col() const { return col; }
   void Col(int col) { Current(row, col); }
   void Current(int row, int col);
+  int NextRow(int row, int by) const { return vertical.Next(row, by); }  // over hidden ones; the same at the end
+  int NextCol(int col, int by) const { return horizontal.Next(col, by); }
   int RowSel() const { return rowSel; }
   int ColSel() const { return colSel; }
   void Select(int row, int col, int rowSel, int colSel);
@@ -130,6 +132,7 @@ class FlexGrid : public QAbstractScrollArea {
     int Length(int index) const { return End(index) - End(index - 1); }
     int At(int position) const;     // the line at a place in the view
     int Below(int distance) const;  // the line at a distance from the start of the table
+    int Next(int line, int by) const;
     int LastFirst(int room) const;  // as far as a view of this length can be scrolled
     mutable std::vector<int> ends;  // empty until measured
   };
@@ -137,7 +140,8 @@ class FlexGrid : public QAbstractScrollArea {
   const Cell& At(int row, int col) const;
   Cell* Change(int row, int col);
   void UpdateCell(int row, int col);
-  void Measure();  // after a size or a count changed
+  void Measure();      // after a size or a count changed
+  void HoldCurrent();  // within the table
   void Scroll(Axis& axis, int first);
   void PutScrollBars();
   void PaintCell(QPainter& painter, int row, int col, const QRect& rect) const;

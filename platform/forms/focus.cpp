@@ -93,9 +93,9 @@ class Watcher : public QObject {
       return;
     }
     refused = true;
-    QTimer::singleShot(0, control, [control] {
+    QTimer::singleShot(0, qApp, [left = QPointer(control)] {
       refused = false;
-      control->setFocus();
+      if (left) left->setFocus();
     });
   }
 
@@ -157,6 +157,11 @@ void WatchFocusAndKeys() {
 int ShiftBits(Qt::KeyboardModifiers modifiers) {
   return (modifiers & Qt::ShiftModifier ? 1 : 0) + (modifiers & Qt::ControlModifier ? 2 : 0) +
          (modifiers & Qt::AltModifier ? 4 : 0);
+}
+
+int ButtonBits(Qt::MouseButtons buttons) {
+  return (buttons & Qt::LeftButton ? 1 : 0) + (buttons & Qt::RightButton ? 2 : 0) +
+         (buttons & Qt::MiddleButton ? 4 : 0);
 }
 
 int KeyCode(const QKeyEvent& event) {

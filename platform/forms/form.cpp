@@ -80,11 +80,12 @@ void Form::EnsureLoaded() {
   const auto designSize = [this] {
     return isWindow() && layout() ? sizeHint().boundedTo(screen()->availableSize()) : size();
   };
-  QSize before = size();
-  if (!testAttribute(Qt::WA_Resized)) resize(before = designSize());
+  const bool isSized = testAttribute(Qt::WA_Resized);
+  if (!isSized) resize(designSize());
+  const QSize before = size();
   Load();
-  if (stage != Stage::Loading) return;         // it closed itself
-  if (size() == before) resize(designSize());  // translation changes fonts and captions
+  if (stage != Stage::Loading) return;                     // it closed itself
+  if (!isSized && size() == before) resize(designSize());  // translation changes fonts and captions
   stage = Stage::Loaded;
   Resize();
 }
@@ -98,6 +99,10 @@ void Form::setVisible(bool visible) {
 }
 
 void Form::ShowModal() {
+  if (modalLoop) {  // who opened it waits already
+    raise();
+    return;
+  }
   setWindowModality(Qt::ApplicationModal);
   QWidget* owner = QApplication::activeWindow();
   if (owner && owner != this) {
@@ -108,8 +113,9 @@ void Form::ShowModal() {
   if (!isVisible()) return;
   QEventLoop loop;
   modalLoop = &loop;
+  const QPointer<Form> self = this;  // closing may delete it
   loop.exec();
-  modalLoop = nullptr;
+  if (self) modalLoop = nullptr;
 }
 
 void Form::hideEvent(QHideEvent* event) {
@@ -193,14 +199,12 @@ QObjectList Form::Controls() const {
 }
 
 QRectF TwipRect(const QWidget* widget) {
-  const QRect rect = widget->isWindow() ? QRect(widget->pos(), widget->frameGeometry().size()) : widget->geometry();
-  return QRectF(QPointF(rect.topLeft()) * twipsPerPixel, QSizeF(rect.size()) * twipsPerPixel);
+  return QRectF(QPointF(widget->pos()) * twipsPerPixel, QSizeF(widget->size()) * twipsPerPixel);
 }
 
 void TwipRect(QWidget* widget, const QRectF& rect) {
-  const QSize frame = widget->isWindow() ? widget->frameGeometry().size() - widget->size() : QSize(0, 0);
   widget->move((rect.topLeft() / twipsPerPixel).toPoint());
-  widget->resize((rect.size() / twipsPerPixel).toSize() - frame);
+  widget->resize((rect.size() / twipsPerPixel).toSize());
 }
 
 int WindowState(const QWidget* window) {

@@ -160,7 +160,8 @@ class Timer : public QTimer {
   }
 };
 
-// Positions in twips, 15 to the pixel: of a control within its container, of a window with its frame on the screen.
+// Positions in twips, 15 to the pixel: of a control within its container; of a window on the screen, where its frame
+// starts, while its size is that of its content: before it is shown nobody knows how wide the frame will be.
 constexpr int twipsPerPixel = 15;
 QRectF TwipRect(const QWidget* widget);
 void TwipRect(QWidget* widget, const QRectF& rect);
@@ -171,5 +172,6 @@ void WindowState(QWidget* window, int state);
 
 int KeyCode(const QKeyEvent& event);  // the stored number of a key
 int ShiftBits(Qt::KeyboardModifiers modifiers);
+int ButtonBits(Qt::MouseButtons buttons);  // 1 left, 2 right, 4 middle
 
 }  // namespace platform

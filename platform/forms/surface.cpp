@@ -132,25 +132,20 @@ void PictureBox::resizeEvent(QResizeEvent*) {
   Q_EMIT Resized();
 }
 
-static int ButtonNumber(Qt::MouseButtons buttons) {
-  return (buttons & Qt::LeftButton ? 1 : 0) + (buttons & Qt::RightButton ? 2 : 0) +
-         (buttons & Qt::MiddleButton ? 4 : 0);
-}
-
 void PictureBox::mousePressEvent(QMouseEvent* event) {
   const QPointF at = event->position() * (unit == Unit::Twips ? 15 : 1);
-  Q_EMIT MouseDown(ButtonNumber(event->button()), ShiftBits(event->modifiers()), at.x(), at.y());
+  Q_EMIT MouseDown(ButtonBits(event->button()), ShiftBits(event->modifiers()), at.x(), at.y());
 }
 
 void PictureBox::mouseMoveEvent(QMouseEvent* event) {
   const QPointF at = event->position() * (unit == Unit::Twips ? 15 : 1);
-  Q_EMIT MouseMove(ButtonNumber(event->buttons()), ShiftBits(event->modifiers()), at.x(), at.y());
+  Q_EMIT MouseMove(ButtonBits(event->buttons()), ShiftBits(event->modifiers()), at.x(), at.y());
 }
 
 void PictureBox::mouseReleaseEvent(QMouseEvent* event) {
   const QPointF at = event->position() * (unit == Unit::Twips ? 15 : 1);
   const QPointer<PictureBox> self = this;
-  Q_EMIT MouseUp(ButtonNumber(event->button()), ShiftBits(event->modifiers()), at.x(), at.y());
+  Q_EMIT MouseUp(ButtonBits(event->button()), ShiftBits(event->modifiers()), at.x(), at.y());
   if (self && event->button() == Qt::LeftButton && rect().contains(event->position().toPoint())) Q_EMIT Clicked();
 }
 

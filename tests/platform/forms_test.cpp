@@ -111,6 +111,7 @@ TEST_F(Forms, AModalWindowReturnsWhenItIsClosedWhileTimersGoOn) {
   int ticks = 0;
   Timer timer(1, [&] {
     if (++ticks == 5) form.close();
+    if (ticks == 2) form.ShowModal();  // once more does no harm
   });
   timer.start();
   form.ShowModal();

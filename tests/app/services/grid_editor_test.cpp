@@ -86,7 +86,11 @@ TEST_F(GridEditor, KeysMoveThroughTheCellsThatCanBeEdited) {
   EXPECT_EQ(form.grd->Text(1, 1), "X");
   form.Key(Qt::Key_Return);
   EXPECT_EQ(form.Place(), "2,1");
-  form.Key(Qt::Key_Down);  // over the hidden row
+  form.Key(Qt::Key_Tab);
+  form.Key(Qt::Key_Tab);  // over the hidden row
+  EXPECT_EQ(form.Place(), "4,1");
+  form.Key(Qt::Key_Up);
+  form.Key(Qt::Key_Down);
   EXPECT_EQ(form.Place(), "4,1");
   form.Key(Qt::Key_Left);
   form.Key(Qt::Key_Down);

@@ -83,6 +83,28 @@ TEST(WindowPlacement, IsKeptWhileTheWindowIsMinimised) {
   EXPECT_EQ(Settings().Get(settingsOwner, "forms", "frmPlaced_tab"), "1");
 }
 
+TEST(WindowPlacement, NeitherGrowsNorWandersFromTimeToTime) {
+  frmPlaced form;
+  TwipRect(&form, {1200, 900, 6000, 4500});
+  form.show();
+  RunEvents();
+  ASSERT_NE(form.frameGeometry(), form.geometry());
+  for (const int state : {0, 2}) {
+    WindowState(&form, state);
+    RunEvents();
+    SaveWindowPlacement(&form, "_b");
+    EXPECT_EQ(Settings().Get(settingsOwner, "forms", "frmPlaced_b_window"),
+              "1200,900,6000,4500," + QString::number(state));
+  }
+  frmPlaced again;
+  RestoreWindowPlacement(&again, "_b");
+  again.show();
+  RunEvents();
+  WindowState(&again, 0);
+  RunEvents();
+  EXPECT_EQ(TwipRect(&again), QRectF(1200, 900, 6000, 4500));
+}
+
 TEST(WindowHelpers, FillAndSearchLists) {
   QComboBox list;
   FillComboFromList(&list, "a||b|");
@@ -102,6 +124,9 @@ TEST(WindowHelpers, LockAndEnable) {
   EXPECT_EQ(BackColour(&text), 0xFFC0C0);
   LockControl(&text, false);
   EXPECT_EQ(BackColour(&text), 0xFFFFFF);
+  QPlainTextEdit memo;
+  LockControl(&memo, true);
+  EXPECT_TRUE(memo.isReadOnly() && memo.isEnabled());
   QPushButton* button;
   QWidget* inner;
   const std::unique_ptr<QGroupBox> frame(
