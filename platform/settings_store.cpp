@@ -1,6 +1,5 @@
 #include "platform/settings_store.h"
 
-#include <QStringDecoder>
 #include <QCoreApplication>
 #include <QFile>
 #include <QLockFile>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <QStringList>
-#include <functional>
+#include <vector>
 
 namespace app {
 
@@ -10,7 +10,7 @@ struct FileQuestion {
   QString title;
   QString filter;     // "Reports (*.txt)|*.txt|All Files|*.*"
   QString name;       // the proposed file, or the folder to start in
-  QString extension;  // of a saved file whose name has none: "*.txt"
+  QString extension;  // of a saved file whose name has none of the filter, nor the chosen kind: "*.txt"
   enum { Open, OpenSeveral, Save, Folder } kind = Open;
 };
 

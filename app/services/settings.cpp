@@ -51,9 +51,10 @@ static QString PopField(QString& line) {
 
 std::vector<SettingsLine> SettingsLines(const QString& text) {
   std::vector<SettingsLine> lines;
-  // A line feed alone ends no line: some values hold them.
+  // Some values hold line feeds: they end a line only in a file without any other line end, which was written by hand.
+  const QChar lineEnd = text.contains('\r') ? '\r' : '\n';
   for (qsizetype start = 0; start < text.size();) {
-    qsizetype end = text.indexOf('\r', start);
+    qsizetype end = text.indexOf(lineEnd, start);
     if (end < 0) end = text.size();
     QString value = text.mid(start, end - start).remove('\t');
     start = end + (text.mid(end, 2) == "\r\n" ? 2 : 1);

@@ -1,10 +1,6 @@
 #pragma once
 
 #include <QString>
-#include <QStringList>
-#include <functional>
-
-class QWidget;
 
 namespace app {
 

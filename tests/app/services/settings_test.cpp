@@ -67,6 +67,12 @@ TEST_F(SettingsFile, TellsOfLinesThatAreThereTwice) {
   EXPECT_EQ(messages.shown[0].text.count("\r\n"), 3);
 }
 
+TEST_F(SettingsFile, TakesFilesWrittenByHandOnThisSystem) {
+  platform::WriteFile(path, "qv1_41|main|unit_hp|1\nqv1_41|steps|list|1000|\n");
+  OpenSettingsFile(path, 0);
+  EXPECT_EQ(Read("main", "unit_hp") + Read("steps", "list"), "11000|");
+}
+
 TEST_F(SettingsFile, AFailureIsShownAndLosesNothing) {
   OpenSettingsFile(folder.path() + "/missing.cfg", 0);
   EXPECT_EQ(messages.shown.size(), 1u);

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "app/services/file_dialogs.h"
+
 using namespace app;
 
 namespace {
@@ -19,6 +21,17 @@ TEST(Utilities, PortsAsText) {
                                                        {"4106", "FTDI (0xA)"}};
   for (const auto& [port, text] : cases) EXPECT_EQ(PortNumberToText(QString(port)), text);
   EXPECT_EQ(PortNumberToText(4097), "FTDI (0x1)");
+}
+
+TEST(Utilities, ASavedFileHasAnEndingOfItsKind) {
+  const std::pair<const char*, const char*> cases[] = {{"/tests/Golf 1.6", "/tests/Golf 1.6.qvx"},
+                                                       {"/tests.old/Golf", "/tests.old/Golf.qvx"},
+                                                       {"/tests/a.QVX", "/tests/a.QVX"},
+                                                       {"/tests/a.qv1", "/tests/a.qv1"}};
+  for (const auto& [typed, saved] : cases) {
+    const FileAnswers answers({typed});
+    EXPECT_EQ(AskSaveFile("Save", "Tests (*.qvx;*.qv1)|*.qvx;*.qv1|All Files|*.*", {}, "*.qvx"), saved);
+  }
 }
 
 }  // namespace
