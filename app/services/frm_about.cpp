@@ -27,7 +27,7 @@ void frmAbout::Load() {
   Picture1->Picture(Icon("pictures/logo").pixmap(QSize(345, 80), devicePixelRatioF()));
   LoadBrandLogo(*Picture1);
   Frame1->setTitle(QFileInfo(QCoreApplication::applicationFilePath()).completeBaseName() + " Ver " + VersionString());
-  lblVERSION->setText("VERSION 4.1.85");
+  lblVERSION->setText("VERSION " + ProgramVersion);
   lblDistributor[1]->setText(Settings().Get("qv1", "main", "distribuidor"));
   for (QLabel* label : lblDistributor) label->setVisible(!lblDistributor[1]->text().isEmpty());
 }

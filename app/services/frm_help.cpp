@@ -13,7 +13,7 @@ frmHelp::frmHelp() : Form("frmHelp", "Help", {}, Border::Fixed) {
       Many(8,
            [this](int i) {
              return picHelp[i] =
-                        Image(At("picHelp", i + 1), "pictures/help" + QString::number(i + 1), 360, 225, Hidden);
+                        Image(At("picHelp", i + 1), "pictures/help" + QString::number(i + 1), 420, 262, Hidden);
            }),
       lblHelp = Label("lblHelp", "Explanation", Wrapped, Width{420}),
       Gap(4),

@@ -38,6 +38,8 @@ void frmWarning::ShowWarning(const QString& text) {
   chkDoNotShow->setVisible(show_close_option);
   lblWarning->show();
   lblWarning->setText(QString(text).remove('\r'));
+  picture = {};
+  Resize();
   BackColour(this, red);
   Timer1.start(10000);
   show();

@@ -9,6 +9,7 @@
 #include <QToolBar>
 
 #include "platform/forms/colours.h"
+
 namespace platform {
 
 // The one place that says how a control looks. Colours come from the palette, so that BackColour and ForeColour hold.
@@ -54,6 +55,21 @@ class CalmStyle : public QProxyStyle {
     if (hint == SH_ToolTip_WakeUpDelay) return 500;
     if (hint == SH_EtchDisabledText || hint == SH_DitherDisabledText) return 0;
     return QProxyStyle::styleHint(hint, option, widget, more);
+  }
+
+  QIcon standardIcon(StandardPixmap icon, const QStyleOption* option, const QWidget* widget) const override {
+    switch (icon) {
+      case SP_MessageBoxInformation:
+        return Icon("info");
+      case SP_MessageBoxWarning:
+        return Icon("warning");
+      case SP_MessageBoxCritical:
+        return Icon("error");
+      case SP_MessageBoxQuestion:
+        return Icon("question");
+      default:
+        return QProxyStyle::standardIcon(icon, option, widget);
+    }
   }
 
   QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& content,

@@ -158,6 +158,8 @@ TEST_F(Windows, APictureFillsTheScreen) {
   EXPECT_EQ(form.grab().toImage().pixelColor(form.width() / 2, form.height() / 2), QColor(Qt::blue));
   SavePicture(form, "warning_picture");
   EXPECT_TRUE(messages.shown.empty());
+  form.ShowWarning("STOP");  // nothing stays behind its text
+  EXPECT_EQ(form.grab().toImage().pixelColor(20, form.height() / 2), QColor(Qt::red));
   form.ShowImage("none.png");
   EXPECT_EQ(messages.shown.size(), 1);
   EXPECT_TRUE(form.isVisible());
