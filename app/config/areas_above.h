@@ -17,6 +17,7 @@ struct AreasAboveConfig {
   using Step = std::function<void()>;
 
   // Main window.
+  Step ChooseLanguage = DoNothing;        // LanguageSettings.name, at the first start
   Step FollowConfiguration = DoNothing;   // menus, toolbar, panels and port list take what Config and the engine say
   Step LoadDefaultColWidths = DoNothing;  // of the test list, unless some are stored
   Step updateMyGaugesStyle = DoNothing;   // the gauges of its panel look as the settings say

@@ -8,7 +8,8 @@
 // The settings of the program, each under its own name. LoadAllSettings fills them, SaveAllSettings stores them; until
 // the first load they are 0 or empty. Flags are 0 or 1. Colours are 0x00BBGGRR.
 //
-// Some live with the services, which use them too: Bench (gear ratio, rollers, units of measurement) and TestFolder.
+// Some live with the services, which use them too: Bench (gear ratio, rollers, units of measurement), TestFolder,
+// DefaultFolder, LanguageSettings, PopupWindowPct, DoNotShowRollersBlocked and allow_resize_controls.
 namespace app {
 
 // Vehicle, customer and weather of the next test.
@@ -48,7 +49,7 @@ struct ConfigValues {
   QString LossesFormula;
 
   // --- Tests and their files ----------------------------------------------------------------------------------------
-  QString save_path, default_folder;  // end with "/"
+  QString save_path;  // ends with "/"
   int16_t autosave = 0, backup_files = 0, ManageFolders = 0;
   int16_t latest_folder = 0;  // tests are saved where the last one was opened
   int16_t max_tests = 0;      // kept loaded; below 1 there is no limit
@@ -75,7 +76,7 @@ struct ConfigValues {
   int16_t recalculate_ratio = 0, enable_direct_ratio_mode = 0, enable_auto_rpm_assign = 0, RemapRPMChannels = 0;
   int16_t enable_inverted_tests = 0, mark_steady_inertia_as_ramp = 0, steady_show_comments = 0;
   int16_t UseSteadyTimer = 0, SteadyTimerValue = 0;
-  int16_t check_load_cells = 0, check_CAN_brakes = 0, do_not_show_rollers_blocked = 0;
+  int16_t check_load_cells = 0, check_CAN_brakes = 0;
   int16_t post_count = 0, preload_time = 0, fixed_load_n = 0;
   int16_t record_all_cells = 0, record_weather = 0, WS_alarm = 0;
   int16_t Calculated = 0;  // calculated channels are in use
@@ -147,10 +148,7 @@ struct ConfigValues {
   int16_t show_peak_dots = 0;
 
   // --- Texts and windows --------------------------------------------------------------------------------------------
-  QString language, font;
-  float font_size = 0;  // points
-  int16_t charset = 0, allow_resize_controls = 0;
-  int16_t popup_window_pct = 0, popup_window_time = 0;  // results after a run: 0 percent is off; seconds
+  int16_t popup_window_time = 0;  // of the results after a run, in ticks of 0.5 s
   int32_t popup_window_background = 0, popup_window_forecolor = 0;
   int16_t results_font_size = 0;
   QString ConfigurationPassword;  // protected, see password.h; empty when none is set

@@ -28,9 +28,9 @@ namespace app {
 int ConnectionState = 0;
 Deadline StopResendTime(0), ConnectDebounceTime(0);
 bool UnitConnected = false, KeepUnitRunning = false;
-QString UnitVersionText, UnitPidTypeText, UnitAwdText, UnitMacText;
+QString UnitVersionText, UnitPidTypeText, UnitAwdText, UnitMacText, BrakeTableReply;
 bool FourHubUnit = false, StepperHomed = false;
-int ConsoleRelayMode = 0;
+int ConsoleRelayMode = 0, UnitOvType = 0;
 bool ChannelListReceived = false;
 QByteArray ChannelListText;
 Deadline ChannelListDeadline;

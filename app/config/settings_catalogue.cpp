@@ -126,7 +126,7 @@ static Rows OtherEnables() {
           {"Sequencer", "0", c.Sequencer},
           {"Average", "1", c.Average},
           {"show_hidden_controls_message", "1", c.show_hidden_controls_message},
-          {"do_not_show_rollers_blocked", "0", c.do_not_show_rollers_blocked},
+          {"do_not_show_rollers_blocked", "0", DoNotShowRollersBlocked},
           {"ConfigurationPassword", "", c.ConfigurationPassword, OnlyHere},
           {"PasswordLevel", "2", c.UserLevel, OnlyHere},
           {"ManageFolders", "0", c.ManageFolders},
@@ -319,10 +319,10 @@ static Rows CorrectionSettings() {
 }
 
 static Rows DisplaySettings() {
-  return {{"font", "", c.font},
-          {"font_size", "8.25", c.font_size},
-          {"charset", "0", c.charset},
-          {"allow_resize_controls", "0", c.allow_resize_controls},
+  return {{"font", "", LanguageSettings.font},
+          {"font_size", "8.25", LanguageSettings.fontSize},
+          {"charset", "0", LanguageSettings.charset},
+          {"allow_resize_controls", "0", allow_resize_controls},
           {"add_losses", "0", Property(&QVView41::AddLosses, &QVView41::AddLosses)},
           {"hide_negative", "0", Flag(Property(&QVView41::HideNegative, &QVView41::HideNegative))},
           {"unit_temp", "0", Bench.unit_temp},
@@ -375,7 +375,7 @@ const std::vector<SettingsBlock>& SettingsCatalogue() {
   static const std::vector<SettingsBlock> blocks = {
       {"main", {{"number_dynos", "1", c.DynoCount}, {"path", "", Folder(TestFolder)}}, {}},
       {"main",
-       {{"default_folder", "", Folder(c.default_folder)}, {"save_path", "", Folder(c.save_path)}},
+       {{"default_folder", "", Folder(DefaultFolder)}, {"save_path", "", Folder(c.save_path)}},
        CreateDefaultFolders},
       {"main", {{"firmware_ver", "", Item(CTRL_vFW)}, {"operators_email", "", c.operators_email}}, {}},
       {"main", WrittenMainSettings(), {}},
@@ -439,7 +439,7 @@ const std::vector<SettingsBlock>& SettingsCatalogue() {
         {"max_Value", "1.00", LiveTest(TD_Slip_max_value)}},
        {}},
       {"popup",
-       {{"popup_window_pct", "30", c.popup_window_pct},
+       {{"popup_window_pct", "30", PopupWindowPct},
         {"popup_window_time", "10", c.popup_window_time},
         {"popup_window_background", "0x000000", Colour(c.popup_window_background)},
         {"popup_window_forecolor", "0x00FF00", Colour(c.popup_window_forecolor)}},
@@ -449,9 +449,10 @@ const std::vector<SettingsBlock>& SettingsCatalogue() {
         {"losses", "0", c.losses},
         {"cell", "1", Flag(Property(&QVView41::AddLoadCell, &QVView41::AddLoadCell))},
         {"slip", "1.01", c.slip, AlwaysDefault},
-        {"language", "", c.language}},
+        {"language", "", LanguageSettings.name}},
        [] {
-         if (c.language.isEmpty()) c.language = "English";
+         if (LanguageSettings.name.isEmpty()) AboveConfig.ChooseLanguage();
+         if (LanguageSettings.name.isEmpty()) LanguageSettings.name = "English";
        }},
       {"menu", DisplaySettings(), {}},
       {"main",

@@ -160,11 +160,11 @@ void SaveAllSettings() {
 }
 
 void CreateDefaultFolders() {
-  if (Config.default_folder.isEmpty()) Config.default_folder = platform::HomeFolder() + "DynoTests/";
+  if (DefaultFolder.isEmpty()) DefaultFolder = platform::HomeFolder() + "DynoTests/";
   for (QString* folder : {&TestFolder, &Config.save_path}) {
-    if (folder->isEmpty()) *folder = Config.default_folder;
+    if (folder->isEmpty()) *folder = DefaultFolder;
   }
-  QDir().mkdir(Config.default_folder);
+  QDir().mkdir(DefaultFolder);
 }
 
 void UpdatePowerUnitButton() {

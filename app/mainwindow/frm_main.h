@@ -5,6 +5,7 @@
 #include "app/config/config.h"
 #include "app/mainwindow/bench_lamp.h"
 #include "app/mainwindow/main_layout.h"
+#include "app/mainwindow/supervisor.h"
 #include "engine/qview41.h"
 #include "gauge/dialix41.h"
 #include "platform/forms/controls.h"
@@ -22,6 +23,8 @@ class frmMain : public platform::Form, public UnitWindow {
   void Activate() override;
   bool QueryUnload() override;
   void Unload() override;
+  void UpdateSettings(int& key, float& value) override;
+  Supervisor supervisor;
 
   // --- Layout (frm_main.cpp) ----------------------------------------------------------------------------------------
   void Resize() override;
@@ -57,12 +60,15 @@ class frmMain : public platform::Form, public UnitWindow {
   platform::StatusBar* estado = platform::Status("estado");
 
  private:
+  void RestoreBars();
+  void SaveMainWindowSplitters() const;
   void BuildMenus();
   void BuildGauges();
   QWidget* NewBar(const char* name, Qt::Orientation orientation);
 
   MainPanels panels;
   bool chartOnly = false;
+  bool wasActivated = false;
 };
 
 }  // namespace app

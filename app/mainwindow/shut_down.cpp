@@ -1,11 +1,80 @@
+// How the program ends: the bench is made safe, every link closed, all settings are saved, and tests that have changed
+// asked about.
+#include <QApplication>
+
+#include "app/channels/channels.h"
+#include "app/mainwindow/devices.h"
 #include "app/mainwindow/frm_main.h"
+#include "app/mainwindow/save_question.h"
+#include "app/runcontrol/runcontrol.h"
+#include "app/services/services.h"
+#include "app/testfiles/testfiles.h"
 
 namespace app {
 
-bool frmMain::QueryUnload() {
-  return true;
+using platform::LoadedForm;
+
+// As the operator would end it, so that what was recorded becomes a whole test.
+static void EndRun() {
+  // The first Esc may only close the menu of the remote console, or drop a tool.
+  for (int press = 0; press < 3 && IsRecording(); ++press) HandleEscape(true);
 }
 
-void frmMain::Unload() {}
+static void CloseWindows(std::initializer_list<const char*> names) {
+  for (const char* name : names) {
+    if (platform::Form* window = LoadedForm(name)) Quietly([window] { window->close(); });
+  }
+}
+
+void frmMain::SaveMainWindowSplitters() const {
+  const auto save = [](const QString& key, double value) {
+    SaveSettingValue(settingsOwner, "frmMain", key, ToLong(value));
+  };
+  save("bar", panels.horizontalBarTop);
+  save("bar2", panels.verticalBarLeft);
+  const auto* grdResult = Find<platform::FlexGrid>("grdResult");
+  for (int i = 0; grdResult && i < grdResult->Cols(); ++i)
+    save("col_max_" + QString::number(i), grdResult->ColWidth(i));
+}
+
+// The bench stays safe; the unit comes back by itself.
+static void WorkOn(Supervisor& supervisor) {
+  ProgramClosing = false;
+  OnUnitDisconnected();
+  OpenDevices();
+  supervisor.tmrRun.start();
+}
+
+bool frmMain::QueryUnload() {
+  EndRun();
+  setCursor(Qt::WaitCursor);
+  ProgramClosing = true;
+  cargando = false;  // while it is set no command leaves
+  ReleaseDynoControls();
+  CallAll({"UnbindObdiiChannels"});
+  EngineControl->PortClose();
+  CallAll({"CloseObdii", "CloseExternalDevices"});
+  if (LoadedForm("frmGauge")) CloseWindows({"MDIgauge"});
+  CloseWindows({"frmPIDMonitor", "frmSequencer", "frmPopup", "frmCorrections", "frmTestProperties", "frmTools",
+                "frmConfiguration"});
+
+  supervisor.tmrRun.stop();
+  CallAll({"ClearRelayTimers", "CloseWeatherStations"});
+  SaveWindowPlacement(this);
+  SaveMainWindowSplitters();
+  SaveAllSettings();
+  SaveChangedChannels(this);
+  unsetCursor();
+  if (AskSaveChangedTests(-1) != frmMyMsgbox::Cancel) return true;
+  WorkOn(supervisor);
+  return false;
+}
+
+void frmMain::Unload() {
+  CloseUsageLog();
+  for (platform::Form* window : platform::Forms()) {
+    if (window != this) Quietly([window] { window->close(); });
+  }
+}
 
 }  // namespace app

@@ -1,20 +1,95 @@
+// How the program starts: the main window's load step brings everything up, in one order.
+#include <QTimer>
+
 #include "app/channels/channels.h"
+#include "app/mainwindow/devices.h"
+#include "app/mainwindow/engine_events.h"
 #include "app/mainwindow/frm_main.h"
+#include "app/mainwindow/main_status.h"
+#include "app/mainwindow/program_parts.h"
+#include "app/mainwindow/unit_ports.h"
+#include "app/runcontrol/runcontrol.h"
 #include "app/services/services.h"
+#include "app/testfiles/testfiles.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+
+using namespace shared;
 
 namespace app {
 
-void frmMain::Load() {
-  if (ProgramClosing) return;
-  EngineControl = oGraphs;
-  cargando = true;
-  ConnectChannels();
-  StartConfiguration();
-  FillDynoProfileCombo(cmbProfiles);
-  LoadDynoProfile();
-  cargando = false;
+// What a new installation works with until the configuration, the bench profile and the unit say otherwise.
+static void SetFirstValues() {
+  FrameRate = 50;
+  UnitClockFrequency = 921600;
+  EngineControl->RollerFilter(1);
+  EngineControl->AddLoadCell(0);
+  EngineControl->RecCtrl(CTRL_Max_Test_Length, float(FrameRate * 100));
+  Config.RollerInertia = {4.7f};
+  Config.AvailableChannelKeys = "0";
 }
 
-void frmMain::Activate() {}
+void OpenDevices() {
+  CallAll({"ReadWeatherStations", "InitObdii", "OpenExternalDevices", "InitKln", "OpenPidUnit"});
+}
+
+void CallAll(std::initializer_list<const char*> names) {
+  for (const char* name : names) Quietly([name] { CallOffered(name); });
+}
+
+void frmMain::RestoreBars() {
+  const auto stored = [](const char* key) { return TextValue(GetSettingValue(settingsOwner, "frmMain", key, {})); };
+  if (const double top = stored("bar"); top > 900) panels.horizontalBarTop = top;
+  if (const double left = stored("bar2"); left > 1000) panels.verticalBarLeft = left;
+  LayoutMainWindow();
+}
+
+void frmMain::Load() {
+  if (ProgramClosing) return;
+  CheckSingleInstance();  // before the unit hears of a second program
+  EngineControl = oGraphs;
+  ConnectProgramParts(this);
+  new EngineEvents(oGraphs);
+
+  const std::function<void()> steps[] = {
+      OpenUsageLog,
+      SetFirstValues,
+      RegisterFileTypes,
+      LoadInertiaTable,
+      LoadVehicles,
+      StartConfiguration,
+      [this] {
+        const platform::Loading loading(this);
+        FillDynoProfileCombo(cmbProfiles);
+      },
+      [] { LoadDynoProfile(); },
+      LoadLanguage,
+      UpdateRollerColumns,
+      [this] { TranslateForm(this); },
+      ApplyUnits,
+      [] { LoadMainWindowGauges(); },
+      [] { AboveConfig.LoadRelaySettings(); },
+      OpenDevices,
+      OnUnitDisconnected,
+      [] { SetTestFolder(TestFolder); },
+      [this] { RestoreWindowPlacement(this); },
+      [this] { RestoreBars(); },
+      [] { AboveChannels.BindObdiiChannels(); },
+      UpdateAverageHPButton,
+      [] { EngineControl->Process(-1, -1); },
+      ApplyPowerTorqueSides,
+      [] { EngineControl->Test(-1, TD_PostCount, 0); },
+      // A unit that does not answer is looked for later.
+      [] { OpenMainCom(Config.MainPort, true); },
+  };
+  // One that fails does not keep the others from bringing the program up.
+  for (const auto& step : steps) Quietly(step);
+}
+
+void frmMain::Activate() {
+  if (std::exchange(wasActivated, true)) return;
+  if (Config.keep_gauges_open) CallOffered("MDIgauge");
+  CheckMaintenanceNotice();
+}
 
 }  // namespace app

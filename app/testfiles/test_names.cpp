@@ -71,7 +71,7 @@ QString BuildTestName() {
   name += next.year;
   CleanFileName(name);
   if (next.use_upper_case) name = name.toUpper();
-  if (Config.ManageFolders) name.prepend(platform::FindPath(Config.default_folder + folder) + '/');
+  if (Config.ManageFolders) name.prepend(platform::FindPath(DefaultFolder + folder) + '/');
   return next.test_name = name;
 }
 
@@ -104,7 +104,7 @@ QString SetTestFolder(const QString& path) {
   CreateDefaultFolders();
   if (!QFileInfo(TestFolder).isDir()) {
     ShowMessage(LangText(673).replace("%s", TestFolder));
-    TestFolder = Config.save_path = Config.default_folder;
+    TestFolder = Config.save_path = DefaultFolder;
   }
   if (MainWindow.window) {
     MainWindow.window->setWindowTitle(platform::ProgramName() + ". Ver " + VersionString() + "  " + Config.save_path);
@@ -116,7 +116,7 @@ QString TestFilePath(int test) {
   const QString& path = Tests.Text(test, column::Path);
   // Automatic folders begin at the default one.
   const bool isName = !path.isEmpty() && !path.contains('/') && !path.contains('\\');
-  return platform::FindPath(isName ? (Config.ManageFolders ? Config.default_folder : Config.save_path) + path : path);
+  return platform::FindPath(isName ? (Config.ManageFolders ? DefaultFolder : Config.save_path) + path : path);
 }
 
 static QString ExtensionFor(int test) {

@@ -140,13 +140,13 @@ TEST_F(WholeConfiguration, AnEmptyStoreGivesTheDefaults) {
   EXPECT_EQ(Config.CurrentTestHeader.displacement, -1);
   EXPECT_EQ(Config.column[5], 65);
   EXPECT_EQ(Config.report_channel[0], 74);
-  EXPECT_EQ(Config.language, "English");
+  EXPECT_EQ(LanguageSettings.name, "English");
   EXPECT_EQ(engine.GchKey(50, ch_max).toFloat(), 10);
   EXPECT_EQ(engine.GchKey(49, ch_max).toFloat(), 7000);
-  EXPECT_EQ(Config.default_folder, platform::HomeFolder() + "DynoTests/");
-  EXPECT_EQ(TestFolder, Config.default_folder);
-  EXPECT_EQ(Config.save_path, Config.default_folder);
-  EXPECT_TRUE(QDir(Config.default_folder).exists());
+  EXPECT_EQ(DefaultFolder, platform::HomeFolder() + "DynoTests/");
+  EXPECT_EQ(TestFolder, DefaultFolder);
+  EXPECT_EQ(Config.save_path, DefaultFolder);
+  EXPECT_TRUE(QDir(DefaultFolder).exists());
 
   engine.GchKey(73, ch_visible, 1);
   SaveAllSettings();
@@ -170,7 +170,7 @@ TEST_F(WholeConfiguration, ReadsFoldersOfOtherSystems) {
   Store("main", "save_path", "c:\\DynoTests\\");
   LoadAllSettings();
   EXPECT_EQ(TestFolder, "/data/tests/");
-  EXPECT_EQ(Config.save_path, Config.default_folder);
+  EXPECT_EQ(Config.save_path, DefaultFolder);
 }
 
 TEST_F(WholeConfiguration, TravelsInAFileWithoutWhatBelongsToTheComputer) {
@@ -213,7 +213,7 @@ TEST_F(WholeConfiguration, TheInstallerMayPresetTheFirstStart) {
                       "qv1_41\t|dyno0\t|name\t|Workshop\r\n\r\n");
   StartConfiguration();
   LoadDynoProfile();
-  EXPECT_EQ(Config.language, "Deutsch");
+  EXPECT_EQ(LanguageSettings.name, "Deutsch");
   EXPECT_EQ(Config.style, 2);
   EXPECT_EQ(Config.UserLevel, 2);
   EXPECT_EQ(Config.DynoCount, 1);

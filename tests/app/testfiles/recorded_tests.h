@@ -30,7 +30,7 @@ struct RecordedTests : testing::Test {
     LoadAllSettings();
     LoadChannelSettings();
     ApplyUnits();
-    TestFolder = Config.save_path = Config.default_folder = folder.path() + '/';
+    TestFolder = Config.save_path = DefaultFolder = folder.path() + '/';
     Config.autosave = Config.backup_files = Config.AddAuxTorque = 0;
     Config.CurrentTestHeader.use_upper_case = 0;
     Bench.GearRatio = 2.5f;

@@ -1,0 +1,106 @@
+#include "app/mainwindow/engine_events.h"
+
+#include "app/channels/channels.h"
+#include "app/config/config.h"
+#include "app/mainwindow/frm_main.h"
+#include "app/mainwindow/main_status.h"
+#include "app/mainwindow/unit_messages.h"
+#include "app/runcontrol/runcontrol.h"
+#include "app/services/services.h"
+#include "app/testfiles/testfiles.h"
+#include "shared/channel_keys.h"
+#include "shared/config_exchange.h"
+#include "shared/unit_commands.h"
+
+using namespace shared;
+
+namespace app {
+
+bool FrameSeen = false;
+
+EngineEvents::EngineEvents(engine::QVView41* control) : QObject(control), engine(*control) {
+  using Control = engine::QVView41;
+  connect(control, &Control::OnDataFrame, this, &EngineEvents::TakeFrame);
+  connect(control, &Control::OnCommand, this, &EngineEvents::TakeCommands);
+  connect(control, &Control::OnString, this, &EngineEvents::TakeLines);
+  connect(control, &Control::OnRecModeChanged, this, OnRunStateChanged);
+  connect(control, &Control::OnConnected, this, RunConnectSequence);
+  connect(control, &Control::OnDisconnected, this, OnUnitDisconnected);
+  connect(control, &Control::OnExtConfig, this, &EngineEvents::TakeItem);
+  connect(control, &Control::OnConfigOK, this, OnUnitConfigFrame);
+  connect(control, &Control::OnConfigNOK, this, OnUnitConfigFrameBad);
+}
+
+static void RefreshWindow(const char* name) {
+  if (UnitWindow* window = OpenUnitWindow(name)) window->UpdateChannels();
+}
+
+void EngineEvents::TakeFrame(int position) {
+  if (ProgramClosing) return;
+  FrameSeen = true;
+  if (!UnitConnected && ConnectionState >= 3) UpdateConnectionStatus(true);
+  for (int cell = 0; cell < 4; ++cell) {
+    float value = engine.ChValue(LoadCellKey(cell));
+    AverageLoadCell(cell, value);
+  }
+  TrackGearRatio();
+  UpdateVrxStatus();
+  RefreshWindow("frmPIDMonitor");
+  CheckStartRpmReached();
+  if (nextChannelRefresh.Passed()) {
+    nextChannelRefresh.Set(0.1);
+    RefreshWindow("frmChannelConf");
+    RefreshWindow("frmHubMonitor");
+  }
+  AboveRunControl.StepTestFrame(position);
+  if (nextAlarmCheck.Passed()) {
+    CallOffered("CheckAlarms");
+    nextAlarmCheck.Set(0.9);
+  }
+  CallOffered("SyncRelaysFromUnit");
+  CountRunningHours();
+}
+
+void EngineEvents::CountRunningHours() {
+  if (engine.ChValue(CH_ROLLER_M) <= 0 || ++turningFrames < qRound(FrameRate)) return;
+  turningFrames = 0;
+  AddRunTime();
+}
+
+// What the unit reports while it keeps its own configuration.
+static bool IsLiveParameter(int key) {
+  return key == CMD_MODE || key == CMD_PID_TARGET || key == CMD_RELAYS || key == CMD_THR1;
+}
+
+void EngineEvents::TakeCommands() {
+  for (;;) {
+    float value = engine.ReadCmdBuffer(0);  // stays in the buffer until its key is read
+    const int key = qRound(engine.ReadCmdBuffer(1));
+    if (key == -1) return;
+    if (key == CMD_CONS_BUTTONS) RemoteButtonPressed(qRound(value));
+    if (Config.DisableQV5reconfig && !IsLiveParameter(key)) continue;
+    // A window may correct the value: the corrected one is kept.
+    OnUnitParameterReceived(key, value);
+    ApplyUnitParameter(key, value);
+    OnUnitParameterReceived(key, value);
+  }
+}
+
+void EngineEvents::TakeLines() {
+  FrameSeen = true;
+  for (QString line; !(line = engine.GetCommsString()).isEmpty();) {
+    if (line.startsWith("###")) {
+      RemoteButtonStart();
+    } else {
+      ParseUnitMessage(line);
+    }
+  }
+}
+
+void EngineEvents::TakeItem(int item, const QString& data) {
+  if (item == CFG_MAC) UnitMacText = data;
+  if (item == CFG_BRAKE_TABLE_CMD) BrakeTableReply = data;
+  if (UnitWindow* window = OpenUnitWindow("frmEthernetConfig")) window->UnitItemReceived(item, data);
+}
+
+}  // namespace app

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "engine/qview41.h"
+#include "platform/clock.h"
+
+namespace app {
+
+// Hands every event of the engine to those who work with it. Lives as long as the engine.
+class EngineEvents : public QObject {
+ public:
+  explicit EngineEvents(engine::QVView41* engine);
+
+ private:
+  void TakeFrame(int position);
+  void TakeCommands();
+  void TakeLines();
+  void TakeItem(int item, const QString& data);
+  void CountRunningHours();
+
+  engine::QVView41& engine;
+  platform::Deadline nextChannelRefresh{0}, nextAlarmCheck{0};
+  int turningFrames = 0;
+};
+
+extern bool FrameSeen;  // the unit has sent something since the last tick
+
+}  // namespace app

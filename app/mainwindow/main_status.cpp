@@ -1,0 +1,99 @@
+#include "app/mainwindow/main_status.h"
+
+#include "app/config/config.h"
+#include "app/runcontrol/runcontrol.h"
+#include "app/services/services.h"
+#include "platform/clock.h"
+#include "platform/forms/colours.h"
+#include "shared/bench.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+#include "shared/unit_commands.h"
+
+using namespace shared;
+using platform::Deadline;
+
+namespace app {
+
+static void Show(const char* panel, const QString& text) {
+  if (MainWindow.estado) MainWindow.estado->Text(panel, text);
+}
+
+static QString UnitName() {
+  const int model = qRound(EngineControl->RecCtrl(CTRL_qvx_device));
+  if (model <= 0) return " (QV?)";
+  QString name = model == DEVICE_QV1_PLUS ? " (VI1+" : " (QV" + QString::number(model);
+  if (model <= DEVICE_QV3) name += " v" + PlainNumber(EngineControl->RecCtrl(CTRL_vFW));
+  return name + ')';
+}
+
+void UpdateConnectionStatus(bool active) {
+  if (!EngineControl) return;
+  UnitConnected = active;
+  if (active && ConnectionState == 0 && StopResendTime.Passed()) SetConnectionState(1);
+
+  const char* picture = !active ? "disconnected" : ConnectionState > 2 ? "connected" : "connecting";
+  const int text = !active ? 173 : ConnectionState > 2 ? 172 : 469;
+  if (MainWindow.estado) MainWindow.estado->Picture("connect", platform::Icon(picture));
+  Show("connect", active ? LangText(text) + UnitName() : LangText(text));
+}
+
+void UpdatePanels() {
+  platform::StatusBar* bar = MainWindow.estado;
+  if (!bar) return;
+  if (EngineControl->TestComparison()) {
+    bar->Add("test2", 3000, 3);
+  } else {
+    bar->Remove("test2");
+  }
+}
+
+void OpenPanelWindow(const QString& key) {
+  static const QHash<QString, QString> windows = {
+      {"warning", "frmAlarmWarning"}, {"connect", "frmAutoComms"}, {"weather", "frmWeatherStation"},
+      {"OBDII", "frmOBDII"},          {"KLN", "frmKLN"},           {"CAN", "frmExternalDataSources"}};
+  CallOffered(windows.value(key));
+}
+
+// What the unit's controller does. Its target may change many times a second.
+static void ShowPidStatus(int mode, int target, int brake) {
+  static Deadline next(0);
+  static int lastMode = 0;
+  if (!next.Passed() && mode == lastMode) return;
+  if (mode == 0) Show("PID_stat", LangText(340));
+  if (mode == 1) Show("PID_stat", LangText(341) + ": " + QString::number(target));
+  if (mode == 2) Show("PID_stat", LangText(342) + ": " + QString::number(target));
+  if (mode == 4) Show("PID_stat", LangText(343) + ": " + QString::number(brake));
+  next.Set(1);
+  lastMode = mode;
+}
+
+void ShowUnitParameter(int key, float& value) {
+  static int mode = 0, target = 0, brake = 0;
+  switch (key) {
+    case CMD_RELAYS:
+      if (value < 0 || value > 255) value = 0;
+      AboveConfig.ApplyRelayOutputs(int(value));
+      return;
+    case CMD_BRAKE1:
+      value = std::clamp(value, 0.f, 100.f);
+      brake = ToLong(value);
+      break;
+    case CMD_PID_TARGET:
+      value = std::max(value, 0.f);
+      target = ToLong(value);
+      break;
+    case CMD_RAMP_RATE:
+      return ShowPidStatus(mode, ToLong(value), brake);
+    case CMD_MODE:
+      if (value < 0 || value > 9) value = 0;
+      mode = int(value);
+      break;
+    default:
+      return;
+  }
+  ShowPidStatus(mode, target, brake);
+  if (key == CMD_PID_TARGET && Config.TestTypeMode == TM_STEADY) AboveRunControl.StepTargetChanged(value);
+}
+
+}  // namespace app

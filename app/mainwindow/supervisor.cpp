@@ -1,0 +1,60 @@
+#include "app/mainwindow/supervisor.h"
+
+#include <QApplication>
+#include <cstdlib>
+
+#include "app/config/config.h"
+#include "app/mainwindow/engine_events.h"
+#include "app/mainwindow/main_status.h"
+#include "app/mainwindow/unit_ports.h"
+#include "app/runcontrol/runcontrol.h"
+#include "app/services/services.h"
+#include "shared/rec_ctrl.h"
+
+namespace app {
+
+void Supervisor::Tick() {
+  if (ProgramClosing) return EndWhenHanging();
+  closingTicks = 0;
+  CheckFanRunOn();
+  TickPopupTimer();
+  if (!UnitConnected) MainEnumComs();
+  for (const char* step :
+       {"UpdateObdiiStatus", "UpdateKlnStatus", "PollWeatherStations", "RelayTimersTick", "UpdateCanStatusIcon"}) {
+    CallOffered(step);
+  }
+  if (UnitConnected) {
+    KeepUnitGoing();
+  } else if (Config.reconnect && !platform::LoadedForm("frmAutoComms")) {  // which opens one port after the other
+    Reconnect();
+  }
+}
+
+// Closing asks about unsaved tests: the operator may take his time.
+void Supervisor::EndWhenHanging() {
+  if (QApplication::activeModalWidget()) return;
+  if (++closingTicks > 5) std::_Exit(1);
+}
+
+void Supervisor::KeepUnitGoing() {
+  if (!FrameSeen && LiveDataNeeded()) KeepUnitRunning = true;
+  if (ConnectionState > 1) {
+    const bool isRecording = EngineControl->RecCtrl(shared::CTRL_datarec) != 0;
+    if (isRecording || KeepUnitRunning || ModalWindowOpen()) {
+      if (!ModalWindowOpen() && !platform::LoadedForm("frmConnecting")) TellUnit('R');
+    } else {
+      if (ConnectionState == 3) TellUnit('D');
+      if (FrameSeen && !platform::LoadedForm("frmAutoComms")) UpdateConnectionStatus(true);
+    }
+  }
+  FrameSeen = false;
+}
+
+void Supervisor::Reconnect() {
+  if (!nextReconnect.IsSet()) nextReconnect.Set(5);
+  if (!nextReconnect.Passed()) return;
+  nextReconnect.Set(5);
+  OpenMainCom(Config.MainPort, true);
+}
+
+}  // namespace app
