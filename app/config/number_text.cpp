@@ -4,9 +4,7 @@
 
 namespace app {
 
-constexpr int mostDigits = 7;
-
-QString PlainNumber(float value) {
+QString PlainNumber(double value, int mostDigits) {
   if (value == 0 || !std::isfinite(value)) return "0";
   const QString sign = value < 0 ? "-" : "";
   QString digits = QString::number(std::abs(value), 'e', mostDigits - 1);
@@ -26,8 +24,8 @@ QString PlainNumber(float value) {
   return sign + digits;
 }
 
-QString SpacedNumber(float value) {
-  QString text = PlainNumber(value);
+QString SpacedNumber(double value, int digits) {
+  QString text = PlainNumber(value, digits);
   const bool negative = text.startsWith('-');
   if (text.mid(negative).startsWith("0.")) text.remove(negative, 1);
   return negative ? text : ' ' + text;

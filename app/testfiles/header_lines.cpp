@@ -36,7 +36,8 @@ static void ReadDiameter(HeaderReading& reading, const QString& value) {
 // Without a value the bench's own inertia counts.
 template <int roller>
 static void ReadInertia(HeaderReading&, const QString& value) {
-  if (value.isEmpty()) Tests.Text(0, column::Inertia1 + roller, SpacedNumber(Config.RollerInertia[roller]));
+  const double inertia = TextValue(value.isEmpty() ? PlainNumber(Config.RollerInertia[roller]) : value);
+  Tests.Text(0, column::Inertia1 + roller, SpacedNumber(inertia, 15));
 }
 
 static void ReadVersion(HeaderReading& reading, const QString& value) {
@@ -130,20 +131,16 @@ static const HeaderLine headerLines[] = {
      .aliases = "diameter diametro",
      .read = ReadDiameter},
     {.key = "teeth1", .column = column::Teeth1, .inCell = Spaced, .aliases = "teeth"},
-    {.key = "inertia1",
-     .column = column::Inertia1,
-     .inCell = Spaced,
-     .aliases = "inertia inercia",
-     .read = ReadInertia<0>},
+    {.key = "inertia1", .column = column::Inertia1, .aliases = "inertia inercia", .read = ReadInertia<0>},
     {.key = "diameter2", .column = column::Diameter1 + 1, .inCell = Spaced, .item = TD_Diameter2, .read = ReadDiameter},
     {.key = "teeth2", .column = column::Teeth1 + 1, .inCell = Spaced},
-    {.key = "inertia2", .column = column::Inertia1 + 1, .inCell = Spaced, .read = ReadInertia<1>},
+    {.key = "inertia2", .column = column::Inertia1 + 1, .read = ReadInertia<1>},
     {.key = "diameter3", .column = column::Diameter1 + 2, .inCell = Spaced, .item = TD_Diameter3},
     {.key = "teeth3", .column = column::Teeth1 + 2, .inCell = Spaced},
-    {.key = "inertia3", .column = column::Inertia1 + 2, .inCell = Spaced, .read = ReadInertia<2>},
+    {.key = "inertia3", .column = column::Inertia1 + 2, .read = ReadInertia<2>},
     {.key = "diameter4", .column = column::Diameter1 + 3, .inCell = Spaced, .item = TD_Diameter4},
     {.key = "teeth4", .column = column::Teeth1 + 3, .inCell = Spaced},
-    {.key = "inertia4", .column = column::Inertia1 + 3, .inCell = Spaced, .read = ReadInertia<3>},
+    {.key = "inertia4", .column = column::Inertia1 + 3, .read = ReadInertia<3>},
     {.key = "dis", .column = column::Slip, .aliases = "des slip", .read = ReadSlip},
     {.key = "slip_comp", .column = column::SlipCompensation, .read = ReadSlipCompensation},
     {.key = "slip_table",
@@ -274,7 +271,7 @@ static const HeaderLine headerLines[] = {
      .read = [](HeaderReading&, const QString&) { EngineControl->Test(0, TD_RecalculateCoast, 1); }},
 };
 
-QString FormattedAs(Form form, float number) {
+QString FormattedAs(Form form, double number) {
   switch (form) {
     case Spaced:
       return SpacedNumber(number);
@@ -283,7 +280,7 @@ QString FormattedAs(Form form, float number) {
     case Flag:
       return number != 0 ? "1" : "0";
     default:
-      return PlainNumber(number);
+      return PlainNumber(number, 15);
   }
 }
 

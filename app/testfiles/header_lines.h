@@ -31,7 +31,7 @@ struct HeaderLine {
   void (*read)(HeaderReading& reading, const QString& value) = nullptr;  // after cell and item
 };
 
-QString FormattedAs(Form form, float number);
+QString FormattedAs(Form form, double number);
 
 std::span<const HeaderLine> HeaderLines();
 const HeaderLine* FindHeaderLine(const QString& key);  // in any case; null when there is none

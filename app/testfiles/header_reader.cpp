@@ -58,7 +58,7 @@ static void ReadValue(HeaderReading& reading, const QString& key, const QString&
   if (!line) return;
   const double number = TextValue(value);
   if (line->column >= 0) {
-    Tests.Text(0, line->column, line->inCell == Form::Text ? value : FormattedAs(line->inCell, float(number)));
+    Tests.Text(0, line->column, line->inCell == Form::Text ? value : FormattedAs(line->inCell, number));
   }
   if (line->item >= 0) EngineControl->Test(0, line->item, number);
   if (line->read) line->read(reading, value);

@@ -21,12 +21,8 @@ static double Stored(const QString& key) {
   return TextValue(platform::Settings().Get(owner, section, key));
 }
 
-// " 12.5": with a blank in the place of the sign.
 static void Store(const QString& key, double number) {
-  QString text = QString::number(number, 'f', 5);
-  while (text.endsWith('0')) text.chop(1);
-  if (text.endsWith('.')) text.chop(1);
-  platform::Settings().Set(owner, section, key, number < 0 ? text : ' ' + text);
+  platform::Settings().Set(owner, section, key, SpacedNumber(number, 15));
 }
 
 static int32_t MaintenanceInterval() {

@@ -26,6 +26,7 @@ TEST(NumberText, WritesNumbersAsSettingsKeepThem) {
     EXPECT_EQ(SpacedNumber(value), spaced);
     EXPECT_NEAR(TextValue(spaced), value, std::abs(value) * 1e-6);
   }
+  EXPECT_EQ(SpacedNumber(9001.123456789, 15), " 9001.123456789");
 }
 
 }  // namespace
