@@ -105,7 +105,7 @@ static void TakeUnit() {
   Set(column::UnitModel, EngineControl->Test(0, TD_QVx_device).toInt());
   Set(column::UnitClock, PlainNumber(float(UnitClockFrequency)));
 
-  const int driveMode = ToLong(GetUnitParameter(CMD_DRIVE_MODE));
+  const int driveMode = std::max<int>(ToLong(GetUnitParameter(CMD_DRIVE_MODE)), WD_FRONT);  // some units have none
   Item(TD_AWD_mode, DriveModeToAwdMode(driveMode));
   Item(TD_transmission, driveMode);
   Set(column::AwdMode, EngineControl->Test(0, TD_AWD_mode).toInt());

@@ -36,6 +36,7 @@ TEST_F(Records, ANewTestStandsFirstAndTakesOverTheBench) {
   EXPECT_EQ(Cell(0, column::DynoName), "Hall 2");
   EXPECT_EQ(Cell(0, column::FirstRatio), " 2.5");
   EXPECT_EQ(Cell(0, column::UnitConfiguration), "");  // no unit yet
+  EXPECT_EQ(Cell(0, column::DriveMode), "0");
   EXPECT_EQ(Mark(0), "n");
   EXPECT_TRUE(Tests.IsReadOnly(0, column::Path));
   EXPECT_FALSE(Tests.IsReadOnly(0, column::Customer));
