@@ -5,6 +5,7 @@
 #include "app/config/config.h"
 #include "app/services/services.h"
 #include "app/testfiles/test_files.h"
+#include "app/testfiles/test_list.h"
 #include "app/testfiles/test_names.h"
 #include "app/testfiles/test_records.h"
 #include "platform/files.h"
@@ -48,7 +49,7 @@ void UpdateRestoreBackupMenu() {
 }
 
 bool RestoreTestBackup(int test) {
-  if (test < 0 || test >= EngineControl->TestCount()) return false;
+  if (!Tests.Is(test, TestList::HasFile)) return false;
   const QString path = BackedUpFile(test), backup = path + "_bak";
   if (!QFile::exists(backup) || !CopyOrMoveFile(backup, path, Config.backup_files)) return false;
   // The test stays until its older self is there.

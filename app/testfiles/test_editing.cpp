@@ -69,7 +69,7 @@ void CutTestAtCursor(int shift) {
             cursor = EngineControl->curPos();
   if (cursor > length || cursor <= preCount) return;
 
-  BackupTestFile(test, BackedUpFile(test));
+  if (Tests.Is(test, TestList::HasFile)) BackupTestFile(test, BackedUpFile(test));
   EngineControl->Core().Test(test)->Cut(cutsStart ? cursor - preCount : 0, cutsStart ? length : cursor);
   const int kept = EngineControl->testsize(test);
   Tests.Text(test, column::Length, QString::number(kept));

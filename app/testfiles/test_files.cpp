@@ -55,6 +55,7 @@ static bool Save(int test, const QString& agreed) {
     ShowMessage(path + "\r\n" + error, MessageIcon::Warning, "Writing file");
     return false;
   }
+  Tests.Set(test, TestList::HasFile, true);
   Tests.Set(test, TestList::Damaged, false);
   ClearEditedMark(test);
   SetTestFolder(path);
@@ -154,6 +155,7 @@ bool LoadTestFile(const QString& name) {
   AddRecentFile(path);
 
   AddTestToList(path);
+  Tests.Set(0, TestList::HasFile, true);
   Tests.Text(0, column::Path, path);
   Tests.Text(0, column::DateTime, DateTimeText(QFileInfo(path).lastModified()));
   HeaderReading reading;

@@ -135,6 +135,7 @@ class TestList : public QObject {
   void Caption(int column, const QString& caption);
 
   enum Trait {
+    HasFile,     // it was saved or loaded; else a file at its path is that of another test
     Damaged,     // samples are missing in its file: the program never writes such a test by itself
     AwaitsSave,  // automatically, see HoldAutomaticSaves
   };
@@ -158,7 +159,7 @@ class TestList : public QObject {
   };
   struct Row {
     std::vector<Cell> cells = std::vector<Cell>(column::Count);
-    std::array<bool, 2> traits{};
+    std::array<bool, 3> traits{};
   };
   const Cell& At(int test, int column) const;
   bool Has(int test, int column) const { return test >= 0 && test < Count() && column >= 0 && column < column::Count; }

@@ -51,7 +51,8 @@ QString SanitizeFileName(QString& text) {
 static void TrimNameField(QString& field, const QString& missing) {
   CleanFileName(field);
   field = field.trimmed();
-  while (field.endsWith('.')) field.chop(1);
+  while (field.endsWith('.') || field.endsWith(' '))
+    field.chop(1);  // a system that drops them would read ".. " as ".."
   if (field.isEmpty()) field = missing;
 }
 
@@ -142,23 +143,27 @@ static bool MakeWritable(const QString& path) {
 
 QString GetSavePath(int test, bool& overwritten, const QString& agreed) {
   overwritten = false;
-  const QString stored = TestFilePath(test), mark = Tests.Text(test, column::Mark);
+  const QString stored = TestFilePath(test);
+  const bool hasFile = Tests.Is(test, TestList::HasFile), isDamaged = Tests.Is(test, TestList::Damaged);
   const QString folder = stored.isEmpty() ? WithSlash(TestFolder) : stored.left(stored.lastIndexOf('/') + 1);
   QString name = Tests.Text(test, column::Name);
   CleanFileName(name);
+  if (name.isEmpty()) name = QFileInfo(stored).completeBaseName();  // an ending alone would never be opened again
   QString file = folder + name + ExtensionFor(test);
   const auto is = [&](const QString& other) { return file.compare(other, Qt::CaseInsensitive) == 0; };
-  const bool isOwn = is(stored) && mark != "n";
+  const bool isOwn = hasFile && is(stored);
   file = is(stored) ? stored : platform::FindPath(file);
 
   if (QFile::exists(file)) {
     // Its own file is replaced unasked, unless samples would be lost with it.
-    const bool isAgreed = is(agreed) || (isOwn && !Tests.Is(test, TestList::Damaged));
+    const bool isAgreed = is(agreed) || (isOwn && !isDamaged);
     if (!isAgreed && !AskYesNo(LangText(397), MessageIcon::Information)) return {};
     if (!MakeWritable(file)) return {};
     overwritten = !isOwn;
   }
-  const bool isMoved = mark == "r" && !isOwn && QFile::exists(stored);
+  // A renamed test takes its file along, unless more may be in it than was read.
+  const bool isMoved =
+      Tests.Text(test, column::Mark) == "r" && hasFile && !isDamaged && !isOwn && QFile::exists(stored);
   if (isMoved && !MakeWritable(stored)) return {};
   if (Config.ManageFolders) QDir().mkpath(folder);
   if (Config.backup_files) BackupTestFile(test, file);

@@ -113,6 +113,13 @@ TEST_F(Faults, ADamagedFileIsNeverSavedOver) {
       EXPECT_EQ(no.shown.size(), 1u);
     }
     EXPECT_TRUE(Content("cut.qvx") == cut);
+
+    // Under another name what was read becomes a file of its own.
+    Tests.Text(0, column::Name, "read");
+    Tests.Text(0, column::Mark, "r");
+    EXPECT_TRUE(SaveTest(0));
+    EXPECT_TRUE(Content("cut.qvx") == cut);
+    QFile::remove(Path("read.qvx"));
     RemoveAllTests();
   }
   platform::WriteFile(Path("empty.qvx"), "");
@@ -179,11 +186,35 @@ TEST_F(Faults, TwoTestsWithOneNameAreTwoQuestions) {
   EXPECT_TRUE(Content("TEST_001.qvx") == second);
 }
 
+// Its first name is that of a stored test.
+TEST_F(Faults, ARecordingRenamedBeforeItsFirstSaveLeavesTheStoredTest) {
+  Config.backup_files = 1;
+  Record("run1");
+  ASSERT_TRUE(SaveTest(0));
+  const QByteArray stored = Content("run1.qvx");
+  Record("run1", {CH_LCELL1});
+  engine.curPos(500);
+  CutTestAtCursor(0);
+  EXPECT_FALSE(RestoreTestBackup(0));
+  EXPECT_EQ(Files(), QStringList("run1.qvx"));
+
+  Tests.Text(0, column::Mark, "r");  // renamed, and back again
+  {
+    const MessageAnswers no(Answer::No);
+    EXPECT_FALSE(SaveTest(0));
+    EXPECT_EQ(no.shown.size(), 1u);
+  }
+  Tests.Text(0, column::Name, "run2");
+  EXPECT_TRUE(SaveTest(0));
+  EXPECT_EQ(Files(), QStringList({"run1.qvx", "run2.qvx"}));
+  EXPECT_TRUE(Content("run1.qvx") == stored);
+}
+
 TEST_F(Faults, NoNameLeavesTheFolder) {
   NextTest& next = Config.CurrentTestHeader;
   next.generate_testname = Config.ManageFolders = 1;
   next.brand = "../../x";
-  next.model = " .. ";
+  next.model = " .. . ";
   next.customer = "a\\b:c";
   next.plate = "/etc/";
   EXPECT_EQ(BuildTestName(), Path(".._.._x/MODEL/a_b_c/.._.._x_MODEL_a_b_c__etc__"));
@@ -193,6 +224,9 @@ TEST_F(Faults, NoNameLeavesTheFolder) {
   EXPECT_TRUE(QFile::exists(TestFilePath(0)));
 
   Tests.Text(0, column::Name, "../../out");
+  ASSERT_TRUE(SaveTest(0));
+  EXPECT_EQ(TestFilePath(0), Path(".._.._x/MODEL/a_b_c/.._.._out.qvx"));
+  Tests.Text(0, column::Name, "");
   ASSERT_TRUE(SaveTest(0));
   EXPECT_EQ(TestFilePath(0), Path(".._.._x/MODEL/a_b_c/.._.._out.qvx"));
 }
