@@ -48,6 +48,7 @@ void LoadAllSettings() {
   LoadStepperSettings();
   LoadUnitParameterCache();
   AboveConfig.ApplyChartViewOptions();
+  UpdateManualScaleButton();
   AboveConfig.FollowConfiguration();
 }
 

@@ -3,6 +3,7 @@
 #include <QElapsedTimer>
 #include <QRegularExpression>
 #include <QTemporaryDir>
+#include <QTimer>
 
 #include "app/config/settings_catalogue.h"
 #include "platform/files.h"
@@ -224,6 +225,28 @@ TEST_F(WholeConfiguration, TheInstallerMayPresetTheFirstStart) {
   LoadAllSettings();
   EXPECT_EQ(Config.style, 5);  // it counts once
   QFile::remove(file);
+}
+
+TEST_F(WholeConfiguration, TheFirstStartAsksForTheLanguage) {
+  Above.SaveAllSettings = SaveAllSettings;
+  AboveConfig.ChooseLanguage = [] { ShowFormSafe<frmLanguage>(true); };
+  QTimer::singleShot(0, [] {
+    auto* window = platform::Loaded<frmLanguage>();
+    ASSERT_TRUE(window);
+    window->cmbIdioma->addItem("Klingon");
+    window->cmbIdioma->setCurrentText("Klingon");
+    window->cmdAceptar->click();
+  });
+  StartConfiguration();
+  EXPECT_EQ(LanguageSettings.name, "Klingon");
+  EXPECT_EQ(Stored("menu", "language"), "missing");  // the settings are still being loaded
+  SaveAllSettings();
+  EXPECT_EQ(Stored("menu", "language"), "Klingon");
+
+  Forget();
+  QTimer::singleShot(0, [] { platform::Get<frmLanguage>()->close(); });
+  LoadAllSettings();
+  EXPECT_EQ(LanguageSettings.name, "English");
 }
 
 TEST_F(WholeConfiguration, IsThereInATenthOfASecond) {
