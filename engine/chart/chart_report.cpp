@@ -84,7 +84,7 @@ void ChartView::PrepareReport() {
       channel->lowb = options.meetAt5252 ? 0 : floors.power;
     } else if (Contains(torqueKeys, channel->key)) {
       channel->uppb = torqueTop;
-      if (options.meetAt5252) channel->lowb = 0;
+      channel->lowb = options.meetAt5252 ? 0 : reportTest->ChannelOf(CH_TORQUE)->lowb;
     } else if (!Contains(fixedKeys, channel->key)) {
       channel->graphSide = options.filter.indexOf(static_cast<char>(channel->key)) & 1;
     }

@@ -314,3 +314,29 @@ TEST_F(QVView41Test, ReportDrawsAllTestsAndLeavesTheChartAsItWas) {
   EXPECT_EQ(view.GchKey(CH_POWER, ch_graph_side), side);
   EXPECT_EQ(view.Info(0, view.FindCh(0, CH_POWER), ch_visible), 1);
 }
+
+TEST_F(QVView41Test, ReportDrawsBothTorquesOnOneScale) {
+  AddSteadyRun(100);
+  for (const int key : {CH_TORQUE, CH_AUX_TQ}) {
+    const int channel = view.AddCh(0, key, 0);
+    for (int i = 0; i < 551; ++i) view.DataMatrix(0, i, channel, 60 + 0.1f * i);
+    view.Info(0, channel, ch_max, 115);
+  }
+  const auto rowOf = [&](const char* key) {  // of the curve in the middle of the page
+    for (const auto& [option, value] : std::initializer_list<std::pair<int, QVariant>>{
+             {VO_CHART_MODE, 2}, {VO_FILTER, key}, {VO_SCALES_QUEUE, "3"}, {VO_GRID_SHADOWS, 0}}) {
+      view.SetViewOptions(VI_REPORT, option, value);
+    }
+    QImage page(800, 500, QImage::Format_RGB32);
+    page.fill(Qt::white);
+    QPainter painter(&page);
+    view.Render(0, &painter, 800, 500, 0);
+    int darkest = 0;
+    for (int y = 0; y < 480; ++y) {
+      if (qGray(page.pixel(411, y)) < qGray(page.pixel(411, darkest))) darkest = y;
+    }
+    return darkest;
+  };
+  EXPECT_GT(rowOf("3"), 0);
+  EXPECT_EQ(rowOf("3"), rowOf(";"));
+}
