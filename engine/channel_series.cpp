@@ -175,7 +175,7 @@ void ChannelSeries::CompileFormula() {
   formulaEngine.Compute(-1);
   recalculateAfterTest = formulaEngine.recalculate;
   ClearExtremes();
-  chartTop = chartBottom = 0;
+  chartTop = 0;
 }
 
 float ChannelSeries::Evaluate(float input, int32_t at) {

@@ -77,8 +77,8 @@ class ChannelSeries {
   int16_t key;
   QString name, unit = "u", formula;
   float smallestPositive = 0, maximum = 10, minimum = 0;
-  float chartTop = 0, chartBottom = 0, chartRange = 0;  // kept by the chart views
-  float staticLossOffset = 0;                           // largest static loss that was added to this channel
+  float chartTop = 0;          // of its scale, kept by the chart views
+  float staticLossOffset = 0;  // largest static loss that was added to this channel
   int32_t frequency = 50;
   std::vector<float> calibrationIn, calibrationOut;  // empty on channels created with a sample count
   uint32_t colour = 0xFF0000;

@@ -130,8 +130,8 @@ void QVView41::RenderCharts() {
   ChartOptions& main = s.main.options;
   ChartOptions& bottom = s.bottom.options;
   main.background = static_cast<uint32_t>(platform::ColourNumber(ToColor(s.backColour)));  // may be a system colour
-  // On a screen with very many pixels all is drawn larger.
-  main.pixelFactor = bottom.pixelFactor = std::clamp(std::min(width() / 1600, height() / 900), 1, 4);
+  const QSize screen = window()->size();  // the chart keeps its text size when its own height changes
+  s.main.enlargement = s.bottom.enlargement = std::clamp(std::min(screen.width() / 1600, screen.height() / 900), 1, 4);
   s.main.Resize(width(), mainHeight);
   AimMainChart();
 
@@ -198,7 +198,7 @@ void QVView41::paintEvent(QPaintEvent* event) {
 
 QFont QVView41::ReadoutFont() const {
   QFont font = state->font;
-  font.setPixelSize(QFontInfo(font).pixelSize() * state->main.options.pixelFactor);
+  font.setPixelSize(QFontInfo(font).pixelSize() * state->main.PixelFactor());
   return font;
 }
 
@@ -295,25 +295,30 @@ void QVView41::mouseDoubleClickEvent(QMouseEvent*) {
   Q_EMIT DblClick();
 }
 
-// What lies under the pointer stays there.
 void QVView41::wheelEvent(QWheelEvent* event) {
-  State& s = *state;
-  if (!core->options.BlockScroll) {
-    const ChartOptions& chart = s.main.options;
-    const ChartOptions before = chart;
-    zoomX(before.zoomX * (event->angleDelta().y() > 0 ? 0.8f : 1.2f));
-    if (chart.zoomX > 1) {
-      const QPointF point = event->position();
-      const double place = std::clamp((point.x() - s.main.PlotLeft()) / std::max(s.main.PlotWidth() - 15, 1), 0.0, 1.0);
-      const double shift = place * (1 / before.zoomX - 1 / chart.zoomX);
-      s.scrollX = std::clamp(static_cast<float>(s.scrollX + shift), std::min(s.scrollX, 0.0f), 1.0f);
-      const double full = s.main.ZeroLine() / std::max(before.verticalPosition, 0.01f);  // where it lies unscrolled
-      const double zero = point.y() + (s.main.ZeroLine() - point.y()) * chart.zoomY / before.zoomY;
-      if (full > 0 && &ChartAt(static_cast<int>(point.y())) == &s.main)
-        s.scrollY = std::clamp(static_cast<float>(1 - zero / full), -1.0f, 1.0f);
-    }
-  }
+  const int turn = event->angleDelta().y();  // 0 when it turns sideways
+  if (turn != 0 && !core->options.BlockScroll) Zoom(turn > 0 ? 0.8f : 1.2f, event->position());
   event->ignore();
+}
+
+// What lies under the pointer stays there, as long as the chart stays filled when it gets smaller.
+void QVView41::Zoom(float factor, QPointF point) {
+  State& s = *state;
+  const ChartOptions& chart = s.main.options;
+  const ChartOptions before = chart;
+  zoomX(before.zoomX * factor);
+  if (chart.zoomX <= 1) return;
+  const bool smaller = factor < 1;
+
+  const double place = std::clamp((point.x() - s.main.PlotLeft()) / std::max(s.main.PlotWidth() - 15, 1), 0.0, 1.0);
+  const double left = s.scrollX + place * (1 / before.zoomX - 1 / chart.zoomX);
+  s.scrollX = std::clamp(static_cast<float>(left), std::min(s.scrollX, 0.0f), smaller ? 1 - 1 / chart.zoomX : 1.0f);
+
+  const double unscrolled = s.main.ZeroLine(), zero = unscrolled * (1 - s.scrollY);
+  if (unscrolled <= 0 || &ChartAt(static_cast<int>(point.y())) != &s.main) return;
+  const double newZero = point.y() + (zero - point.y()) * chart.zoomY / before.zoomY;
+  const auto scroll = static_cast<float>(1 - newZero / unscrolled);
+  s.scrollY = smaller ? std::clamp(scroll, 1 - chart.zoomY, 0.0f) : std::clamp(scroll, -1.0f, 1.0f);
 }
 
 void QVView41::keyPressEvent(QKeyEvent* event) {

@@ -289,6 +289,7 @@ class QVView41 : public QWidget {
   ChartView& ChartAt(int y) const;
   ChartView& Scaled(ChartView& view) const;
   void TrackCursor(const QPoint* pointer);
+  void Zoom(float factor, QPointF point);
   QFont ReadoutFont() const;
   void SelectKeyOf(const DynoTest& test);
   void UpdateTimeAverages();

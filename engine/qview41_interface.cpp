@@ -131,7 +131,7 @@ void QVView41::Render(int test, QPainter* target, int width, int height, int pos
     if (state->main.surface.isNull()) return;
     QPainter own(&state->main.surface);
     Render(test, &own, width, height, position);
-    update(QRect(0, 0, width, height) & rect().adjusted(0, 0, -1, 0));
+    update(QRect(0, 0, width, height) & rect().adjusted(0, 0, -1, 0));  // all of it would be drawn anew
     return;
   }
   if (position != 0) {

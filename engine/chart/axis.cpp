@@ -14,6 +14,11 @@ int Truncate(float pixel) {
   return std::isnan(pixel) ? 0 : static_cast<int>(std::clamp(pixel, -1e6f, 1e6f));
 }
 
+// Of lines this far apart, numbered from the value 0 on, the last one up to the value at a pixel.
+int LineBefore(const AxisMap& axis, double distance, int pixel) {
+  return Truncate(static_cast<float>(std::floor(axis.ToValue(static_cast<float>(pixel)) / distance)));
+}
+
 }  // namespace
 
 void AxisMap::Set(float newValueOrigin, float valueRange, float newPixelOrigin, float pixelLength, float zoom) {
@@ -59,7 +64,8 @@ QString FormatTimeLabel(float seconds) {
 
 int LabelDecimals(float step) {
   int decimals = 0;
-  for (float scaled = step; decimals < 2 && std::abs(scaled - std::round(scaled)) > 0.001f * scaled; scaled *= 10) {
+  for (float scaled = std::abs(step); decimals < 2 && std::abs(scaled - std::round(scaled)) > 0.001f * scaled;
+       scaled *= 10) {
     ++decimals;
   }
   return decimals;
@@ -73,52 +79,39 @@ std::vector<GridLine> HorizontalGrid(const AxisMap& axis, float step, int left, 
   std::vector<GridLine> lines;
   const double fifth = 0.2 * step;
   // ToValue does not look left of the axis' origin: one line more than needed is left out below.
-  const double first = std::floor(axis.ToValue(static_cast<float>(left)) / fifth) - 1;
-  for (int i = 0; i < maxGridLines; ++i) {
-    const double index = first + i;
-    const auto value = static_cast<float>(index * fifth);
+  const int first = LineBefore(axis, fifth, left) - 1;
+  for (int number = first; number < first + maxGridLines; ++number) {
+    const auto value = static_cast<float>(number * fifth);
     const int pixel = axis.ToPixel(value);
     if (pixel >= right) break;
-    if (pixel > left) lines.push_back({value, pixel, std::fmod(index, 5) == 0});
+    if (pixel > left) lines.push_back({value, pixel, number});
   }
   return lines;
 }
 
 std::vector<GridLine> VerticalGrid(const AxisMap& axis, float lowest, float step, int bottom) {
   std::vector<GridLine> lines;
-  const double fifth = 0.2 * step, first = std::ceil(lowest / fifth - 1e-3);
-  const auto indexAt = [&](int pixel) { return (axis.ToValue(static_cast<float>(pixel)) + lowest) / fifth; };
-  const auto walk = [&](double index, int direction) {
-    for (int i = 0; i < maxGridLines; ++i, index += direction) {
-      const auto value = static_cast<float>(index * fifth);
-      const int pixel = axis.ToPixel(value - lowest);
-      if (pixel <= 0 || pixel >= bottom) break;
-      lines.push_back({value, pixel, std::fmod(index, 5) == 0});
-    }
-  };
-  // The axis itself may lie outside: then the lines begin where they become visible.
-  walk(std::max(first, std::floor(indexAt(bottom)) + 1), 1);
-  walk(std::min(first - 1, std::ceil(indexAt(0)) - 1), -1);
+  const double fifth = 0.2 * step;
+  const int first = LineBefore(axis, fifth, bottom);
+  for (int number = first; number < first + maxGridLines; ++number) {
+    const auto distance = static_cast<float>(number * fifth);
+    const int pixel = axis.ToPixel(distance);
+    if (pixel <= 0) break;
+    if (pixel < bottom) lines.push_back({lowest + distance, pixel, number});
+  }
   return lines;
 }
 
-std::vector<Band> GridBands(const std::vector<GridLine>& lines, bool everyLine, int zero, int bottom) {
+std::vector<Band> GridBands(const AxisMap& axis, float distance, int bottom) {
   std::vector<Band> bands;
-  const auto walk = [&](bool up) {
-    int open = -1;
-    for (const GridLine& line : lines) {
-      if (line.pixel == zero || (line.pixel < zero) != up || !(everyLine || line.labelled)) continue;
-      if (open < 0) {
-        open = line.pixel;
-      } else {
-        bands.push_back({std::min(open, line.pixel), std::max(open, line.pixel)});
-        open = -1;
-      }
-    }
-    if (open >= 0) bands.push_back(up ? Band{0, open} : Band{open, bottom});
-  };
-  walk(true);
-  walk(false);
+  const int first = LineBefore(axis, distance, bottom);
+  for (int number = first; number < first + maxGridLines; ++number) {
+    const auto edge = [&](int of) { return std::clamp(axis.ToPixel(static_cast<float>(of) * distance), 0, bottom); };
+    const Band band{edge(number + 1), edge(number)};
+    if (band.bottom == 0) break;
+    const bool dark = number < 0 ? number % 2 == 0 : number % 2 == 1;  // the same on both sides of the zero line
+    if (dark && band.top < band.bottom) bands.push_back(band);
+  }
   return bands;
 }
 

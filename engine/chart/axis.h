@@ -35,23 +35,23 @@ int LabelDivisor(float top);
 struct GridLine {
   float value;
   int pixel;
-  bool labelled;  // each fifth
+  int number;  // of lines since the beginning of the axis: each fifth has a label
+
+  bool IsLabelled(int stride = 1) const { return number % (5 * stride) == 0; }
 };
 
 // The grid of a horizontal axis, fifths of a step apart, between two pixels.
 std::vector<GridLine> HorizontalGrid(const AxisMap& axis, float step, int left, int right);
 
-// The grid of a vertical scale whose axis begins at `lowest`, between the top and `bottom`: what lies above its
-// beginning upwards, then the rest downwards.
+// The grid of a vertical scale that begins at the value `lowest`, from `bottom` upwards.
 std::vector<GridLine> VerticalGrid(const AxisMap& axis, float lowest, float step, int bottom);
 
 struct Band {
   int top, bottom;
 };
 
-// The darker ones of the bands between the lines of a vertical grid, counted from the axis at `zero`; `everyLine` uses
-// the lines without a label too.
-std::vector<Band> GridBands(const std::vector<GridLine>& lines, bool everyLine, int zero, int bottom);
+// Every other band between lines this far apart is darker, from the first line above and below the axis on.
+std::vector<Band> GridBands(const AxisMap& axis, float distance, int bottom);
 
 // Every how many labels one is written, so that labels of this width do not touch.
 int LabelStride(double labelWidth, double distance);

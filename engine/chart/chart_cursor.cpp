@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/channel_series.h"
 #include "engine/chart/chart_view.h"
@@ -59,79 +60,64 @@ bool ChartView::IsComparing() const {
          host.TestSelCUR != host.TestSelCUR2;
 }
 
-void ChartView::TrackCursor(const QPoint* pointer) {
+void ChartView::TrackCursor(const QPoint* newPointer) {
   EngineOptions& host = engine.options;
-  const int count = static_cast<int>(engine.stored.size());
-  if (pointer) cursorPoint = {pointer->x(), std::clamp(pointer->y() - top, 0, std::max(height, 0))};
-  if (host.TestSelCUR < 0 || host.TestSelCUR >= count) host.TestSelCUR = 0;
-  if (count == 0) {
-    cursorPoint.setY(static_cast<int>(plotBottom * options.verticalFill));
-    return;
+  const int count = static_cast<int>(engine.stored.size()), key = SelectedKey();
+  if (newPointer) {
+    pointer = {newPointer->x(), std::clamp(newPointer->y() - top, 0, std::max(height, 0))};
+    cursorValid = true;
   }
-  const int key = SelectedKey();
+  if (host.TestSelCUR < 0 || host.TestSelCUR >= count) host.TestSelCUR = 0;
   const ChannelSeries* shown = bound->ChannelOf(key);
-  DynoTest& test = *engine.stored[host.TestSelCUR];
-  ChannelSeries* channel = test.ChannelOf(key);
+  ChannelSeries* channel = count > 0 ? engine.stored[host.TestSelCUR]->ChannelOf(key) : nullptr;
   if (!shown || !channel) return;
   channel->timeOffset = shown->timeOffset;
-  const Sample sample = SampleAt(cursorPoint, test, key);
+  const Sample sample = SampleAt(pointer, *engine.stored[host.TestSelCUR], key);
   cursor.position = sample.position;
   cursor.x = sample.x;
   cursor.y = sample.y;
-  cursorPoint.setY(sample.pixel);
-  cursorValid = true;
+  cursorPoint = {pointer.x(), sample.pixel};
 
   if (!IsComparing()) return;
-  cursor.position2 = 0;
-  if (pointer) cursorPoint2 = *pointer - QPoint(0, top);
   if (host.TestSelCUR2 >= count) {
-    cursorValid2 = false;
     host.TestSelCUR2 = -1;
     return;
   }
   const DynoTest& other = *engine.stored[host.TestSelCUR2];
-  cursorValid2 = other.ChannelOf(key) != nullptr;
-  const Sample sample2 = SampleAt(cursorPoint2, other, key);
+  const Sample sample2 = SampleAt(pointer, other, key);
   cursor.position2 = sample2.position;
-  cursorPoint2.setY(cursorValid2 ? sample2.pixel : 0);
+  cursorPoint2 = {pointer.x(), sample2.pixel};
+  cursorValid2 = other.FindCh(key) >= 0;
 }
 
-// A click in the plot selects the nearest curve and its test. Left of it the scales count from the left in the order of
-// their channels, without the selected one.
+// A click selects the nearest curve and its test, or beside the plot the channel of the scale.
 void ChartView::SelectAt(QPoint point) {
   point.ry() -= top;
-  int chosen = 0;
-  if (point.x() < plotLeft) {
-    const int selected = SelectedKey();
-    int x = point.x();
-    for (const auto& channel : bound->channels) {
-      if (channel->key == selected || !options.scalesQueue.contains(static_cast<char>(channel->key))) continue;
-      x -= scaleWidth * options.pixelFactor;
-      if (x < 0) {
-        chosen = channel->key;
-        break;
-      }
-    }
-  } else {
-    int nearest = -1, test = -1;
-    for (int i = 0; i < static_cast<int>(engine.stored.size()); ++i) {
-      const DynoTest& candidate = *engine.stored[i];
-      if (!candidate.header.visible) continue;
-      for (const auto& channel : candidate.channels) {
-        if (!IsShown(*channel)) continue;
-        const int distance = std::abs(SampleAt(point, candidate, channel->key).pixel - point.y());
-        if (nearest >= 0 && distance >= nearest) continue;
-        nearest = distance;
-        test = i;
-        chosen = channel->key;
-      }
-    }
-    if (test >= 0 && test != engine.options.TestSelCUR) {
-      engine.options.TestSelCUR2 = engine.options.TestSelCUR;
-      engine.options.TestSelCUR = static_cast<int16_t>(test);
+  if (point.x() < plotLeft || point.x() >= plotRight) {
+    const auto scale = std::ranges::find_if(
+        scales, [&](const ScalePlace& place) { return point.x() >= place.x && point.x() < place.x + place.width; });
+    if (scale != scales.end()) SelectKey(scale->key);
+    return;
+  }
+  int nearest = -1, test = -1, key = 0;
+  for (int i = 0; i < static_cast<int>(engine.stored.size()); ++i) {
+    const DynoTest& candidate = *engine.stored[i];
+    if (!candidate.header.visible) continue;
+    for (const auto& channel : candidate.channels) {
+      if (!IsShown(*channel)) continue;
+      const Sample sample = SampleAt(point, candidate, channel->key);
+      const int distance = std::abs(sample.pixel - point.y());
+      if (sample.position <= 0 || (nearest >= 0 && distance >= nearest)) continue;
+      nearest = distance;
+      test = i;
+      key = channel->key;
     }
   }
-  if (const int index = chosen ? bound->FindCh(chosen) : -1; index >= 0) SelectIndex(index);
+  if (test < 0) return;
+  if (test != engine.options.TestSelCUR) {
+    engine.options.TestSelCUR2 = std::exchange(engine.options.TestSelCUR, static_cast<int16_t>(test));
+  }
+  SelectKey(key);
 }
 
 }  // namespace engine

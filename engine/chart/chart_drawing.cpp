@@ -18,7 +18,7 @@ using namespace shared;
 
 namespace {
 
-constexpr int axisRoom = 20;  // below the plot
+constexpr uint32_t shade = 0x101010;  // between the background and the bands of the grid
 
 // Crisp whatever the painter smooths.
 void Fill(QPainter& painter, int x, int y, int width, int height, uint32_t colour) {
@@ -57,7 +57,7 @@ int ChartView::PlotFloor() const {
 QFont ChartView::GridFont() const {
   QFont font("Arial");
   font.setStyleHint(QFont::SansSerif);
-  font.setPixelSize(options.gridFontSize * options.pixelFactor);
+  font.setPixelSize(options.gridFontSize * PixelFactor());
   return font;
 }
 
@@ -66,7 +66,7 @@ void ChartView::Resize(int newWidth, int newHeight) {
   height = newHeight;
   plotWidth = width - plotLeft;
   // A large font needs more room for the labels of the X axis.
-  const int labels = 5 * options.pixelFactor + QFontMetrics(GridFont()).height();
+  const int labels = 5 * PixelFactor() + QFontMetrics(GridFont()).height();
   plotBottom = height - std::max(0, labels - axisRoom);
 }
 
@@ -154,7 +154,7 @@ ScaleLayout ChartView::PlanScales() {
     }
   }
   const int mainKey = options.scalesQueue.isEmpty() ? 0 : static_cast<uchar>(options.scalesQueue.back());
-  return PlaceScales(requests, mainKey, width, scaleWidth * options.pixelFactor);
+  return PlaceScales(requests, mainKey, width, scaleWidth * PixelFactor());
 }
 
 std::pair<int, int> ChartView::ScaleRoom() {
@@ -168,7 +168,8 @@ void ChartView::Layout(QPainter& painter, int number) {
   plotLeft = std::max(layout.plotLeft, leftRoom);
   plotRight = std::min(layout.plotRight, width - rightRoom);
   plotWidth = plotRight - plotLeft;
-  for (ScalePlace place : layout.scales) {
+  scales = layout.scales;
+  for (ScalePlace& place : scales) {
     place.x += place.right ? plotRight - layout.plotRight : plotLeft - layout.plotLeft;
     DrawScale(painter, place);
   }
@@ -191,7 +192,7 @@ void ChartView::DrawScale(QPainter& painter, const ScalePlace& place) {
 
   const uint32_t behind = options.scalesBackground.value_or(options.background);
   if (options.scalesBackground) Fill(painter, place.x - 1, 0, place.width + 1, height, behind);
-  if (place.main) DrawHorizontalGrid(painter, lines);
+  if (place.main) DrawHorizontalGrid(painter, lines, step);
 
   const uint32_t colour = CurveColour(*channel, engine.options.TestSelCUR);
   const int divisor = LabelDivisor(top);
@@ -200,22 +201,22 @@ void ChartView::DrawScale(QPainter& painter, const ScalePlace& place) {
   DrawScaleName(painter, place, channel->name + " (" + channel->unit + suffix + ")", bottom);
   if (!place.labelled) return;
   const int axis = place.right ? place.x - 1 : place.x + place.width - 1;
-  Fill(painter, axis, 0, options.pixelFactor, bottom, colour);
-  DrawScaleLabels(painter, place, lines, step, divisor);
+  Fill(painter, axis, 0, PixelFactor(), bottom, colour);
+  DrawScaleLabels(painter, place, lines, channel->lowb, step, divisor);
 }
 
-void ChartView::DrawHorizontalGrid(QPainter& painter, const std::vector<GridLine>& lines) {
-  const int zero = yMap.ToPixel(0);
+void ChartView::DrawHorizontalGrid(QPainter& painter, const std::vector<GridLine>& lines, float step) {
   if (options.gridShadows) {
-    for (const Band& band : GridBands(lines, options.subGrid, zero, std::min(PlotFloor(), plotBottom))) {
-      Fill(painter, plotLeft, band.top, plotWidth - 1, band.bottom - band.top, ShadowColour(options.background));
+    const float distance = options.subGrid ? step / 5 : step;
+    for (const Band& band : GridBands(yMap, distance, std::min(PlotFloor(), plotBottom))) {
+      Fill(painter, plotLeft, band.top, plotWidth - 1, band.bottom - band.top, options.background ^ shade);
     }
   }
   if (kind != Report) return;
   for (const GridLine& line : lines) {
-    if (line.pixel == zero || !(line.labelled || options.subGrid)) continue;
-    if (line.labelled) {
-      Fill(painter, plotLeft, line.pixel, plotWidth - 1, options.pixelFactor, GridLineColour());
+    if (line.number == 0 || !(line.IsLabelled() || options.subGrid)) continue;
+    if (line.IsLabelled()) {
+      Fill(painter, plotLeft, line.pixel, plotWidth - 1, PixelFactor(), GridLineColour());
     } else {
       DottedLine(painter, {plotLeft, line.pixel}, {plotRight - 2, line.pixel}, GridLineColour());
     }
@@ -225,7 +226,7 @@ void ChartView::DrawHorizontalGrid(QPainter& painter, const std::vector<GridLine
 // The name runs upwards along the outer edge.
 void ChartView::DrawScaleName(QPainter& painter, const ScalePlace& place, const QString& name, int bottom) {
   const QFontMetricsF metrics(painter.font());
-  const int factor = options.pixelFactor, room = std::max(16 * factor, static_cast<int>(metrics.height()) + 2);
+  const int factor = PixelFactor(), room = std::max(16 * factor, static_cast<int>(metrics.height()) + 2);
   const QString fitted = metrics.elidedText(name, Qt::ElideRight, bottom - 10.0 * factor);
   painter.save();
   painter.translate(place.x + 1 + (place.right ? place.width - room : 0), 5 * factor);
@@ -236,13 +237,15 @@ void ChartView::DrawScaleName(QPainter& painter, const ScalePlace& place, const 
 
 // Labels that would run into the scale's name are written smaller.
 void ChartView::DrawScaleLabels(QPainter& painter, const ScalePlace& place, const std::vector<GridLine>& lines,
-                                float step, int divisor) {
+                                float lowest, float step, int divisor) {
   const QFontMetricsF metrics(painter.font());
-  const int factor = options.pixelFactor, decimals = LabelDecimals(step / divisor);
+  const int factor = PixelFactor();
+  const auto divided = static_cast<float>(divisor);
+  const int decimals = std::max(LabelDecimals(step / divided), LabelDecimals(lowest / divided));
   const auto text = [&](const GridLine& line) { return QString::number(line.value / divisor, 'f', decimals); };
   double widest = 1;
   for (const GridLine& line : lines) {
-    if (line.labelled) widest = std::max(widest, metrics.horizontalAdvance(text(line)));
+    if (line.IsLabelled()) widest = std::max(widest, metrics.horizontalAdvance(text(line)));
   }
   const double room = place.width - 6 * factor - metrics.height();
   QFont font = painter.font();
@@ -252,7 +255,7 @@ void ChartView::DrawScaleLabels(QPainter& painter, const ScalePlace& place, cons
   painter.save();
   painter.setFont(font);
   for (const GridLine& line : lines) {
-    if (!line.labelled || std::lround(line.value / step) % stride) continue;
+    if (!line.IsLabelled(stride)) continue;
     const QString label = text(line);
     const double x =
         place.right ? place.x + 3 * factor : place.x + place.width - 4 * factor - fitted.horizontalAdvance(label);
@@ -285,13 +288,13 @@ void ChartView::DrawVerticalGrid(QPainter& painter) {
     Fill(painter, plotLeft - 1, zero, plotWidth + 1, height - zero, *options.scalesBackground);
   }
   // Below the zero line the lines leave the row of labels free.
-  const int labelTop = zero + 4 * options.pixelFactor, labelBottom = labelTop + QFontMetrics(painter.font()).height();
+  const int labelTop = zero + 4 * PixelFactor(), labelBottom = labelTop + QFontMetrics(painter.font()).height();
   for (const GridLine& line : HorizontalGrid(xMap, step, plotLeft, plotRight)) {
-    if (!line.labelled && !options.subGrid) continue;
+    if (!line.IsLabelled() && !options.subGrid) continue;
     for (const auto& [from, to] : {std::pair(0, std::min(bottom, labelTop)), std::pair(labelBottom, bottom)}) {
       if (from >= to) continue;
-      if (line.labelled) {
-        Fill(painter, line.pixel, from, options.pixelFactor, to - from, GridLineColour());
+      if (line.IsLabelled()) {
+        Fill(painter, line.pixel, from, PixelFactor(), to - from, GridLineColour());
       } else {
         DottedLine(painter, {line.pixel, from}, {line.pixel, to - 1}, GridLineColour());
       }
@@ -303,11 +306,13 @@ void ChartView::DrawXAxis(QPainter& painter, int number) {
   const float step = UseXAxis();
   const DynoTest* test = engine.Test(number);
   if (step == 0 || !test) return;
-  const int factor = options.pixelFactor, zero = AxisLine();
+  const int factor = PixelFactor(), zero = AxisLine();
   Fill(painter, plotLeft, zero, plotWidth, factor, options.gridColour);
   const std::vector<GridLine> lines = HorizontalGrid(xMap, step, plotLeft, plotRight);
+  const bool isDense = xMap.Factor() * step / 5 < 10 * factor;
   for (const GridLine& line : lines) {
-    Fill(painter, line.pixel, zero + factor, factor, (line.labelled ? 5 : 3) * factor, options.gridColour);
+    if (isDense && !line.IsLabelled()) continue;
+    Fill(painter, line.pixel, zero + factor, factor, (line.IsLabelled() ? 5 : 3) * factor, options.gridColour);
   }
 
   const QFontMetricsF metrics(painter.font());
@@ -328,11 +333,11 @@ void ChartView::DrawXAxis(QPainter& painter, int number) {
   };
   double widest = 1;
   for (const GridLine& line : lines) {
-    if (line.labelled) widest = std::max(widest, metrics.horizontalAdvance(text(line.value)));
+    if (line.IsLabelled()) widest = std::max(widest, metrics.horizontalAdvance(text(line.value)));
   }
   const int stride = LabelStride(widest + 8 * factor, xMap.Factor() * step);
   for (const GridLine& line : lines) {
-    if (!line.labelled || std::lround(line.value / step) % stride) continue;
+    if (!line.IsLabelled(stride)) continue;
     const QString label = text(line.value);
     const double half = metrics.horizontalAdvance(label) / 2;
     if (line.pixel - half <= plotLeft || line.pixel + half >= captionLeft - 4 * factor) continue;
@@ -349,7 +354,7 @@ void ChartView::DrawTest(QPainter& painter, const DrawnTest& drawn, int32_t star
   x->position = std::max(x->position, start);
 
   painter.save();
-  painter.setClipRect(plotLeft, 0, plotWidth, PlotFloor() + options.pixelFactor);
+  painter.setClipRect(plotLeft, 0, plotWidth, PlotFloor() + PixelFactor());
   for (const Curve& curve : curves) {
     DrawCurve(painter, curve, start);
     DrawReferenceLine(painter, curve);
@@ -393,7 +398,7 @@ void ChartView::DrawCurve(QPainter& painter, const Curve& curve, int32_t start) 
                    yMap.Exact(channel.graphOffset - scale->lowb)};
 
   const bool dashed = options.torqueDash && (channel.key == CH_TORQUE || channel.key == CH_AUX_TQ);
-  painter.setPen(QPen(ToColor(curve.colour), options.pixelFactor * (dashed ? 1 : curve.penWidth),
+  painter.setPen(QPen(ToColor(curve.colour), PixelFactor() * (dashed ? 1 : curve.penWidth),
                       dashed ? Qt::DashLine : Qt::SolidLine, Qt::FlatCap, Qt::RoundJoin));
   const double pixel = 1 / PixelScale(painter), right = plotLeft + plotWidth, farAway = 1e6;
   const bool openEnd = options.zoomX > 1 || options.graphMode > GM_MODE_RPM;

@@ -53,9 +53,9 @@ void ChartView::DrawPeaks(QPainter& painter) {
     QString text;
   };
   std::vector<Mark> marks;
-  std::vector<QRectF> wanted;
+  std::vector<PointLabel> labels;
   const QFontMetricsF metrics(GridFont());
-  const double factor = options.pixelFactor;
+  const double factor = PixelFactor();
   const std::vector<DrawnTest> tests = TestsInOrder();
   for (auto drawn = tests.rbegin(); drawn != tests.rend(); ++drawn) {  // what lies on top chooses its place first
     const std::vector<Curve> curves = CurvesInOrder(*drawn);
@@ -80,15 +80,22 @@ void ChartView::DrawPeaks(QPainter& painter) {
       const double radius = std::max(curve->penWidth * 1.5, 2.5) * factor;
       const QString text = QString::number(y, 'f', std::clamp(channel.decimals, 0, 9));
       const QSizeF size(metrics.horizontalAdvance(text) + 4 * factor, metrics.capHeight() + 4 * factor);
-      wanted.emplace_back(point - QPointF(size.width() / 2, radius + factor + size.height()), size);
+      labels.push_back({point, {point - QPointF(size.width() / 2, radius + factor + size.height()), size}});
       marks.push_back({point, radius, curve->colour, text});
     }
   }
 
-  const std::vector<QRectF> places = PlaceLabels(wanted, QRectF(plotLeft, 0, plotWidth, height));
+  const std::vector<QRectF> places = PlaceLabels(labels, QRectF(plotLeft, 0, plotWidth, height));
   painter.save();
   painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing);
   painter.setFont(GridFont());
+  for (size_t i = 0; i < marks.size(); ++i) {
+    const QRectF& place = places[i];
+    if (place.left() <= marks[i].point.x() && place.right() >= marks[i].point.x()) continue;
+    const double end = place.left() > marks[i].point.x() ? place.left() : place.right();
+    painter.setPen(QPen(ToColor(marks[i].colour), factor / 2));
+    painter.drawLine(marks[i].point, QPointF(end, place.center().y()));
+  }
   for (size_t i = marks.size(); i-- > 0;) {
     const Mark& mark = marks[i];
     painter.setPen(QPen(ToColor(options.background), factor));
@@ -112,7 +119,7 @@ void ChartView::DrawReferenceLine(QPainter& painter, const Curve& curve) {
   const int y = yMap.ToPixel(curve.channel.referenceLine - scale->lowb);
   painter.save();
   painter.setRenderHint(QPainter::Antialiasing, false);
-  painter.setPen(QPen(ToColor(CurveColour(*scale, curve.number)), PenWidth(false) * options.pixelFactor, Qt::DashLine));
+  painter.setPen(QPen(ToColor(CurveColour(*scale, curve.number)), PenWidth(false) * PixelFactor(), Qt::DashLine));
   painter.drawLine(plotLeft, y, plotRight, y);
   painter.restore();
 }
@@ -124,7 +131,7 @@ void ChartView::DrawLossesDots(QPainter& painter, const Curve& curve) {
   if (curve.channel.key != CH_POWER || !options.lossesDots || options.graphMode < GM_MODE_SPEED || !smoothed) return;
   const ChannelSeries* scale = UseScaleOf(CH_POWER);
   if (!scale) return;
-  const double factor = options.pixelFactor;
+  const double factor = PixelFactor();
   painter.save();
   painter.setPen(ToColor(ReadableColour(curve.colour, options.background)));
   painter.setBrush(ToColor(curve.colour));
@@ -159,7 +166,7 @@ void ChartView::DrawAverages(QPainter& painter, const DrawnTest& drawn, int32_t 
   if (test.EffectiveRatio() == 0) header.ratio_ = 1;
 
   const uint32_t colour = CurveColour(channel, drawn.number);
-  const int factor = options.pixelFactor, zero = AxisLine();
+  const int factor = PixelFactor(), zero = AxisLine();
   const int y = yMap.ToPixel((ofEngine ? header.AverageEHP : header.AverageWHP) * channel.graphScale - scale->lowb);
   painter.save();
   painter.setRenderHint(QPainter::Antialiasing, false);

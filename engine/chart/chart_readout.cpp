@@ -1,6 +1,6 @@
 #include <QPainter>
 #include <algorithm>
-#include <cmath>
+#include <optional>
 
 #include "engine/channel_series.h"
 #include "engine/chart/chart_view.h"
@@ -22,10 +22,19 @@ QString Number(float value, int decimals) {
   return QString::number(value, 'f', std::clamp(decimals, 0, 9));
 }
 
-// How far a value lies from the channel's reference line; empty without one.
-QString FromReference(float value, const ChannelSeries* shown) {
-  if (!shown || shown->referenceLine <= 0) return {};
-  return " (" + Number((value / shown->referenceLine - 1) * 100, 1) + "%)";
+// "12.5 HP", with the distance from the channel's reference line when it has one.
+QString ValueText(float value, const ChannelSeries& channel, const ChannelSeries* shown) {
+  QString text = Number(value, channel.decimals) + " " + channel.unit;
+  if (shown && shown->referenceLine > 0) {
+    text += " (" + Number((value / shown->referenceLine - 1) * 100, 1) + "%)";
+  }
+  return text;
+}
+
+// What a test has under the cursor: position 0 stands for nothing.
+std::optional<float> ValueAt(const DynoTest& test, const ChannelSeries* channel, int32_t position) {
+  if (!channel || position <= 0 || position >= test.TestSize()) return std::nullopt;
+  return channel->GraphValue(channel->Filtered(position));
 }
 
 // The table's measures are those of a small font; a larger one enlarges all of it.
@@ -38,10 +47,15 @@ double TableScale(const QFont& font) {
 bool ChartView::ShowsReadout() const {
   const EngineOptions& host = engine.options;
   const int count = static_cast<int>(engine.stored.size());
-  if (host.running || host.LabelType < 1 || bound->channels.empty() || !cursorValid) return false;
+  if (host.running || host.LabelType < 1 || !cursorValid) return false;
+  if (cursorPoint.x() < plotLeft || cursorPoint.x() > plotRight) return false;
   if (host.TestSelCUR < 0 || host.TestSelCUR >= count) return false;
   const DynoTest& test = *engine.stored[host.TestSelCUR];
-  return test.header.visible && !test.channels.empty();
+  return test.header.visible && test.FindCh(SelectedKey()) >= 0;
+}
+
+QString ChartView::XText(const QString& caption) const {
+  return Number(cursor.x, options.graphMode < GM_MODE_SPEED ? 3 : 1) + " " + caption;
 }
 
 ChartView::Readout ChartView::ReadoutTable() const {
@@ -60,20 +74,16 @@ ChartView::Readout ChartView::ReadoutTable() const {
   const auto addRow = [&](const ChannelSeries& shown) {
     const ChannelSeries* channel = test.ChannelOf(shown.key);
     if (!channel || shown.hide || static_cast<int>(table.rows.size()) >= mostRows) return;
-    const auto text = [&](float value) { return Number(value, channel->decimals) + " " + channel->unit; };
-    QStringList row{channel->name, "N/A"};
-    const bool known = cursor.position > 0 && cursor.position < test.TestSize();
-    const float value = known ? channel->GraphValue(channel->Filtered(cursor.position)) : 0;
-    if (known) row[1] = text(value) + FromReference(value, &shown);
+    const std::optional<float> value = ValueAt(test, channel, cursor.position);
+    QStringList row{channel->name, value ? ValueText(*value, *channel, &shown) : "N/A"};
     if (other) {
-      const ChannelSeries* second = other->ChannelOf(shown.key);
-      if (second && cursor.position2 >= 0 && cursor.position2 < other->TestSize()) {
-        const float value2 = second->GraphValue(second->Filtered(cursor.position2));
-        const float percent = value != 0 ? (value2 / value - 1) * 100 : 0;
-        row << text(value2) + FromReference(value2, &shown) << text(value2 - value) + " (" + Number(percent, 1) + " %)";
+      const std::optional<float> value2 = ValueAt(*other, other->ChannelOf(shown.key), cursor.position2);
+      row << (value2 ? ValueText(*value2, *channel, &shown) : "N/A");
+      if (value && value2) {
+        const float percent = *value != 0 ? (*value2 / *value - 1) * 100 : 0;
+        row << ValueText(*value2 - *value, *channel, nullptr) + " (" + Number(percent, 1) + " %)";
       } else {
-        row << "N/A"
-            << "N/A";
+        row << "N/A";
       }
     }
     table.rows.push_back(row);
@@ -83,18 +93,16 @@ ChartView::Readout ChartView::ReadoutTable() const {
   for (const auto& channel : bound->channels) {
     if (channel->visible && channel->key != selected) addRow(*channel);
   }
-  table.rows.push_back(
-      {"X", Number(cursor.x, options.graphMode < GM_MODE_SPEED ? 3 : 1) + " " + options.xCaption.left(10)});
+  table.rows.push_back({"X", XText(options.xCaption.left(10))});
   return table;
 }
 
 QString ChartView::ReadoutLine() const {
   const int key = SelectedKey();
-  const ChannelSeries* channel = engine.stored[engine.options.TestSelCUR]->ChannelOf(key);
-  if (!channel) return {};
-  const float value = channel->GraphValue(channel->Filtered(cursor.position));
-  return Number(value, channel->decimals) + " " + channel->unit + FromReference(value, bound->ChannelOf(key)) + " / " +
-         Number(cursor.x, options.graphMode < GM_MODE_SPEED ? 3 : 1) + " " + options.xCaption;
+  const DynoTest& test = *engine.stored[engine.options.TestSelCUR];
+  const ChannelSeries& channel = *test.ChannelOf(key);
+  const std::optional<float> value = ValueAt(test, &channel, cursor.position);
+  return (value ? ValueText(*value, channel, bound->ChannelOf(key)) : "N/A") + " / " + XText(options.xCaption);
 }
 
 // Below the cursor, as far as the chart reaches.
@@ -107,78 +115,89 @@ QRect ChartView::TableRect(const QFont& font, int rows) const {
   return {{std::max(std::min(cursorPoint.x() - 125, rightmost), 0), top + std::max(std::min(y, lowest), 0)}, size};
 }
 
-QRect ChartView::LineRect() const {
+QFont ChartView::LineFont() const {
   QFont font("Arial");
-  font.setPixelSize(options.labelFontSize);
+  font.setPixelSize(options.labelFontSize * enlargement);
   font.setBold(true);
-  const QSize size = QFontMetrics(font).size(0, ReadoutLine()) + QSize(8, 4);
-  QRect rect(cursorPoint + QPoint(10, 5 + top), size);
-  if (rect.right() >= width) rect.moveRight(cursorPoint.x() - 10);
-  rect.moveTop(std::clamp(rect.top(), top, std::max(top, top + height - rect.height())));
+  return font;
+}
+
+// Beside the curve, and clear of both axes.
+QRect ChartView::LineRect() const {
+  const QSize size = QFontMetrics(LineFont()).size(0, ReadoutLine()) + QSize(8, 4);
+  QRect rect(cursorPoint + QPoint(10, 5) * enlargement + QPoint(0, top), size);
+  if (rect.right() >= plotRight) rect.moveRight(cursorPoint.x() - 10 * enlargement);
+  rect.moveLeft(std::max(rect.left(), 0));
+  rect.moveTop(std::clamp(rect.top(), top, std::max(top, top + AxisLine() - rect.height())));
   return rect;
 }
 
 QRegion ChartView::CursorRegion(const QFont& font) const {
   if (!ShowsReadout()) return {};
-  QRegion region(cursorPoint.x() - 1, top, 3, height);
-  const int reach = 12 + QFontMetrics(font).horizontalAdvance(QString(9, 'W'));
-  for (const QPoint& point : {cursorPoint, cursorPoint2})
-    region += QRect(point.x() - reach, top + point.y() - 30, reach + 12, 60);
+  QRegion region(cursorPoint.x() - enlargement, top, 3 * enlargement, height);
+  const int reach = 12 * enlargement + QFontMetrics(font).horizontalAdvance(QString(9, 'W'));
+  for (const QPoint& point : {cursorPoint, cursorPoint2}) {
+    region += QRect(point.x() - reach, top + point.y() - 30 * enlargement, 2 * reach, 60 * enlargement);
+  }
   return region + (engine.options.LabelType == 1 ? TableRect(font, mostRows + 1).adjusted(-1, -1, 1, 1) : LineRect());
 }
 
 void ChartView::DrawCursor(QPainter& painter, const QFont& font) const {
   if (!ShowsReadout()) return;
+  const QColor ink = ToColor(Brightness(options.background) >= 113 ? 0 : 0xFFFFFF);
+  const int arm = 10 * enlargement;
+  const auto tick = [&](QPoint point) {
+    if (point.y() < 0 || point.y() > PlotFloor()) return;
+    painter.fillRect(point.x() - arm, top + point.y(), 2 * arm, enlargement, ink);
+  };
+  const auto upright = [&](int from, int to) {
+    painter.fillRect(cursorPoint.x(), top + from, enlargement, to - from, ink);
+  };
   painter.save();
   painter.setRenderHint(QPainter::Antialiasing, false);
-  const bool bright = Brightness(options.background) >= 113;
-  const uint32_t ink = bright ? 0 : 0xFFFFFF;
-  const bool asTable = engine.options.LabelType == 1;
-  const auto cross = [&](QPoint point, int up, int down) {
-    painter.fillRect(point.x() - 10, top + point.y(), 20, 1, ToColor(ink));
-    painter.fillRect(point.x(), top + up, 1, down - up, ToColor(ink));
-  };
-  if (!asTable) {
-    cross(cursorPoint, cursorPoint.y() - 10, cursorPoint.y() + 10);
-    if (const QString line = ReadoutLine(); !line.isEmpty()) {
-      QFont label("Arial");
-      label.setPixelSize(options.labelFontSize);
-      label.setBold(true);
-      painter.setFont(label);
-      painter.fillRect(LineRect(), ToColor(options.labelColour));
-      painter.setPen(ToColor(ReadableColour(0, options.labelColour)));
-      painter.drawText(LineRect(), Qt::AlignCenter, line);
+  tick(cursorPoint);
+  if (engine.options.LabelType == 1) {
+    upright(0, height);
+    painter.setFont(font);
+    const Readout table = ReadoutTable();
+    if (table.headers.size() > 1) {
+      if (cursorValid2) tick(cursorPoint2);
+      DrawTestNames(painter, table.headers, ink);
     }
-    painter.restore();
-    return;
+    DrawTable(painter, table);
+  } else {
+    const int y = std::clamp(cursorPoint.y(), 0, AxisLine());
+    upright(std::max(y - arm, 0), std::min(y + arm, AxisLine()));
+    const QRect rect = LineRect();
+    painter.fillRect(rect, ToColor(options.labelColour));
+    painter.setFont(LineFont());
+    painter.setPen(ToColor(ReadableColour(0, options.labelColour)));
+    painter.drawText(rect, Qt::AlignCenter, ReadoutLine());
   }
+  painter.restore();
+}
 
-  const Readout table = ReadoutTable();
+// Each of the two curves gets the name of its test.
+void ChartView::DrawTestNames(QPainter& painter, const QStringList& names, const QColor& ink) const {
+  const QFontMetrics metrics(painter.font());
+  std::vector<PointLabel> labels;
+  for (const QPoint& point : {cursorPoint, cursorPoint2}) {
+    if (labels.size() == 1 && !cursorValid2) break;
+    const int room = metrics.horizontalAdvance(names[static_cast<int>(labels.size())]) + 4, y = top + point.y();
+    labels.push_back({QPointF(point.x(), y),
+                      QRectF(point.x() - 12 * enlargement - room, y - metrics.height() / 2, room, metrics.height())});
+  }
+  const std::vector<QRectF> places = PlaceLabels(labels, QRectF(plotLeft, top, plotWidth, AxisLine()));
+  painter.setPen(ink);
+  for (size_t i = 0; i < places.size(); ++i) {
+    painter.fillRect(places[i], ToColor(options.background));
+    painter.drawText(places[i], Qt::AlignCenter, names[static_cast<int>(i)]);
+  }
+}
+
+void ChartView::DrawTable(QPainter& painter, const Readout& table) const {
   const bool comparing = table.headers.size() > 1;
-  painter.setFont(font);
-  cross(cursorPoint, 0, height);
-  if (comparing) {
-    // Each curve gets the name of its test.
-    const QFontMetrics metrics(font);
-    std::vector<QRectF> wanted;
-    const auto label = [&](QPoint point, const QString& name) {
-      const int textWidth = metrics.horizontalAdvance(name) + 4;
-      wanted.emplace_back(point.x() - 12 - textWidth, top + point.y() - metrics.height() / 2, textWidth,
-                          metrics.height());
-    };
-    label(cursorPoint, table.headers[0]);
-    if (cursorValid2) {
-      cross(cursorPoint2, cursorPoint2.y(), cursorPoint2.y());
-      label(cursorPoint2, table.headers[1]);
-    }
-    const std::vector<QRectF> places = PlaceLabels(wanted, QRectF(0, top, width, height));
-    painter.setPen(ToColor(ink));
-    for (size_t i = 0; i < places.size(); ++i) {
-      painter.fillRect(places[i], ToColor(options.background));
-      painter.drawText(places[i], Qt::AlignCenter, table.headers[static_cast<int>(i)]);
-    }
-  }
-
+  const QFont font = painter.font();
   const double scale = TableScale(font);
   const QRect rect = TableRect(font, static_cast<int>(table.rows.size()));
   const uint32_t light = options.labelColour, dark = ScaledColour(light, 0.65f);
@@ -222,7 +241,6 @@ void ChartView::DrawCursor(QPainter& painter, const QFont& font) const {
   }
   painter.setPen(ToColor(line));
   painter.drawRect(0, 0, rect.width() - 1, rect.height() - 1);
-  painter.restore();
 }
 
 }  // namespace engine

@@ -84,7 +84,7 @@ void ChartView::AdjustScales() {
   for (const auto& channel : bound->channels) {
     ChannelSeries& scale = *channel;
     if (options.autoScale) {
-      scale.chartRange = scale.chartTop = scale.chartBottom = scale.minimum = scale.smallestPositive = 0;
+      scale.chartTop = scale.minimum = scale.smallestPositive = 0;
       scale.positionOfMaximum = 0;
     }
     scale.available &= ~1;
@@ -95,15 +95,11 @@ void ChartView::AdjustScales() {
       data->visible = scale.visible;
       data->hide = scale.hide;
       if (!options.autoScale || !(IsShown(*data) || options.graphMode == scale.key)) continue;
-      const float high = data->GraphValue(data->maximum), low = data->GraphValue(data->minimum);
-      data->chartRange = std::max(high - low, data->minzv);
-      Raise(scale.chartTop, high);
-      scale.chartBottom = std::min(scale.chartBottom, low);
+      Raise(scale.chartTop, data->GraphValue(data->maximum));
       if (const float value = data->GraphValue(data->smallestPositive);
           data->smallestPositive > 0 && (scale.smallestPositive == 0 || value < scale.smallestPositive)) {
         scale.smallestPositive = value;
       }
-      scale.chartRange = std::max(scale.chartTop - scale.chartBottom, scale.minzv);
       if (scale.uppb == 0) scale.lowb = 0;
       data->uppb = scale.uppb;
       data->lowb = scale.lowb;
@@ -168,9 +164,8 @@ void ChartView::UseVerticalScale(ChannelSeries& channel) {
     if (channel.chartTop == 0 || channel.chartTop < highest) channel.chartTop = highest;
     top = channel.chartTop;
   }
-  const int room = plotBottom - options.yRoom - (options.peakValues ? 15 * options.pixelFactor : 0);
-  yMap.Set(0, top, (plotBottom - 20) * options.verticalPosition * options.verticalFill, -room * options.verticalFill,
-           options.zoomY);
+  const int room = plotBottom - options.yRoom - (options.peakValues ? 15 * PixelFactor() : 0);
+  yMap.Set(0, top, ZeroLine() * options.verticalPosition, -room * options.verticalFill, options.zoomY);
 }
 
 }  // namespace engine

@@ -39,7 +39,7 @@ struct ChartOptions {
   uint32_t background = 0, gridColour = 0, labelColour = 0xFFFFE0;
   std::optional<uint32_t> scalesBackground;
   int gridFontSize = 12, labelFontSize = 8;
-  int pixelFactor = 1;  // drawn at this multiple of the final size
+  int pixelFactor = 1;  // the size of the surface is this multiple of the final one
   int lineThickness = 1;
   bool selectedThick = true, torqueDash = false, dark = false, subGrid = false, gridShadows = true;
   int peakValues = 0;  // 1 of the selected channel, 2 of every channel
@@ -84,13 +84,17 @@ class ChartView {
   const AxisMap& XMap() const { return xMap; }
   int PlotLeft() const { return plotLeft; }
   int PlotWidth() const { return plotWidth; }
-  int ZeroLine() const { return yMap.ToPixel(0); }
+  float ZeroLine() const { return static_cast<float>(plotBottom - axisRoom) * options.verticalFill; }  // unscrolled
   int Height() const { return height; }
   int top = 0;  // of this chart inside the control
 
   // What the scales take on each side, and what they take at least: charts above each other begin at the same pixel.
   std::pair<int, int> ScaleRoom();
   int leftRoom = 0, rightRoom = 0;
+
+  // Everything is drawn at this multiple of its size, for pages and for screens with very many pixels.
+  int PixelFactor() const { return options.pixelFactor * enlargement; }
+  int enlargement = 1;
 
   // Drawing: chart_drawing.cpp.
   void Resize(int width, int height);
@@ -118,6 +122,8 @@ class ChartView {
   void EndReport();
 
  private:
+  static constexpr int axisRoom = 20;  // below the plot
+
   // One channel of one test, as it is drawn.
   struct Curve {
     DynoTest& test;
@@ -166,10 +172,10 @@ class ChartView {
   ScaleLayout PlanScales();
   void Layout(QPainter& painter, int test);
   void DrawScale(QPainter& painter, const ScalePlace& place);
-  void DrawHorizontalGrid(QPainter& painter, const std::vector<GridLine>& lines);
+  void DrawHorizontalGrid(QPainter& painter, const std::vector<GridLine>& lines, float step);
   void DrawScaleName(QPainter& painter, const ScalePlace& place, const QString& name, int bottom);
-  void DrawScaleLabels(QPainter& painter, const ScalePlace& place, const std::vector<GridLine>& lines, float step,
-                       int divisor);
+  void DrawScaleLabels(QPainter& painter, const ScalePlace& place, const std::vector<GridLine>& lines, float lowest,
+                       float step, int divisor);
   void DrawVerticalGrid(QPainter& painter);
   void DrawXAxis(QPainter& painter, int test);
   std::vector<DrawnTest> TestsInOrder() const;
@@ -196,8 +202,12 @@ class ChartView {
   Sample SampleAt(QPoint point, const DynoTest& test, int key);
   bool IsComparing() const;
   bool ShowsReadout() const;
+  QString XText(const QString& caption) const;
   QRect TableRect(const QFont& font, int rows) const;
+  QFont LineFont() const;
   QRect LineRect() const;
+  void DrawTestNames(QPainter& painter, const QStringList& names, const QColor& ink) const;
+  void DrawTable(QPainter& painter, const Readout& table) const;
 
   Engine& engine;
   ChartCursor& cursor;
@@ -210,11 +220,14 @@ class ChartView {
 
   int width = 0, height = 0, plotBottom = 0;
   int plotLeft = 0, plotRight = 0, plotWidth = 0;
+  std::vector<ScalePlace> scales;  // beside the plot
   float xSpan = 10;
   AxisMap xMap, yMap;
 
-  QPoint cursorPoint, cursorPoint2;  // on the curves of the selected and the compared test
-  bool cursorValid = false, cursorValid2 = false;
+  QPoint pointer;                    // relative to this chart
+  QPoint cursorPoint, cursorPoint2;  // the same on the curves of the selected and the compared test
+  bool cursorValid = false;          // the pointer has been here
+  bool cursorValid2 = false;         // the compared test has the channel
 };
 
 }  // namespace engine

@@ -41,11 +41,6 @@ uint32_t ScaledColour(uint32_t colour, float factor) {
   return ChangeBytes(colour, [factor](float byte) { return byte * factor; });
 }
 
-uint32_t ShadowColour(uint32_t background) {
-  const float change = Brightness(background) >= 128 ? -16 : 16;
-  return ChangeBytes(background, [change](float byte) { return byte + change; });
-}
-
 float Brightness(uint32_t colour) {
   return 0.25f * (colour >> 16 & 255) + 0.4f * (colour >> 8 & 255) + 0.35f * (colour & 255);
 }

@@ -18,9 +18,6 @@ inline uint32_t DarkerColour(uint32_t colour) {
 uint32_t LighterColour(uint32_t colour);
 uint32_t ScaledColour(uint32_t colour, float factor);
 
-// A shade of a background, for the bands of the grid.
-uint32_t ShadowColour(uint32_t background);
-
 // How bright a colour is, 0 to 255.
 float Brightness(uint32_t colour);
 

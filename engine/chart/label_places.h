@@ -5,8 +5,13 @@
 
 namespace engine {
 
-// Where labels of points can stand without touching each other: each as near to its wanted place as the earlier ones
-// allow, and inside the area.
-std::vector<QRectF> PlaceLabels(const std::vector<QRectF>& wanted, const QRectF& area);
+struct PointLabel {
+  QPointF point;
+  QRectF wanted;  // where it stands when it is alone
+};
+
+// Where the labels of points stand without touching each other, inside the area: those that would touch form a column
+// beside their points, in the same order.
+std::vector<QRectF> PlaceLabels(const std::vector<PointLabel>& labels, const QRectF& area);
 
 }  // namespace engine

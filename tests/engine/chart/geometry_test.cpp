@@ -15,7 +15,7 @@ namespace {
 std::vector<float> Labelled(const std::vector<GridLine>& lines) {
   std::vector<float> values;
   for (const GridLine& line : lines) {
-    if (line.labelled) values.push_back(line.value);
+    if (line.IsLabelled()) values.push_back(line.value);
   }
   return values;
 }
@@ -50,13 +50,13 @@ TEST(ChartAxis, GridFollowsTheVisiblePart) {
   EXPECT_THAT(Labelled(HorizontalGrid(axis, 0.5f, 50, 1050)), ElementsAre(60.5, 61, 61.5, 62, 62.5, 63));
 }
 
-TEST(ChartAxis, ScaleThatBeginsAnywhereHasRoundLabels) {
+TEST(ChartAxis, ScaleIsLabelledFromItsBeginning) {
   AxisMap axis;
   axis.Set(0, 100, 500, -500, 1);  // from 12 to 112
   const std::vector<GridLine> lines = VerticalGrid(axis, 12, 25, 501);
-  EXPECT_THAT(Labelled(lines), ElementsAre(25, 50, 75, 100));
-  EXPECT_EQ(lines[0].value, 15);
-  EXPECT_EQ(lines[0].pixel, 485);
+  EXPECT_THAT(Labelled(lines), ElementsAre(12, 37, 62, 87));
+  EXPECT_EQ(lines[1].value, 17);
+  EXPECT_EQ(lines[1].pixel, 475);
 }
 
 TEST(ChartAxis, ScaleKeepsItsLabelsWhenItsBeginningIsOutOfSight) {
@@ -64,14 +64,16 @@ TEST(ChartAxis, ScaleKeepsItsLabelsWhenItsBeginningIsOutOfSight) {
   axis.Set(0, 100, 900, -1000, 1);  // 40 to 90 are visible
   EXPECT_THAT(Labelled(VerticalGrid(axis, 0, 20, 500)), ElementsAre(60, 80));
   axis.Set(0, 100, -200, -1000, 1);  // -70 to -20
-  EXPECT_THAT(Labelled(VerticalGrid(axis, 0, 20, 500)), ElementsAre(-40, -60));
+  EXPECT_THAT(Labelled(VerticalGrid(axis, 0, 20, 500)), ElementsAre(-60, -40));
 }
 
-TEST(ChartAxis, BandsAlternateBetweenLabelledLines) {
+TEST(ChartAxis, BandsAlternateAndScrollWithTheScale) {
   AxisMap axis;
   axis.Set(0, 100, 400, -400, 1);
-  const std::vector<Band> bands = GridBands(VerticalGrid(axis, 0, 20, 500), false, 400, 500);
-  EXPECT_THAT(bands, ElementsAre(FieldsAre(240, 320), FieldsAre(80, 160), FieldsAre(480, 500)));
+  EXPECT_THAT(GridBands(axis, 20, 500), ElementsAre(FieldsAre(480, 500), FieldsAre(240, 320), FieldsAre(80, 160)));
+  axis.Set(0, 100, 600, -400, 1);  // the first line is out of sight
+  EXPECT_THAT(GridBands(axis, 20, 500),
+              ElementsAre(FieldsAre(440, 500), FieldsAre(280, 360), FieldsAre(120, 200), FieldsAre(0, 40)));
 }
 
 TEST(ChartAxis, LabelsTellNeighboursApart) {
@@ -130,11 +132,14 @@ TEST(ChartCurve, KeepsEveryPeakAndDropsWhatRunsStraight) {
   EXPECT_THAT(back, testing::Contains(QPointF(500, 90)));
 }
 
-TEST(ChartLabels, NeverTouchAndStayInside) {
+TEST(ChartLabels, NeverTouchAndStayInsideInTheOrderOfTheirPoints) {
   const QRectF area(0, 0, 400, 300);
-  const std::vector<QRectF> wanted(8, QRectF(380, -5, 40, 14));
-  const std::vector<QRectF> places = PlaceLabels(wanted, area);
+  std::vector<PointLabel> labels;
+  for (const int y : {30, 9, 16, 23, 2, 200}) labels.push_back({QPointF(390, y), QRectF(370, y - 17, 40, 14)});
+  const std::vector<QRectF> places = PlaceLabels(labels, area);
+  EXPECT_EQ(places[5], QRectF(360, 183, 40, 14)) << "alone: above its point";
   for (size_t i = 0; i < places.size(); ++i) {
+    for (size_t j = 0; j < i; ++j) EXPECT_EQ(places[i].y() < places[j].y(), labels[i].point.y() < labels[j].point.y());
     EXPECT_TRUE(area.contains(places[i])) << i;
     for (size_t j = 0; j < i; ++j) EXPECT_FALSE(places[i].intersects(places[j])) << i << " " << j;
   }
