@@ -193,7 +193,10 @@ void DynoTest::Item(int item, const QVariant& value) {
       break;
     case TD_Copy_Pretime: {
       const ChannelSeries* roller = ChannelOf(CH_ROLLER_M);
-      engine.Live().CopySamples(*this, roller ? std::max(roller->position - ChannelSeries::ringSize, 0) : 0);
+      // A test that is being recorded has more samples than the calculation has reached.
+      const int32_t end = roller ? std::max(roller->position, posRecord) : 0;
+      engine.Live().CopySamples(*this, std::max(end - ChannelSeries::ringSize, 0));
+      engine.Live().posRecord = 0;  // where the oldest one lies now
       break;
     }
   }
