@@ -16,7 +16,7 @@ static QSizeF ScreenTwips(const QWidget* window) {
 
 frmPopup::frmPopup() : Form("frmPopup", "Results", "*", Border::None) {
   BackColour(this, 0);
-  lblPopup = Label("lblPopup", "", Fore{0x00FF00}, Centred);
+  lblPopup = Label("lblPopup", "", Fore{0x00FF00}, Centred, Wrapped);
   lblPopup->setParent(this);
   lblPopup->setAttribute(Qt::WA_TransparentForMouseEvents);
 }
@@ -49,6 +49,19 @@ void frmPopup::EndGrab() {
   setWindowTitle({});
 }
 
+// In which the text fits without a broken word.
+static QFont LargestFont(QFont font, const QString& text, QSize room) {
+  int fits = 8, tooLarge = room.height();
+  while (tooLarge - fits > 1) {
+    const int size = (fits + tooLarge) / 2;
+    font.setPointSize(size);
+    const QRect needed = QFontMetrics(font).boundingRect(QRect({}, room), Qt::TextWordWrap, text);
+    (needed.width() <= room.width() && needed.height() <= room.height() ? fits : tooLarge) = size;
+  }
+  font.setPointSize(fits);
+  return font;
+}
+
 void frmPopup::Resize() {
   const QRectF place = TwipRect(this);
   if (changing || place.width() < 1000 || place.height() < 1000) return;
@@ -57,7 +70,7 @@ void frmPopup::Resize() {
   if (size > 65) size = int(size / 4) * 5;
   QFont font = lblPopup->font();
   font.setPointSizeF(size);
-  lblPopup->setFont(font);
+  lblPopup->setFont(lblPopup->text().isEmpty() ? font : LargestFont(font, lblPopup->text(), this->size() * 0.96));
   lblPopup->setGeometry(rect());
 
   const QSizeF screen = ScreenTwips(this);
