@@ -148,7 +148,8 @@ void StartTest() {
 // --- End -------------------------------------------------------------------------------------------------------------
 
 void EndRun(const QString& reason) {
-  if (EngineControl->TestCount() > 0 && Item(TD_debug_info).toString().isEmpty()) Item(TD_debug_info, reason);
+  if (Run.isRecording && EngineControl->TestCount() > 0 && Item(TD_debug_info).toString().isEmpty())
+    Item(TD_debug_info, reason);
   RunState(WM_END_NOW);
 }
 

@@ -10,23 +10,27 @@ using namespace platform;
 
 static int ticksLeft = 0;  // 0: it stays
 
-// What of the text fits into so many lines, broken wherever a line is full.
+// What of the text fits into so many lines.
 static QString Cut(QString text, const QFont& font, int width, int lines) {
   const QFontMetrics metrics(font);
   QString result;
   for (; lines > 0 && !text.isEmpty(); --lines) {
     qsizetype length = 1;
     while (length < text.size() && metrics.horizontalAdvance(text.left(length + 1)) < width) ++length;
+    const qsizetype blank = length < text.size() ? text.lastIndexOf(' ', length) : -1;
+    if (blank > 0) length = blank;
     result += text.left(length) + '\n';
-    text.remove(0, length);
+    text = text.mid(length).trimmed();
   }
   return result;
 }
 
-// "85.3 / 6500" becomes "85.3 HP @ 6500 rpm".
-static QString Peak(QString text, const QString& unit) {
+// "85.3 / 6500" becomes "85.3 HP @ 6500 rpm", which may be broken before the "@" only.
+static QString Peak(const QString& text, const QString& unit) {
+  constexpr QChar space(QChar::Nbsp);
   const QString axis = EngineControl->Xname().toLower();
-  return text.replace("/", unit + " @") + ' ' + (axis.startsWith('t') ? "s" : axis);
+  QString line = QString(text).replace("/", unit + " @") + ' ' + (axis.startsWith('t') ? "s" : axis);
+  return line.replace(' ', space).replace(QString(space) + '@', " @");
 }
 
 static QString Heading(int test) {
@@ -56,14 +60,15 @@ void ShowResultsPopup(int test) {
     WindowState(window, 2);
     text->setAlignment(Qt::AlignCenter);
   }
-  window->show();
-  window->Resize();  // the size of the letters follows that of the window
-
   const bool wheelOnly = Config.show_only_whp;
-  text->setText(
-      Cut(Heading(test), text->font(), window->width(), 3) +
+  const QString results =
       Peak(Tests.Text(test, column::PeakPower), MeasurementUnits.PowerUnitText) + '\n' +
-      Peak(Tests.Text(test, wheelOnly ? column::PeakAuxTorque : column::PeakTorque), MeasurementUnits.TorqueUnitText));
+      Peak(Tests.Text(test, wheelOnly ? column::PeakAuxTorque : column::PeakTorque), MeasurementUnits.TorqueUnitText);
+  text->setText(results);
+  window->show();
+  window->Resize();  // the letters are as large as there is room for them
+  text->setText(Cut(Heading(test), text->font(), text->width(), 3) + results);
+  window->Resize();
   window->raise();
   ticksLeft = Config.popup_window_time;
 }

@@ -119,4 +119,50 @@ TEST(InertialRun, EndsWhereTheLinkIsLost) {
   EXPECT_EQ(2, Tests.Count());
 }
 
+// A full test is finished while the next one goes on; Esc ends that.
+TEST(ContinuousTests, FollowEachOther) {
+  RunBench on;
+  ASSERT_TRUE(on.Connect());
+  Config.continuous_tests = Config.keep_gauges_open = 1;
+  on.control.RecCtrl(CTRL_AutomaticStart, 0);
+  on.control.RecCtrl(CTRL_AutomaticStop, 0);
+  on.control.RecCtrl(CTRL_Max_Test_Length, 300);
+  on.bench.driver.Drive({{.seconds = 100, .throttle = 0.5, .gear = 2}});
+  on.Press();
+  on.Press();
+  platform::WaitUntil([] { return Tests.Count() == 3; }, 60);
+  EXPECT_EQ(WM_RECORD, RunState());
+  EXPECT_TRUE(PopupWindowOpen());
+  EXPECT_EQ((QStringList{"TEST_001.qvx", "TEST_002.qvx"}), on.Files());
+  on.Pass(2);
+  HandleEscape(false);
+  EXPECT_EQ(WM_GAUGES, RunState());
+  on.Pass(10);
+  EXPECT_EQ(3, Tests.Count());
+  // Without a gap, and with the second before.
+  for (const int test : {0, 1}) {
+    const int channel = on.control.FindCh(test, CH_ROLLER_M);
+    for (int i = 2; i < on.control.testsize(test); ++i) {  // a saved test begins with the key of the channel
+      ASSERT_NEAR(on.control.DataMatrix(test, i - 1, channel), on.control.DataMatrix(test, i, channel), 20)
+          << test << ' ' << i;
+    }
+  }
+}
+
+TEST(InertialRun, MayEndAtOnce) {
+  for (const double seconds : {0.0, 0.1, 0.6}) {
+    RunBench on;
+    ASSERT_TRUE(on.Connect());
+    on.control.RecCtrl(CTRL_AutomaticStart, 0);
+    on.Press();
+    NextRunState(0);
+    ASSERT_TRUE(on.Reach(WM_RECORD));
+    on.Pass(seconds);
+    HandleEscape(false);
+    EXPECT_EQ(WM_IDLE, RunState());
+    EXPECT_EQ(1, Tests.Count());
+    EXPECT_EQ(QStringList{"TEST_001.qvx"}, on.Files());
+  }
+}
+
 }  // namespace

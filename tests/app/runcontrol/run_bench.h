@@ -3,6 +3,7 @@
 #include <QTemporaryDir>
 
 #include "app/channels/channels.h"
+#include "app/runcontrol/run_memory.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/testfiles/testfiles.h"
 #include "shared/channel_fields.h"
@@ -10,6 +11,29 @@
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 #include "tests/app/config/linked_bench.h"
+
+// Windows of the areas above: they have a name and note what the run asks of them.
+struct SetupWindow : platform::Form, app::TestSetupWindow {
+  explicit SetupWindow() : Form("frmTestData") { EnsureLoaded(); }
+  void SetEnable(bool enabled) override { isEnabled = enabled, offersUnblock = false; }
+  void OfferUnblock() override { offersUnblock = true; }
+  bool OffersUnblock() const override { return offersUnblock; }
+  void FocusStart() override {}
+  void AskTestName() override { ++askedForName; }
+  void ShowTestName() override {}
+  void LoadControls() override {}
+  bool AreTestTypesLocked() const override { return !isEnabled; }
+  void ChooseInertialTest() override { app::Config.TestTypeMode = shared::TM_INERTIAL; }
+  void ReleaseBrakeSlider() override {}
+  bool isEnabled = true, offersUnblock = false;
+  int askedForName = 0;
+};
+
+struct ConsoleForm : platform::Form, app::ConsoleWindow {
+  explicit ConsoleForm(const QString& name) : Form(name) { EnsureLoaded(); }
+  void Press(app::ConsoleButton button) override { pressed += int(button); }
+  QList<int> pressed;
+};
 
 // A new installation on the virtual bench, with the main window's part in a run.
 struct RunBench : LinkedBench {
@@ -21,6 +45,7 @@ struct RunBench : LinkedBench {
     AboveTestFiles = {};
     SequencerState = {};
     EndOfTestHold = false;
+    Run = {};
     ConnectChannels();
     ConnectTestFiles();
     ConnectRunControl();
@@ -34,10 +59,12 @@ struct RunBench : LinkedBench {
     ApplyUnits();
     TestFolder = Config.save_path = folder.path() + '/';
     Config.autosave = 1;
+    Config.CurrentTestHeader.use_upper_case = 0;
     Config.disable_connection_window = 1;
     Config.RollerInertia.fill(float(bench.model.rollers.inertia));
     Bench.RollerDiameter.fill(float(bench.model.rollers.diameter * 1000));
-    SetFixedRatio(float(bench.model.Ratio(3)));
+    Bench.GearRatio = float(bench.model.Ratio(3));
+    SetFixedRatio(Bench.GearRatio);
     control.RecCtrl(shared::CTRL_auto_rpm_ini, 2000);
     control.RecCtrl(shared::CTRL_auto_rpm_end, 5000);
 

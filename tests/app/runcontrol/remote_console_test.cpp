@@ -1,0 +1,122 @@
+#include "tests/app/runcontrol/run_bench.h"
+
+using namespace app;
+using platform::Get, platform::Loaded;
+using namespace shared;
+
+namespace {
+
+constexpr int minus = 21808, plus = 21776, menu = 21792, escape = 21763, menuOrMinus = 21772;
+
+void Press(int code) {
+  platform::SkipAhead(0.6);
+  RemoteButtonPressed(code);
+}
+
+TEST(RemoteConsole, StepsTheTargetOfTheUnitsMode) {
+  const struct {
+    int mode, key;
+    float before, after;  // two presses of plus and one of minus
+  } cases[] = {{TM_STEADY, CMD_PID_TARGET, 2000, 2500},
+               {TM_RAMP, CMD_RAMP_RATE, 300, 400},
+               {TM_BRAKE, CMD_BRAKE1, 98, 95},
+               {TM_TORQUE, CMD_TQ_DEMAND, 50, 60},
+               {TM_INERTIAL, CMD_PID_TARGET, 2000, 2000},
+               {TM_ROAD_SIMUL, CMD_PID_TARGET, 2000, 2000}};
+  for (const auto& [mode, key, before, after] : cases) {
+    RunBench on;
+    Config.PidRpmStep = 0;
+    SetUnitParameter(CMD_MODE, float(mode));
+    SetUnitParameter(key, before);
+    for (const int code : {plus, plus, minus}) Press(code);
+    EXPECT_EQ(after, GetUnitParameter(key)) << mode;
+  }
+}
+
+TEST(RemoteConsole, CountsOncePerHalfSecond) {
+  RunBench on;
+  SetUnitParameter(CMD_MODE, TM_BRAKE);
+  SetUnitParameter(CMD_BRAKE1, 10);
+  Press(plus);
+  platform::SkipAhead(0.4);
+  RemoteButtonPressed(plus);
+  EXPECT_EQ(15, GetUnitParameter(CMD_BRAKE1));
+}
+
+TEST(RemoteConsole, DrivesTheWindowInFront) {
+  RunBench on;
+  UnitConnected = true;
+  int opened = 0;
+  Offer("frmRemotePopup", [&] { ++opened; });
+  for (const int code : {menu, menuOrMinus}) Press(code);
+  EXPECT_EQ(2, opened);
+  const auto id = [](ConsoleButton button) { return int(button); };
+  {
+    ConsoleForm options("frmRemotePopup");
+    RemoteButtonStart();
+    for (const int code : {menu, menuOrMinus, minus, plus}) Press(code);
+    EXPECT_EQ((QList<int>{id(ConsoleButton::Start), id(ConsoleButton::Menu), id(ConsoleButton::Minus),
+                          id(ConsoleButton::Minus), id(ConsoleButton::Plus)}),
+              options.pressed);
+    options.close();
+  }
+  {
+    ConsoleForm wizard("frmLoadCell");
+    RemoteButtonStart();
+    for (const int code : {menu, minus}) Press(code);
+    EXPECT_EQ((QList<int>{id(ConsoleButton::Start), id(ConsoleButton::Menu), id(ConsoleButton::Minus)}),
+              wizard.pressed);
+    Press(escape);
+    EXPECT_FALSE(wizard.IsLoaded());
+  }
+  ConsoleForm ratio("frmRatio");
+  RemoteButtonStart();
+  EXPECT_EQ(QList<int>{id(ConsoleButton::Start)}, ratio.pressed);
+  EXPECT_EQ(WM_IDLE, RunState());
+  Press(escape);
+  EXPECT_FALSE(ratio.IsLoaded());
+  RemoteButtonStart();
+  EXPECT_EQ(WM_GAUGES, RunState());
+  Offer("frmRemotePopup", [] {});
+}
+
+TEST(RemoteConsole, EscapeTakesARunBackFromTheStartLights) {
+  RunBench on;
+  Config.left_remote_button = 1;
+  RunState(WM_RED);
+  Press(escape);
+  EXPECT_TRUE(Loaded<frmSemaphore>());
+  Config.left_remote_button = 0;
+  Press(escape);
+  platform::RunEvents();
+  EXPECT_EQ(WM_GAUGES, RunState());
+}
+
+// Whatever is being loaded, and though the port is closed right after.
+TEST(SafeState, ReachesTheBenchInOrder) {
+  for (const bool all : {false, true}) {
+    RunBench on;
+    ASSERT_TRUE(on.Connect());
+    SequencerState.stop_engine = SequencerState.stop_air_speed = all;
+    AboveRunControl.RequestRelayState = [](int relay, bool) {
+      SendUnitParameter(CMD_RELAYS, float(0x7F >> (7 - relay)));
+    };
+    for (const int key : {CMD_THR1, CMD_BRAKE1, CMD_BRAKE2, CMD_AIR_SPEED_TEST}) SendUnitParameter(key, 50);
+    on.Pass(1);
+    const size_t before = on.bench.Log().size();
+    MainWindowLoading() = true;
+    ReleaseDynoControls();
+    MainWindowLoading() = false;
+    on.control.PortClose();
+    on.Pass(1);
+    QList<int> keys;
+    for (size_t i = before; i < on.bench.Log().size(); ++i) {
+      if (on.bench.Log()[i].key != 0) keys += on.bench.Log()[i].key;
+    }
+    const QList<int> least{CMD_THR1, CMD_BRAKE1, CMD_BRAKE2};
+    EXPECT_EQ(all ? QList<int>({CMD_RELAYS, CMD_THR1, CMD_AIR_SPEED_TEST, CMD_BRAKE1, CMD_BRAKE2}) : least, keys);
+    for (const int key : least) EXPECT_EQ(0, on.bench.Parameter(key));
+  }
+}
+
+}  // namespace
