@@ -1,5 +1,6 @@
 #include "app/services/frm_about.h"
 
+#include <QFileInfo>
 #include "app/services/settings.h"
 #include "app/services/startup.h"
 #include "app/services/translation.h"

@@ -1,5 +1,6 @@
 #include "app/services/frm_language.h"
 
+#include <QDir>
 #include "app/services/above.h"
 #include "app/services/language.h"
 #include "platform/places.h"

@@ -1,5 +1,6 @@
 #include "app/services/frm_popup.h"
 
+#include <QScopedValueRollback>
 #include "app/services/numbers.h"
 #include "app/services/program.h"
 #include "app/services/window_placement.h"

@@ -1,5 +1,6 @@
 #include "app/services/frm_warning.h"
 
+#include <QImageReader>
 #include "app/services/above.h"
 #include "app/services/language.h"
 #include "app/services/messages.h"
