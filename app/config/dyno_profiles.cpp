@@ -33,12 +33,13 @@ static QString SectionOf(int profile) {
   return SectionName(std::max(profile, 0));
 }
 
-// Left to right, only a unit with four hubs takes them.
-static Place CachedForFourHubs(int key) {
+// Left to right, only a unit with four hubs takes them. Until one has been there, profiles hold the usual value.
+static Place CachedForFourHubs(int key, const QString& usual) {
   Place place = Spaced(Cached(key));
   place.setNumber = [set = place.setNumber](double number) {
     if (FourHubUnit) set(number);
   };
+  place.text = [key, usual, text = place.text] { return HasUnitParameter(key) ? text() : usual; };
   return place;
 }
 
@@ -77,8 +78,8 @@ static std::vector<Setting> ProfileSettings() {
       {"PID_AWD_KP", "1", Spaced(Cached(CMD_AWD_KP))},
       {"PID_AWD_TI", "0", Spaced(Cached(CMD_AWD_TI))},
       {"PID_AWD_TD", "0", Spaced(Cached(CMD_AWD_TD))},
-      {"PID_AWD_KP_LR", "1", CachedForFourHubs(CMD_AWD_KP_LR)},
-      {"PID_AWD_TI_LR", "0", CachedForFourHubs(CMD_AWD_TI_LR)},
+      {"PID_AWD_KP_LR", "1", CachedForFourHubs(CMD_AWD_KP_LR, " 1")},
+      {"PID_AWD_TI_LR", "0", CachedForFourHubs(CMD_AWD_TI_LR, " 0")},
       {"PID_RDS_KP", "", Spaced(Cached(CMD_RDS_KP)), NotLoaded},
       {"PID_RDS_TI", "", Spaced(Cached(CMD_RDS_TI)), NotLoaded},
       {"PID_RDS_TD", "", Spaced(Cached(CMD_RDS_TD)), NotLoaded},
@@ -97,8 +98,8 @@ static std::vector<Setting> ProfileSettings() {
       {"AWD_MODE", "-1", Spaced(c.DriveMode)},
       {"Brake_Offset", "0", Spaced(Cached(CMD_BRAKE_OFFSET))},
       {"Brake_Panic", "60", Spaced(Cached(CMD_BRAKE_PANIC)), 0, 30},
-      {"RPM_Filter", "18000", Cached(CMD_RPM_FILTER), NotSaved},
-      {"AWD_Rol_Threshold", "200", Cached(CMD_AWD_ROL_THRES), NotSaved},
+      {"RPM_Filter", "", Cached(CMD_RPM_FILTER), NotSaved | KeptWhenMissing},
+      {"AWD_Rol_Threshold", "", Cached(CMD_AWD_ROL_THRES), NotSaved | KeptWhenMissing},
       {"TD_enable_adv_td", "0", Spaced(Item(CTRL_TD_ENABLE_ADV_TD))},
       {"TD_max_TD", "1", Spaced(Item(CTRL_TD_MAX_TD))},
       {"TD_min_TD", "0.05", Spaced(Item(CTRL_TD_MIN_TD))},
@@ -156,6 +157,8 @@ int LoadDynoProfile(int profile) {
     if (Config.RollerInertia[i] == 0) Config.RollerInertia[i] = 4.7f;
     if (Bench.RollerDiameter[i] == 0) Bench.RollerDiameter[i] = 325;
   }
+  if (!HasUnitParameter(CMD_RPM_FILTER)) SetUnitParameter(CMD_RPM_FILTER, 18000);
+  if (!HasUnitParameter(CMD_AWD_ROL_THRES)) SetUnitParameter(CMD_AWD_ROL_THRES, 200);
   for (const Setting& setting : Profile()) LoadSetting(section, setting);
   ApplyProfile();
   AboveConfig.UpdateQVxEnables();
@@ -223,7 +226,9 @@ void SendDynoProfileToUnit() {
 }
 
 int AddDynoProfile() {
-  return Config.SelectedDyno = ++Config.DynoCount;
+  Config.SelectedDyno = ++Config.DynoCount;
+  DeleteSettingsSection(SectionName(Config.SelectedDyno));  // maps of a deleted bench would come back
+  return Config.SelectedDyno;
 }
 
 void DeleteDynoProfile(int profile) {

@@ -124,6 +124,7 @@ void LoadSetting(const QString& section, const Setting& setting) {
 }
 
 void SaveSetting(const QString& section, const Setting& setting, const QString& key) {
+  if (setting.traits & NotSaved) return;
   const QString text = setting.place.text();
   if ((setting.traits & OnlyHere) == OnlyHere) {
     platform::Settings().Set(settingsOwner, section, key, text);

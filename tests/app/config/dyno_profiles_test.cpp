@@ -101,6 +101,38 @@ TEST_F(DynoProfiles, AMovedProfileTakesNothingFromTheOneItReplaces) {
   EXPECT_EQ(engine.Map(MAP_PID_RPM, 0), 1000);
 }
 
+TEST_F(DynoProfiles, ANewOneTakesNothingFromADeletedOne) {
+  Add("A", 1);
+  Add("B", 2);
+  DeleteDynoProfile(2);
+  AddDynoProfile();
+  SaveDynoProfile();
+  LoadDynoProfile();
+  EXPECT_EQ(Config.SelectedDyno, 2);
+  EXPECT_EQ(engine.Map(MAP_PID_RPM, 0), 1000);
+}
+
+TEST_F(DynoProfiles, LeaveAloneWhatTheyDoNotHold) {
+  LoadDynoProfile();
+  EXPECT_EQ(GetUnitParameter(CMD_RPM_FILTER), 18000);
+  EXPECT_EQ(GetUnitParameter(CMD_AWD_ROL_THRES), 200);
+  SetUnitParameter(CMD_AWD_ROL_THRES, 300);
+  SaveDynoProfile();
+  EXPECT_EQ(Stored("dyno1", "AWD_Rol_Threshold"), "missing");
+  LoadDynoProfile();
+  EXPECT_EQ(GetUnitParameter(CMD_AWD_ROL_THRES), 300);
+}
+
+// Set up before a unit with four hubs was ever connected.
+TEST_F(DynoProfiles, GiveANewFourHubUnitTheUsualGains) {
+  LoadDynoProfile();
+  SaveDynoProfile();
+  FourHubUnit = true;
+  LoadDynoProfile();
+  FourHubUnit = false;
+  EXPECT_EQ(GetUnitParameter(CMD_AWD_KP_LR), 1);
+}
+
 // Models that take a drive mode keep the one of their profile.
 TEST_F(DynoProfiles, KeepTheDriveModeOfEveryUnitModel) {
   for (int model = 1; model <= 6; ++model) {
