@@ -71,34 +71,36 @@ void SetDriveMode(QWidget* window, int& mode) {
   ChannelListDeadline.Set(0);
 }
 
-static void Refill(QComboBox* combo, const QStringList& entries) {
-  combo->clear();
-  combo->addItems(entries);
-  combo->setCurrentIndex(-1);
+static QStringList OfferedDriveModes() {
+  const int model = UnitModel(), bench = Config.DynoType;
+  if (bench == DT_CAR_SINGLE_AXLE_2_SENSOR) {
+    if (model >= DEVICE_QV6) return {"0-Front (F1-F2)", "1-Rear  (R1-R2)"};
+    const bool addsBoth = EngineControl->ReadConfig(CFG_GET_IS_AVAIL, CMD_QVX_OPTIONS2) != 0;
+    return {addsBoth ? "0-Front (F+R)" : "2-2WD (F-R)"};
+  }
+  if (bench == DT_CAR_HUB2) return {"2-HUB"};
+  if (model >= DEVICE_QV6 && bench == DT_CAR_AWD_4_SENSORS) {
+    return {"0-Front (F1-F2)", "1-Rear (R1-R2)", "2-AWD (4S)"};
+  }
+  if (model >= DEVICE_QV6 && bench > DT_CAR_HUB2 && FourHubUnit) {
+    return {"3-Front (F1-F2)", "4-Rear (R1-R2)", "5-AWD (4S)"};
+  }
+  return LangText(720).split('|');
 }
 
 void FillDriveModeCombo(QComboBox* combo, QWidget* label) {
-  const int model = UnitModel(), bench = Config.DynoType;
-  combo->setVisible(model > DEVICE_QV4);
-  if (label) label->setVisible(model > DEVICE_QV4);
-  if (model <= DEVICE_QV4) return combo->setCurrentIndex(0);
+  const bool hasModes = UnitModel() > DEVICE_QV4;
+  combo->setVisible(hasModes);
+  if (label) label->setVisible(hasModes);
+  if (!hasModes) return combo->setCurrentIndex(0);
 
-  const auto begins = [combo](const char* code) { return combo->itemText(0).startsWith(code); };
-  if (bench == DT_CAR_SINGLE_AXLE_2_SENSOR) {
-    if (begins("2")) return;
-    if (model >= DEVICE_QV6) return Refill(combo, {"0-Front (F1-F2)", "1-Rear  (R1-R2)"});
-    const bool addsBoth = EngineControl->ReadConfig(CFG_GET_IS_AVAIL, CMD_QVX_OPTIONS2) != 0;
-    return Refill(combo, {addsBoth ? "0-Front (F+R)" : "2-2WD (F-R)"});
-  }
-  if (model >= DEVICE_QV6 && bench == DT_CAR_AWD_4_SENSORS) {
-    return Refill(combo, {"0-Front (F1-F2)", "1-Rear (R1-R2)", "2-AWD (4S)"});
-  }
-  if (model >= DEVICE_QV6 && bench > DT_CAR_HUB2 && FourHubUnit) {
-    if (begins("3")) return;
-    return Refill(combo, {"3-Front (F1-F2)", "4-Rear (R1-R2)", "5-AWD (4S)"});
-  }
-  if (begins("0")) return;
-  Refill(combo, bench == DT_CAR_HUB2 ? QStringList("2-HUB") : LangText(720).split('|'));
+  const QStringList modes = OfferedDriveModes();
+  QStringList shown;
+  for (int i = 0; i < combo->count(); ++i) shown << combo->itemText(i);
+  if (shown == modes) return;
+  combo->clear();
+  combo->addItems(modes);
+  combo->setCurrentIndex(-1);
 }
 
 void SelectComboByCode(QComboBox* combo, const QString& code) {

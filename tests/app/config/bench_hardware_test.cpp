@@ -67,7 +67,8 @@ TEST(DriveMode, OffersWhatBenchAndUnitCan) {
                         Case{6, DT_CAR_AWD_4_SENSORS, false, "0-x", "0-Front (F1-F2)|1-Rear (R1-R2)|2-AWD (4S)"},
                         Case{6, DT_CAR_HUB4, true, "0-x", "3-Front (F1-F2)|4-Rear (R1-R2)|5-AWD (4S)"},
                         Case{6, DT_CAR_HUB4, false, "3-x", "0-Only Front|1-Only Rear|2-AWD"},
-                        Case{6, DT_CAR_HUB2, false, "0-x", "0-x"}, Case{6, DT_CAR_HUB2, false, "", "2-HUB"}}) {
+                        Case{6, DT_CAR_HUB2, false, "0-x", "2-HUB"},
+                        Case{6, DT_CAR_SINGLE_AXLE_2_SENSOR, false, "2-HUB", "0-Front (F1-F2)|1-Rear  (R1-R2)"}}) {
     link.control.RecCtrl(CTRL_qvx_device, c.model);
     Config.DynoType = c.bench;
     FourHubUnit = c.fourHubs;
