@@ -36,11 +36,6 @@ static Place Percentages(int map) {
           }};
 }
 
-static Place HexItem(int item) {
-  return {[item](const QString& text) { EngineControl->RecCtrl(item, float(HexToLong(text))); },
-          [item] { return QString::number(ToLong(EngineControl->RecCtrl(item)), 16).toUpper(); }};
-}
-
 static const Setting& TransitionTime() {
   static const Setting setting = {"TransitionTime", "0.5", Spaced(Item(CTRL_ramp_transition_time))};
   return setting;

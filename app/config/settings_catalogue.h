@@ -37,6 +37,7 @@ Place Flag(Place place);       // 0 or 1
 Place Spaced(Place place);     // numbers as " .5"
 Place Item(int item);          // of the engine, REC_CTRL_TYPE
 Place WholeItem(int item);     // the same without a fraction
+Place HexItem(int item);       // the key of a channel: "4A"
 Place LiveTest(int item);      // TD_ENUM of the live test
 Place Scale(int item);         // SI_ENUM or the key of a channel: the end of its chart scale
 Place Cached(int key);         // a unit parameter on this side of the link; nothing is sent

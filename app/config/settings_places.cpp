@@ -79,6 +79,11 @@ Place WholeItem(int item) {
   return place;
 }
 
+Place HexItem(int item) {
+  return {[item](const QString& text) { EngineControl->RecCtrl(item, float(HexToLong(text))); },
+          [item] { return Digits(ToLong(EngineControl->RecCtrl(item))); }};
+}
+
 Place LiveTest(int item) {
   return {[item](double number) { EngineControl->Test(TEST_GRD, item, number); },
           [item] { return PlainNumber(EngineControl->Test(TEST_GRD, item).toFloat()); }};

@@ -13,7 +13,8 @@ inline QString SendUnitParameter(int key, const float& value, bool doNotCache = 
   return SendUnitParameter(key, sent, doNotCache);
 }
 
-// The PC's value of a parameter, at most 100000, and -999999 while it has none. Setting it sends nothing; the value is corrected in place.
+// The PC's value of a parameter, at most 100000, and -999999 while it has none. Setting it sends nothing; the value is
+// corrected in place.
 bool HasUnitParameter(int key);
 float GetUnitParameter(int key);
 void SetUnitParameter(int key, float& value);
