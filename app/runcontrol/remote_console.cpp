@@ -31,20 +31,20 @@ void RemoteButtonStart() {
 }
 
 static void StepTarget(int direction) {
-  const auto step = [direction](int key, float size, float highest) {
-    SendUnitParameter(key, std::min(GetUnitParameter(key) + float(direction) * size, highest));
+  // Most targets travel without a sign: one below 0 would arrive as a higher one.
+  const auto step = [direction](int key, float size, float highest = 1e9F, float lowest = 0) {
+    SendUnitParameter(key, std::clamp(GetUnitParameter(key) + float(direction) * size, lowest, highest));
   };
-  constexpr float any = 1e9F;
   switch (int(GetUnitParameter(CMD_MODE))) {
     case TM_STEADY:
       if (Config.PidRpmStep == 0) Config.PidRpmStep = 500;
-      return step(CMD_PID_TARGET, Config.PidRpmStep, any);
+      return step(CMD_PID_TARGET, Config.PidRpmStep);
     case TM_RAMP:
-      return step(CMD_RAMP_RATE, 100, any);
+      return step(CMD_RAMP_RATE, 100, 1e9F, -1e9F);
     case TM_BRAKE:
       return step(CMD_BRAKE1, 5, 100);
     case TM_TORQUE:
-      return step(CMD_TQ_DEMAND, 10, any);
+      return step(CMD_TQ_DEMAND, 10);
   }
 }
 

@@ -33,6 +33,14 @@ TEST(RemoteConsole, StepsTheTargetOfTheUnitsMode) {
   }
 }
 
+TEST(RemoteConsole, LowersABrakeToNothingAtMost) {
+  RunBench on;
+  SetUnitParameter(CMD_MODE, TM_BRAKE);
+  SetUnitParameter(CMD_BRAKE1, 3);
+  Press(minus);
+  EXPECT_EQ(0, on.control.ReadCommand(CMD_BRAKE1));
+}
+
 TEST(RemoteConsole, CountsOncePerHalfSecond) {
   RunBench on;
   SetUnitParameter(CMD_MODE, TM_BRAKE);
