@@ -24,7 +24,7 @@ void ConnectRunControl() {
   AboveConfig.SequenceRunning = [] { return SequencerState.SequencerRunning; };
   // What came after a gap would look like a jump of the speed.
   AboveConfig.LinkLost = [] {
-    if (IsRecording()) EndRun("link lost");
+    if (IsRecording()) StopRun("link lost");
   };
 }
 

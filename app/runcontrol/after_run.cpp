@@ -17,11 +17,16 @@ using namespace shared;
 
 bool EndOfTestHold = false;
 
+// On every axle, or one would keep what it had.
+static void SendBrakes(float percent) {
+  SendUnitParameter(CMD_BRAKE1, percent);
+  if (int(EngineControl->RecCtrl(CTRL_qvx_device)) >= DEVICE_QV5) SendUnitParameter(CMD_BRAKE2, percent);
+}
+
 void ApplyEndOfTestBrake() {
   EndOfTestHold = Run.isBraked = true;
   if (Config.decel_brake > 0) {
-    SendUnitParameter(CMD_BRAKE1, Config.decel_brake);
-    if (int(EngineControl->RecCtrl(CTRL_qvx_device)) >= DEVICE_QV5) SendUnitParameter(CMD_BRAKE2, Config.decel_brake);
+    SendBrakes(Config.decel_brake);
     SendUnitParameter(CMD_MODE, TM_BRAKE);
     return;
   }
@@ -38,7 +43,6 @@ void ApplyEndOfTestBrake() {
 }
 
 static void FreeBrakes() {
-  Run.isBraked = false;
   SendUnitParameter(CMD_BRAKE1, 0);
   SendUnitParameter(CMD_BRAKE2, 0);
 }
@@ -49,9 +53,22 @@ static void ReleaseEndOfTestBrakes() {
   if (SequencerState.stop_air_speed) Run.fanStop.Set(SequencerState.time_to_stop_airspeed);
 }
 
+// Where settings want it, the bench goes on in the mode of the next test instead of resting.
+static bool ResumeTestMode() {
+  const int type = Config.TestTypeMode;
+  if ((type == TM_STEADY || type == TM_RAMP) && Config.enable_direct_ratio_mode) {
+    SendTestModeToUnit();
+    return true;
+  }
+  if (type != TM_BRAKE || Config.keep_brake_after_test <= 0) return false;
+  SendUnitParameter(CMD_MODE, TM_BRAKE);
+  SendBrakes(Config.manual_brake_Value);
+  return true;
+}
+
 void DropEndOfTestHold() {
   EndOfTestHold = false;
-  if (!Run.isBraked) return;
+  if (!std::exchange(Run.isBraked, false) || ResumeTestMode()) return;
   FreeBrakes();
   SendUnitParameter(CMD_MODE, 0);
 }
@@ -67,19 +84,15 @@ void RearmAfterRun() {
   RunState(WM_GAUGES);
 }
 
-// Into the mode in which the bench rests, or in which the next test begins.
 static void RestBench() {
-  const int type = Config.TestTypeMode;
-  if ((type == TM_STEADY || type == TM_RAMP) && Config.enable_direct_ratio_mode) {
-    SendTestModeToUnit();
-  } else if (type == TM_BRAKE && Config.keep_brake_after_test > 0) {
-    SendUnitParameter(CMD_MODE, TM_BRAKE);
-    SendUnitParameter(CMD_BRAKE1, Config.manual_brake_Value);
+  if (ResumeTestMode()) return;
+  TestSetupWindow* setup = OpenTestSetup();
+  if (setup && Config.TestTypeMode == TM_BRAKE) {
+    setup->ChooseInertialTest();
   } else {
-    TestSetupWindow* setup = OpenTestSetup();
-    type == TM_BRAKE&& setup ? setup->ChooseInertialTest() : ReleaseEndOfTestBrakes();
-    SendUnitParameter(CMD_MODE, 0);
+    ReleaseEndOfTestBrakes();
   }
+  SendUnitParameter(CMD_MODE, 0);
 }
 
 void CheckStartRpmReached() {

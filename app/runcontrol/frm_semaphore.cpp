@@ -4,6 +4,7 @@
 
 #include "app/channels/channels.h"
 #include "app/runcontrol/above_run_control.h"
+#include "app/runcontrol/run_memory.h"
 #include "app/runcontrol/run_state.h"
 #include "shared/rec_ctrl.h"
 #include "shared/unit_commands.h"
@@ -178,7 +179,7 @@ static bool IsUnderWay(int state) {
 
 static void TakeRunBack() {
   const int state = RunState();
-  if (IsUnderWay(state)) RunState(WM_END_NOW);
+  if (IsUnderWay(state)) StopRun();
   if (!IsWaiting(state)) return;
   RunState(WM_GAUGES);
   TestSetupWindow* setup = OpenTestSetup();

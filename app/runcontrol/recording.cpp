@@ -147,10 +147,15 @@ void StartTest() {
 
 // --- End -------------------------------------------------------------------------------------------------------------
 
-void EndRun(const QString& reason) {
+void StopRun() {
+  Run.isStopped = true;
+  RunState(WM_END_NOW);
+}
+
+void StopRun(const QString& reason) {
   if (Run.isRecording && EngineControl->TestCount() > 0 && Item(TD_debug_info).toString().isEmpty())
     Item(TD_debug_info, reason);
-  RunState(WM_END_NOW);
+  StopRun();
 }
 
 // A full test in a continuous run: the next one goes on where it ends.
@@ -217,7 +222,7 @@ static void CalculateTest() {
 }
 
 static void FinishTest() {
-  const QScopedValueRollback finishing(Run.isFinishing, true);
+  const QScopedValueRollback asking(Run.isAsking, true);
   Comment(283);
   AboveRunControl.ChangeSelCur(0);
   {
@@ -252,7 +257,7 @@ void EndTest() {
   if (wasRecording) ReleaseBench();
   if (!hasTest || ProgramClosing) return;
   FinishTest();
-  const bool isStopped = std::exchange(Run.escapePressed, false);
+  const bool isStopped = std::exchange(Run.isStopped, false);
   if (!isStopped && Config.continuous_tests && Config.keep_gauges_open) GoOnWithRun();
 }
 

@@ -10,10 +10,10 @@ namespace app {
 struct RunMemory {
   platform::Deadline nextPress{0};  // until then a press of Start is still the last one
   bool unconnectedStartAsked = false;
-  bool escapePressed = false;  // since the end of the last test: the next one does not start by itself
+  bool isStopped = false;  // since the end of the last test, by hand or by a fault: no test follows by itself
   bool isRecording = false;
-  bool isFinishing = false;  // EndTest works on test 0 and may ask about it
-  bool isBraked = false;     // the bench still slows down the vehicle of the last run
+  bool isAsking = false;  // about the next test or the last one: Start waits for the answer
+  bool isBraked = false;  // the bench still slows down the vehicle of the last run
   platform::Deadline fanStop;
 };
 extern RunMemory Run;
@@ -21,11 +21,12 @@ extern RunMemory Run;
 constexpr double pressTime = 0.5;
 constexpr int ignitionRelay = 7;
 
-void GoOnWithRun(float step = 0);    // what a press of Start does
-void EndRun(const QString& reason);  // which the test keeps, unless it has one
+void GoOnWithRun(float step = 0);     // what a press of Start does
+void StopRun();                       // ends the recording, and no other follows by itself
+void StopRun(const QString& reason);  // which the test keeps, unless it has one
 
 void ApplyEndOfTestBrake();
-void DropEndOfTestHold();  // the next run begins before the last one has slowed down
+void DropEndOfTestHold();  // the next run begins, maybe before the last one has slowed down
 void RearmAfterRun();
 
 bool CloseWindow(const char* name);  // false when it was not open

@@ -1,5 +1,7 @@
 #include "app/runcontrol/run_state.h"
 
+#include <QScopedValueRollback>
+
 #include "app/channels/channels.h"
 #include "app/runcontrol/above_run_control.h"
 #include "app/runcontrol/after_run.h"
@@ -56,10 +58,24 @@ static bool CheckTestName() {
   return false;
 }
 
-static void LeaveGauges() {
-  // Whatever may be asked is asked now: the engine does not wait long for a test that it is to record into.
-  if (!CheckTestName() || !CheckVrxBeforeStart()) return;
+static bool MayStartUnconnected() {
+  if (UnitConnected || std::exchange(Run.unconnectedStartAsked, true)) return true;
+  const QScopedValueRollback asking(Run.isAsking, true);
+  return AskYesNo(LangText(153), MessageIcon::Warning);
+}
+
+// Whatever may be asked is asked now: the engine does not wait long for a test that it is to record into.
+static bool IsReadyToStart() {
+  const QScopedValueRollback asking(Run.isAsking, true);
+  const int before = RunState();
+  if (!CheckTestName() || !CheckVrxBeforeStart()) return false;
   MakeRoomForTest();
+  return RunState() == before || RunState() == WM_GAUGES;  // else the run was called off meanwhile
+}
+
+static void LeaveGauges() {
+  if (!IsReadyToStart()) return;
+  DropEndOfTestHold();
 
   const int ratioMode = int(EngineControl->RecCtrl(CTRL_RatioMode));
   if (Config.enable_direct_ratio_mode || (StartsDirectly() && ratioMode != RM_TEST_RATIO)) {
@@ -81,7 +97,7 @@ void NextRunState(float step) {
 }
 
 void GoOnWithRun(float step) {
-  if (Run.isFinishing) return;  // what is asked about the last test has to be answered first
+  if (Run.isAsking) return;
   if (step > 3) return CallOffered("frmRatio");
   if (auto* wizard = dynamic_cast<ConsoleWindow*>(LoadedForm("frmLoadCell"))) {
     return wizard->Press(ConsoleButton::Start);
@@ -94,12 +110,9 @@ void GoOnWithRun(float step) {
   }
   if (!Run.nextPress.Passed()) return;
   Run.nextPress.Set(pressTime);
-  if (!UnitConnected && !std::exchange(Run.unconnectedStartAsked, true)) {
-    if (!AskYesNo(LangText(153), MessageIcon::Warning)) return;
-  }
+  if (!MayStartUnconnected()) return;
 
   int state = RunState();
-  if (state != WM_IDLE) DropEndOfTestHold();
   if (OpenTestSetup()) state = std::max<int>(state, WM_GAUGES);
   switch (state) {
     case WM_IDLE:
@@ -109,7 +122,8 @@ void GoOnWithRun(float step) {
     case WM_RATIO:
       return RunState(StartsDirectly() ? WM_START : WM_STEADY);
     case WM_RECORD:
-      return RunState(WM_END_NOW);
+    case WM_COASTING:
+      return StopRun();
     case WM_START_PAUSE:  // the test is being made
     case WM_END_NOW:      // its last samples come in
       return;
@@ -182,8 +196,8 @@ void OnRunStateChanged() {
 
 void HandleEscape(bool fromRemote) {
   if (CloseWindow("frmRemotePopup") || AboveRunControl.DropCutTool()) return;
-  Run.escapePressed = true;
-  if (IsRecording() || EngineControl->RecCtrl(CTRL_datarec) != 0) return EndRun("esc_pressed");
+  Run.isStopped = true;
+  if (IsRecording() || EngineControl->RecCtrl(CTRL_datarec) != 0) return StopRun("esc_pressed");
   if (SequencerState.SequencerRunning) return AboveRunControl.StopSequencer();
   if (!fromRemote && AskYesNo(LangText(146)) && MainWindow.window) MainWindow.window->close();
 }

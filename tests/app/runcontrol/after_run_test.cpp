@@ -67,6 +67,30 @@ TEST(EndOfTest, FreesTheBrakesForAnEarlyNextRun) {
   EXPECT_EQ(WM_START, RunState());
 }
 
+TEST(EndOfTest, BrakesOnWhenTheNextRunIsRefused) {
+  Slowing on;
+  Config.keep_gauges_open = 1;
+  Config.decel_brake = 30;
+  on.Record();
+  Config.CurrentTestHeader.test_name.clear();
+  platform::SkipAhead(1);
+  NextRunState(0);
+  EXPECT_EQ(30, GetUnitParameter(CMD_BRAKE1));
+  on.Frame(100);
+  EXPECT_EQ(0, GetUnitParameter(CMD_BRAKE1));
+}
+
+TEST(EndOfTest, LeavesARunAloneThatBeganFromTheSetup) {
+  Slowing on;
+  SetupWindow setup;
+  on.Record();
+  EXPECT_EQ(WM_IDLE, RunState());
+  platform::SkipAhead(1);
+  NextRunState(0);
+  on.Frame(100);
+  EXPECT_EQ(WM_START, RunState());
+}
+
 TEST(EndOfTest, LeavesARunAloneThatWasArmedMeanwhile) {
   Slowing on;
   on.Record();
@@ -77,14 +101,21 @@ TEST(EndOfTest, LeavesARunAloneThatWasArmedMeanwhile) {
 }
 
 TEST(EndOfTest, KeepsTheBrakeOfABrakeTest) {
-  Slowing on;
-  Config.TestTypeMode = TM_BRAKE;
-  Config.keep_brake_after_test = 1;
-  Config.manual_brake_Value = 12;
-  on.Record();
-  on.Frame(100);
-  EXPECT_EQ(TM_BRAKE, GetUnitParameter(CMD_MODE));
-  EXPECT_EQ(12, GetUnitParameter(CMD_BRAKE1));
+  for (const bool startsEarly : {false, true}) {
+    Slowing on;
+    on.control.RecCtrl(CTRL_qvx_device, DEVICE_QV5);
+    Config.TestTypeMode = TM_BRAKE;
+    Config.keep_gauges_open = Config.keep_brake_after_test = 1;
+    Config.decel_brake = 30;
+    Config.manual_brake_Value = 12;
+    on.Record();
+    EXPECT_EQ(30, GetUnitParameter(CMD_BRAKE2));
+    platform::SkipAhead(1);
+    startsEarly ? NextRunState(0) : on.Frame(100);
+    EXPECT_EQ(TM_BRAKE, GetUnitParameter(CMD_MODE));
+    EXPECT_EQ(12, GetUnitParameter(CMD_BRAKE1));
+    EXPECT_EQ(12, GetUnitParameter(CMD_BRAKE2));
+  }
 }
 
 TEST(EndOfTest, LetsTheFanRunOn) {

@@ -88,6 +88,37 @@ TEST(NextRunState, WantsAName) {
   EXPECT_EQ("Test Name cannot be empty!", on.messages.shown.at(0).text);
 }
 
+TEST(NextRunState, WaitsForTheAnswerToAQuestion) {
+  Unlinked on;
+  struct Impatient : SetupWindow {
+    void AskTestName() override {
+      Config.CurrentTestHeader.test_name = "TEST";
+      platform::SkipAhead(1);
+      NextRunState(0);
+    }
+  } setup;
+  Config.CurrentTestHeader.test_name.clear();
+  NextRunState(0);
+  EXPECT_EQ(WM_IDLE, RunState());
+}
+
+TEST(ContinuousTests, GoOnUnlessStopped) {
+  const std::pair<std::function<void()>, int> ends[] = {
+      {[] { RunState(WM_END_NOW); }, WM_START},  // by itself
+      {[] { NextRunState(0); }, WM_GAUGES},
+      {[] { HandleEscape(true); }, WM_GAUGES},
+      {[] { AboveConfig.LinkLost(); }, WM_GAUGES},
+  };
+  for (const auto& [end, state] : ends) {
+    Unlinked on;
+    Config.continuous_tests = Config.keep_gauges_open = 1;
+    RunState(WM_START_PAUSE);
+    platform::SkipAhead(1);
+    end();
+    EXPECT_EQ(state, RunState());
+  }
+}
+
 TEST(NextRunState, StartsTheSequencer) {
   for (const auto& [type, state] : {std::pair(0, WM_GAUGES), {1, WM_GAUGES}, {2, WM_RECORD}}) {
     Unlinked on;
