@@ -30,7 +30,7 @@ bool GaugeFace::FifoPop(int index) {
 }
 
 void GaugeFace::UpdatePeak(int index, float value) {
-  if (index != 0) return;
+  if (index != 0 || !std::isfinite(value)) return;  // nothing is above a peak that is no number
   float& peak = slots[0].peak;
   double& decayTime = config.m_decay_timeout_time;
   if (value > peak || decayTime == 0) {
@@ -66,7 +66,10 @@ bool GaugeFace::UpdateWarning() {
 
   // A high warning blinks: it drops out for one value each time the counter runs down.
   if (state == W_NONE) blinkCounter = 0;
-  if (state == W_HIGH && blinkCounter > 0 && --blinkCounter == 0) state = W_NONE;
+  if (state == W_HIGH && blinkCounter > 0 && --blinkCounter == 0) {
+    state = W_NONE;
+    blinkEnd.Set(0.1);
+  }
   if (state == warning) return false;
   blinkCounter = config.m_type == E_SCROLLER ? 30 : 6;
   warning = state;

@@ -59,7 +59,7 @@ class GaugeFace {
   void UpdatePeak(int index, float value);
   void ResetPeak();
   bool UpdateWarning();  // answers whether the colours changed
-  bool IsWarningDue() const { return warning == W_NONE && highDeadline.Passed(); }
+  bool IsWarningDue() const { return warning == W_NONE && highDeadline.Passed() && blinkEnd.Left() <= 0; }
   void ApplyStyle(int style);
   uint32_t GetColourSlot(int id) const;
   void SetColourSlot(int id, uint32_t colour);
@@ -89,6 +89,7 @@ class GaugeFace {
   std::array<uint32_t, IDC_HIGHLIGHT + 1> colours{};
   platform::Deadline highDeadline;
   int blinkCounter = 0;
+  platform::Deadline blinkEnd;  // a blink of less could not be seen
 };
 
 }  // namespace gauge

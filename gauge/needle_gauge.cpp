@@ -171,7 +171,8 @@ QRect NeedleGauge::TakeValues() {
   QRectF changed = number.TakeValue(*this, 0) ? QRectF(number.Area()) : QRectF();
   const bool wasSecondAbove = IsSecondAbove();
   changed |= Change(second, active && slots[1].key > 0 ? hand(slots[1].value, 0xFF00FF) : Hand{});
-  changed |= Change(main, active ? hand(slots[0].value, Colour(IDC_NEEDLE)) : Hand{true, 0, 0x606060});
+  const Hand atRest{true, mask & GMASK_ARC ? Origin() : 0, 0x606060};  // an arc is empty then
+  changed |= Change(main, active ? hand(slots[0].value, Colour(IDC_NEEDLE)) : atRest);
 
   if (IsSecondAbove() != wasSecondAbove) changed |= HandArea(main) | HandArea(second);
 
@@ -274,7 +275,7 @@ void NeedleGauge::DrawArc(QPainter& painter, const Hand& hand, const QRect& plac
     if (inside <= 0) return QRgb(0);
     float angle = std::atan2(x0 - x, y - y0);
     if (angle < 0) angle += float(2 * M_PI);
-    return Ink(hand.colour,
+    return Ink(colour,
                inside * Coverage((angle - from) * distance * pixels) * Coverage((to - angle) * distance * pixels));
   });
 }

@@ -201,6 +201,15 @@ TEST(Peak, IsHeldAndThenDecays) {
   EXPECT_EQ(config.m_maxPeakDecayPct, 100);
 }
 
+TEST(Peak, OutlivesAValueThatIsNoNumber) {
+  ConfigT config;
+  NumberGauge gauge(config);
+  for (const float value : {std::numeric_limits<float>::quiet_NaN(), 50.0f, std::numeric_limits<float>::infinity()}) {
+    gauge.SetSlotValue(0, value);
+  }
+  EXPECT_EQ(config.m_maxPeak, 50);
+}
+
 TEST(Warning, BlinksWhenHighAndStaysWhenLow) {
   ConfigT config;
   config.m_warningMax = 100;
@@ -218,7 +227,11 @@ TEST(Warning, BlinksWhenHighAndStaysWhenLow) {
   };
   EXPECT_EQ(states(120, 3), "000");
   platform::SkipAhead(0.6);
-  EXPECT_EQ(states(120, 9), "111111011");
+  EXPECT_EQ(states(120, 7), "1111110");
+  EXPECT_FALSE(gauge.IsWarningDue()) << "without a new value the blink lasts long enough to be seen";
+  platform::SkipAhead(0.2);
+  EXPECT_TRUE(gauge.IsWarningDue());
+  EXPECT_EQ(states(120, 2), "11");
   EXPECT_EQ(gauge.Colour(IDC_BG_CONTROL), 0x0000FFu);
   gauge.ApplyStyle(GS_BLACK);
   EXPECT_EQ(gauge.Colour(IDC_BG_CONTROL), 0x0000FFu);
