@@ -78,7 +78,7 @@ void DrawText(QPainter& painter, const QPointF& top, Qt::Alignment side, QString
   painter.setFont(font);
 }
 
-void DrawLarge(QPainter& painter, const QRectF& box, Qt::Alignment side, const QString& text) {
+void DrawLarge(QPainter& painter, const QRectF& box, Qt::Alignment side, const QString& text, bool hasHalo) {
   // The largest font stands 2 pixels below the top; a smaller one is centred on the same line.
   const QFont largest = painter.font();
   QFontMetricsF metrics(largest, painter.device());
@@ -92,13 +92,21 @@ void DrawLarge(QPainter& painter, const QRectF& box, Qt::Alignment side, const Q
   }
   const double free = room - metrics.horizontalAdvance(text);
   const double left = side == Qt::AlignLeft ? 0 : side == Qt::AlignRight ? free : free / 2;
-  painter.drawText(QPointF(box.left() + margin + left, middle + metrics.capHeight() / 2), text);
+  const QPointF start(box.left() + margin + left, middle + metrics.capHeight() / 2);
+  if (hasHalo) {
+    QPainterPath outline;
+    outline.addText(start, painter.font(), text);
+    const double width = std::max(2.0, painter.font().pixelSize() / 8.0);
+    painter.strokePath(outline, QPen(Qt::white, width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+  }
+  painter.drawText(start, text);
 }
 
 void NumberWindow::Place(const GaugeFace& face, const QRect& place) {
   area = place;
   font = GaugeFont(face, std::min(area.width() / 3, int(area.height() * 0.8)));
   isCentred = face.mask & GMASK_SHORT_NEEDLE;
+  hasHalo = face.warning == W_LOW;  // black on blue
 }
 
 void NumberWindow::DrawBackground(QPainter& painter, const GaugeFace& face) const {
@@ -128,9 +136,10 @@ bool NumberWindow::TakeValue(const GaugeFace& face, int slot) {
 }
 
 void NumberWindow::Draw(QPainter& painter) const {
+  painter.setRenderHint(QPainter::Antialiasing);
   painter.setFont(font);
   painter.setPen(colour);
-  DrawLarge(painter, area, isCentred ? Qt::AlignHCenter : Qt::AlignRight, text);
+  DrawLarge(painter, area, isCentred ? Qt::AlignHCenter : Qt::AlignRight, text, hasHalo && !caret.isValid());
 
   if (!caret.isValid()) return;
   const double pen = std::max(font.pixelSize() / 30, 2), middle = area.top() + area.height() / 2.0;

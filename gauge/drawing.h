@@ -23,8 +23,9 @@ void DrawBevelBox(QPainter& painter, const GaugeFace& face, const QRectF& box, u
 // `room`.
 void DrawText(QPainter& painter, const QPointF& top, Qt::Alignment side, QString text, double room = 0);
 
-// Text that fills a box, in the painter's font or as much smaller as it must be to fit.
-void DrawLarge(QPainter& painter, const QRectF& box, Qt::Alignment side, const QString& text);
+// Text that fills a box, in the painter's font or as much smaller as it must be to fit. A halo sets it off from its
+// background.
+void DrawLarge(QPainter& painter, const QRectF& box, Qt::Alignment side, const QString& text, bool hasHalo = false);
 
 // How much of a pixel lies inside an edge that is `distance` pixels away.
 inline float Coverage(float distance) {
@@ -82,6 +83,7 @@ class NumberWindow {
   QRect area;
   QFont font;
   bool isCentred = false;
+  bool hasHalo = false;
   QString text;
   QColor colour;
   QColor caret;  // valid while the number is a peak

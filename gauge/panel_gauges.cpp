@@ -1,5 +1,6 @@
 #include "gauge/panel_gauges.h"
 
+#include <QFontMetricsF>
 #include <cmath>
 
 #include "gauge/colour.h"
@@ -20,7 +21,8 @@ void NumberGauge::DrawFace(QPainter& painter) {
   const int line = 5 * edge - 5;  // above the number
   painter.setFont(GaugeFont(*this, std::clamp(width / 14, 10, std::max(line, 10))));
   painter.setPen(ToQColor(Colour(IDC_TEXT)));
-  DrawText(painter, QPointF(5, 2), Qt::AlignLeft, CaptionWithUnits(*this), width - 10);
+  const double spare = line - QFontMetricsF(painter.font(), painter.device()).height();
+  DrawText(painter, QPointF(5, 2 + std::max(0.0, spare / 2)), Qt::AlignLeft, CaptionWithUnits(*this), width - 10);
 
   number.Place(*this, QRect(QPoint(edge, 5 * edge), QPoint(width - edge - 2, bottom - edge - 2)));
   number.DrawBackground(painter, *this);

@@ -99,9 +99,14 @@ TEST(PictureSheet, ShowsEveryKindInEveryStyle) {
     high.WarningTime(0);
     high.Value(0, 7400);
   }
-  Dialix41& low = sheet.Add(E_GAUGE, GS_BLUE_SHORT, large, 900);
-  low.WarningMin(1000);
-  low.Value(0, 900);
+  const auto addLow = [&](int type, int style, const QSize& size) {
+    Dialix41& low = sheet.Add(type, style, size, 900);
+    low.WarningMin(1000);
+    low.Value(0, 900);
+    return &low;
+  };
+  addLow(E_GAUGE, GS_BLUE_SHORT, large);
+  addLow(E_GAUGE, GS_BLACK, large);
   sheet.Add(E_GAUGE, GS_BLACK, large, 4000).enabled(false);
   sheet.Add(E_GAUGE, GS_BLUE_SHORT, large, 4000).enabled(false);
   sheet.Add(E_GAUGE, GS_BLACK, large, 6100).Value(0, 3000);
@@ -117,6 +122,10 @@ TEST(PictureSheet, ShowsEveryKindInEveryStyle) {
     torque.Min(minimum);
     torque.Max(500);
   }
+  Dialix41& noTorque = sheet.Add(E_GAUGE, GS_BLUE_SHORT, large, 0);
+  noTorque.Subtype(GMASK_ARC);
+  noTorque.Min(-8000);
+  noTorque.enabled(false);
   Dialix41& lambda = sheet.Add(E_GAUGE, GS_RED, large, 0.93f);
   lambda.Min(0.7f);
   lambda.Max(1.3f);
@@ -136,6 +145,8 @@ TEST(PictureSheet, ShowsEveryKindInEveryStyle) {
   hot.decs(1);
   hot.Value(0, 118.4f);
   sheet.Add(E_NUMBER, GS_BLUE_SHORT, QSize(160, 80), 0).enabled(false);
+  addLow(E_NUMBER, GS_BLUE_SHORT, QSize(160, 80));
+  addLow(E_NUMBER, GS_GREEN, QSize(80, 60))->ShowPeak(1);
   Dialix41& peak = sheet.Add(E_NUMBER, GS_BLACK, QSize(160, 80), 7321);
   peak.Value(0, 900);
   peak.ShowPeak(1);
