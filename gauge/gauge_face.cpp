@@ -42,6 +42,7 @@ void GaugeFace::UpdatePeak(int index, float value) {
     } else {
       config.m_maxPeakDecayPct = std::clamp(config.m_maxPeakDecayPct, 1.0f, 100.0f);
       peak *= 1 - config.m_maxPeakDecayPct * 0.01f;
+      if (peak < 1e-6f) peak = 0;  // rounding would keep it above zero, and the gauge busy, for ever
     }
   }
   config.m_maxPeak = peak;

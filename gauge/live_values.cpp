@@ -190,7 +190,7 @@ void Dialix41::PollLiveValues() {
     ShowNumbers();
     areValuesOld = true;
   }
-  if (areValuesOld) ShowValues();
+  if (areValuesOld || isFaceOld) ShowValues();
 }
 
 static float LoadValue(const void* address) {

@@ -201,6 +201,15 @@ TEST(Peak, IsHeldAndThenDecays) {
   EXPECT_EQ(config.m_maxPeakDecayPct, 100);
 }
 
+TEST(Peak, ComesToRestAboveAnIdleValue) {
+  ConfigT config;
+  NumberGauge gauge(config);
+  gauge.SetSlotValue(0, 8000);
+  platform::SkipAhead(31);
+  for (int i = 0; i < 15000; ++i) gauge.SetSlotValue(0, 0);
+  EXPECT_EQ(config.m_maxPeak, 0);
+}
+
 TEST(Peak, OutlivesAValueThatIsNoNumber) {
   ConfigT config;
   NumberGauge gauge(config);

@@ -110,6 +110,13 @@ TEST(LiveGauge, StandsStillWhileItIsHeld) {
   hold = 0;
   Tick();
   EXPECT_NE(gauge.grab().toImage(), before) << "no further value is needed";
+
+  gauge.enabled(false);
+  hold = 1;
+  gauge.Caption("Roller");
+  Tick();
+  hold = 0;
+  EXPECT_GT(PaintsDuring(gauge, Tick), 0) << "nor one for a new caption";
 }
 
 TEST(LiveGauge, NumbersFollowSlowlyButArrive) {
