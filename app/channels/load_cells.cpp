@@ -10,9 +10,9 @@ namespace app {
 
 using namespace shared;
 
-std::array<float, 5> LoadCellMean{};
+std::array<float, 4> LoadCellMean{};
 
-constexpr int cells = 4;
+constexpr int cells = int(LoadCellMean.size());
 
 int BrakeKey(int index) {
   static constexpr int keys[cells] = {CH_BRAKE1, CH_BRAKE2, CH_BRAKE3, CH_BRAKE4};

@@ -24,8 +24,11 @@ static void SendBrakes(float percent) {
 }
 
 void ApplyEndOfTestBrake() {
-  EndOfTestHold = Run.isBraked = true;
-  if (Config.decel_brake > 0) {
+  EndOfTestHold = true;
+  const bool isRamp = Config.decel_brake <= 0;
+  if (isRamp && Bench.GearRatio <= unknownRatio) return;  // it would not begin at the present speed but brake at once
+  Run.isBraked = true;
+  if (!isRamp) {
     SendBrakes(Config.decel_brake);
     SendUnitParameter(CMD_MODE, TM_BRAKE);
     return;
@@ -53,22 +56,22 @@ static void ReleaseEndOfTestBrakes() {
   if (SequencerState.stop_air_speed) Run.fanStop.Set(SequencerState.time_to_stop_airspeed);
 }
 
-// Where settings want it, the bench goes on in the mode of the next test instead of resting.
-static bool ResumeTestMode() {
+// The bench goes on in the mode of the next test, where that needs one from the beginning.
+static bool ResumeTestMode(bool keepsBrake) {
   const int type = Config.TestTypeMode;
   if ((type == TM_STEADY || type == TM_RAMP) && Config.enable_direct_ratio_mode) {
     SendTestModeToUnit();
     return true;
   }
-  if (type != TM_BRAKE || Config.keep_brake_after_test <= 0) return false;
+  if (type != TM_BRAKE || !keepsBrake) return false;
   SendUnitParameter(CMD_MODE, TM_BRAKE);
   SendBrakes(Config.manual_brake_Value);
   return true;
 }
 
 void DropEndOfTestHold() {
-  EndOfTestHold = false;
-  if (!std::exchange(Run.isBraked, false) || ResumeTestMode()) return;
+  const bool wasHeld = std::exchange(EndOfTestHold, false), wasBraked = std::exchange(Run.isBraked, false);
+  if ((!wasHeld && !wasBraked) || ResumeTestMode(true) || !wasBraked) return;
   FreeBrakes();
   SendUnitParameter(CMD_MODE, 0);
 }
@@ -85,7 +88,7 @@ void RearmAfterRun() {
 }
 
 static void RestBench() {
-  if (ResumeTestMode()) return;
+  if (ResumeTestMode(Config.keep_brake_after_test > 0)) return;
   TestSetupWindow* setup = OpenTestSetup();
   if (setup && Config.TestTypeMode == TM_BRAKE) {
     setup->ChooseInertialTest();

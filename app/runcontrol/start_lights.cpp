@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "app/config/config.h"
+#include "app/runcontrol/run_memory.h"
 #include "app/services/services.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
@@ -18,9 +19,8 @@ static float Control(int item) {
   return EngineControl->RecCtrl(item);
 }
 
-// Too small a ratio is none.
 static float GearRatio() {
-  return Bench.GearRatio = std::max(Bench.GearRatio, 0.05F);
+  return Bench.GearRatio = std::max(Bench.GearRatio, unknownRatio);
 }
 
 static float Shown(float rollerRpm) {

@@ -67,6 +67,18 @@ TEST(EndOfTest, FreesTheBrakesForAnEarlyNextRun) {
   EXPECT_EQ(WM_START, RunState());
 }
 
+TEST(EndOfTest, RollsOutWhereNoRatioTellsTheSpeedToSlowDownFrom) {
+  Slowing on;
+  Config.decel_brake = 0;
+  Bench.GearRatio = 0;
+  SetUnitParameter(CMD_MODE, 0);
+  SetUnitParameter(CMD_PID_TARGET, 3000);
+  on.Record();
+  EXPECT_TRUE(EndOfTestHold);
+  EXPECT_EQ(0, GetUnitParameter(CMD_MODE));
+  EXPECT_EQ(3000, GetUnitParameter(CMD_PID_TARGET));
+}
+
 TEST(EndOfTest, BrakesOnWhenTheNextRunIsRefused) {
   Slowing on;
   Config.keep_gauges_open = 1;
@@ -105,7 +117,8 @@ TEST(EndOfTest, KeepsTheBrakeOfABrakeTest) {
     Slowing on;
     on.control.RecCtrl(CTRL_qvx_device, DEVICE_QV5);
     Config.TestTypeMode = TM_BRAKE;
-    Config.keep_gauges_open = Config.keep_brake_after_test = 1;
+    Config.keep_gauges_open = 1;
+    Config.keep_brake_after_test = !startsEarly;  // a brake test that goes on at once needs it anyhow
     Config.decel_brake = 30;
     Config.manual_brake_Value = 12;
     on.Record();
