@@ -398,7 +398,8 @@ void FlexGrid::PaintCell(QPainter& painter, int r, int c, const QRect& rect) con
                            : palette().color(isEnabled() ? QPalette::Active : QPalette::Disabled, QPalette::Text));
   const Qt::Alignment alignment = cell.alignment ? cell.alignment : alignments[c];
   int flags = int(alignment) | (alignment & Qt::AlignVertical_Mask ? 0 : Qt::AlignVCenter);
-  flags |= wordWrap ? Qt::TextWordWrap : Qt::TextSingleLine;
+  const bool isHighHeading = r < vertical.fixed && rect.height() > 2 * painter.fontMetrics().height();
+  flags |= wordWrap || isHighHeading ? Qt::TextWordWrap : Qt::TextSingleLine;
   painter.drawText(inside, flags, cell.text);
 }
 
