@@ -13,10 +13,6 @@ using namespace shared;
 constexpr QRgb grey = 0x7A7F99, amber = 0xC77700, green = 0x1E8E3E, blue = 0x2F6FBF, red = 0xC62828;
 
 BenchLamp::BenchLamp(QWidget* parent) : QWidget(parent) {
-  QFont large = font();
-  large.setPointSizeF(16);
-  large.setBold(true);
-  setFont(large);
   timer.start();
 }
 
@@ -51,10 +47,6 @@ void BenchLamp::ShowState() {
   update();
 }
 
-QSize BenchLamp::sizeHint() const {
-  return {fontMetrics().horizontalAdvance("Ready to start") + 40, fontMetrics().height() + 10};
-}
-
 void BenchLamp::paintEvent(QPaintEvent*) {
   QPainter painter(this);
   painter.setRenderHint(QPainter::Antialiasing);
@@ -62,7 +54,13 @@ void BenchLamp::paintEvent(QPaintEvent*) {
   painter.setBrush(QColor(state.colour));
   painter.drawRoundedRect(rect(), 4, 4);
   painter.setPen(Qt::white);
-  painter.drawText(rect().adjusted(6, 0, -6, 0), Qt::AlignCenter, state.text);
+  QFont large = font();
+  large.setBold(true);
+  large.setPixelSize(height() * 3 / 5);
+  const int room = width() - 16, needed = QFontMetrics(large).horizontalAdvance(state.text);
+  if (needed > room) large.setPixelSize(large.pixelSize() * room / needed);
+  painter.setFont(large);
+  painter.drawText(rect(), Qt::AlignCenter, state.text);
 }
 
 }  // namespace app

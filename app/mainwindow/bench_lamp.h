@@ -21,7 +21,6 @@ class BenchLamp : public QWidget {
 
  protected:
   void paintEvent(QPaintEvent* event) override;
-  QSize sizeHint() const override;
 
  private:
   State state;

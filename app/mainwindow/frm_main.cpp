@@ -1,10 +1,17 @@
 #include "app/mainwindow/frm_main.h"
 
+#include <QDragEnterEvent>
 #include <QMenuBar>
-#include <QVBoxLayout>
+#include <QMimeData>
+#include <QScreen>
 
 #include "app/channels/channels.h"
+#include "app/mainwindow/file_commands.h"
+#include "app/mainwindow/main_status.h"
+#include "app/runcontrol/runcontrol.h"
 #include "app/services/services.h"
+#include "app/testfiles/testfiles.h"
+#include "shared/test_fields.h"
 
 namespace app {
 
@@ -48,16 +55,8 @@ class SplitterBar : public QWidget {
 };
 
 frmMain::frmMain() : Form("frmMain", "Torvane") {
-  resize(1280, 760);
-  auto* all = new QVBoxLayout(this);
-  all->setContentsMargins({});
-  all->addWidget(client);
-  BuildMenus();
-  BuildGauges();
-  MainWindow = {this, optX, tbr, Find<QMenu>("mnRecent"), Find<QAction>("mnRestoreBackup"), estado, txtComments};
-  AboveConfig.grd = grd;
-  AboveConfig.gauge.assign(gauge.begin(), gauge.end());
-  AboveChannels.optGroups = optGroups;
+  const QSize screen = this->screen()->availableSize();
+  resize(screen.width() * 9 / 10, screen.height() * 9 / 10);
 
   fraSplitterH = new SplitterBar("fraSplitterH", Qt::Vertical, [this](double x) {
     const double left = panels.verticalBarLeft + x;
@@ -67,6 +66,21 @@ frmMain::frmMain() : Form("frmMain", "Torvane") {
     const double top = panels.horizontalBarTop + y;
     if (top < panels.height - 2000 && top >= panels.leastTop) LayoutMainWindow(0, y);
   });
+  panels.verticalBarLeft = std::max(3800., width() * 0.16 * twipsPerPixel);
+  panels.horizontalBarTop = std::max(3000., height() * 0.24 * twipsPerPixel);
+
+  for (QTabBar* tabs : {optX, optGroups}) {
+    tabs->setDrawBase(false);
+    tabs->setExpanding(false);
+  }
+  BackColour(picREC, 0x2828C6);
+  ForeColour(lblREC, 0xFFFFFF);
+  constexpr double large = 24;
+  Give(lblREC, FontSize{large});
+  Give(lblREC, Bold);
+  lblREC->setAttribute(Qt::WA_TransparentForMouseEvents);
+  connect(picREC, &PictureBox::Clicked, this, [] { NextRunState(0); });
+
   for (QWidget* panel :
        std::initializer_list<QWidget*>{tbr, lamp, grd, lstChannels, optX, oGraphs, txtComments, optGroups, picGauges,
                                        fraRealTime, fraRelay, picGPS, fraSplitterH, fraSplitterV, estado, picREC}) {
@@ -74,6 +88,9 @@ frmMain::frmMain() : Form("frmMain", "Torvane") {
   }
   picAUX->setParent(picGPS);
   lblREC->setParent(picREC);
+  for (const size_t i : {0, 1}) gauge[i]->setParent(picGauges);
+  connect(estado, &StatusBar::PanelClick, this, OpenPanelWindow);
+  setAcceptDrops(true);
 
   for (const auto& [key, width] : {std::pair{"tests", 1500},
                                    {"name", 0},
@@ -86,20 +103,86 @@ frmMain::frmMain() : Form("frmMain", "Torvane") {
                                    {"PID_stat", 2200}}) {
     estado->Add(key, width);
   }
-  panels.verticalBarLeft = 3600;
-  panels.horizontalBarTop = 2900;
+
+  commands.BuildMenus();
+  pmLista->setParent(this, pmLista->windowFlags());
+  menuBar = findChild<QMenuBar*>();
+  cmbProfiles->setParent(this);
+  connect(cmbProfiles, &QComboBox::activated, this, [this](int profile) {
+    LoadDynoProfile(profile + 1);
+    SendDynoProfileToUnit();
+    UpdateAll(shared::HPC_NONE, -1);
+  });
+  MainWindow = {this, optX, tbr, Find<QMenu>("mnRecent"), Find<QAction>("mnRestoreBackup"), estado, txtComments};
+  ConnectAreas();
 }
 
 frmMain::~frmMain() = default;
 
-void frmMain::BuildGauges() {
-  for (size_t i = 0; i < gauge.size(); ++i) {
-    gauge[i] = Named(new gauge::Dialix41, At("gauge", int(i)));
-    gauge[i]->DoNotMove(1);
+std::array<gauge::Dialix41*, 8> frmMain::NewGauges() {
+  std::array<gauge::Dialix41*, 8> gauges;
+  for (size_t i = 0; i < gauges.size(); ++i) {
+    gauges[i] = Named(new gauge::Dialix41, At("gauge", int(i)));
+    gauges[i]->DoNotMove(1);
   }
-  const auto both = [this](size_t left) { return Row{gauge[left], gauge[left + 1]}; };
-  fraRealTime = Frame("fraRealTime", "Real Time Data", 358, Column{both(2), both(4), both(6)});
-  for (const size_t i : {0, 1}) gauge[i]->setParent(picGauges);
+  return gauges;
+}
+
+QGroupBox* frmMain::NewGaugePanel() {
+  constexpr double width = 1750, height = 800, gap = 60, top = 240;
+  const auto place = [&](int i) {
+    return Absolute::Place{gauge[size_t(i + 2)], gap + i % 2 * (width + gap), top + i / 2 * (height + gap), width,
+                           height};
+  };
+  return Frame(
+      "fraRealTime", "Real Time Data", 358,
+      Absolute{
+          2 * width + 3 * gap, top + 3 * (height + gap), {place(0), place(1), place(2), place(3), place(4), place(5)}});
+}
+
+void frmMain::ConnectAreas() {
+  AboveConfig.grd = grd;
+  AboveConfig.gauge.assign(gauge.begin(), gauge.end());
+  AboveConfig.LoadDefaultColWidths = [this] { tests.LoadDefaultColWidths(); };
+  AboveConfig.updateMyGaugesStyle = [this] { gauges.updateMyGaugesStyle(); };
+  AboveChannels.optGroups = optGroups;
+  AboveChannels.optGroups_Click = [this] { channels.optGroups_Click(); };
+  AboveTestFiles.UpdateAll = [this](int option, int test) { UpdateAll(option, test); };
+  AboveRunControl.ShowPicRec = [this](bool show) { ShowPicRec(show); };
+  AboveRunControl.HideGauges = [this] { gauges.HideGauges(); };
+  AboveRunControl.ShowGaugesRunning = [this](bool show) { gauges.ShowGaugesRunning(show); };
+  AboveRunControl.UpdateButtons = [this] { UpdateButtons(); };
+  AboveRunControl.ChangeSelCur = [this](int test) { chart.ChangeSelCur(test); };
+  AboveRunControl.DropCutTool = [this] { return chart.DropCutTool(); };
+}
+
+// --- Keys and files that are dropped ---------------------------------------------------------------------------------
+
+void frmMain::KeyDown(int& key, int shift) {
+  if (cargando) return;
+  constexpr int escape = 27, f11 = 122, ctrlShift = 3;
+  if (chart.CutToolActive) chart.ShowCutPointer("cut_right");
+  if (key == escape) {
+    key = 0;
+    HandleEscape(false);
+  } else if (key == f11 && (shift & ctrlShift) == ctrlShift) {
+    key = 0;
+    ToggleChartOnlyView();
+  } else {
+    chart.StepViewTab(key, shift);
+  }
+}
+
+void frmMain::KeyUp(int&, int) {
+  if (chart.CutToolActive) chart.ShowCutPointer("cut_left");
+}
+
+void frmMain::dragEnterEvent(QDragEnterEvent* event) {
+  if (AreTestFiles(*event->mimeData())) event->acceptProposedAction();
+}
+
+void frmMain::dropEvent(QDropEvent* event) {
+  OpenDropped(*event->mimeData());
 }
 
 // --- Layout ----------------------------------------------------------------------------------------------------------
@@ -109,30 +192,74 @@ static void Place(QWidget* panel, const QRectF& twips) {
 }
 
 void frmMain::LayoutMainWindow(double dx, double dy) {
+  if (chartOnly) return FillWithChart();
+  const auto size = [](const QWidget* panel) { return QSizeF(panel->sizeHint()) * twipsPerPixel; };
   panels.width = client->width() * twipsPerPixel;
   panels.height = client->height() * twipsPerPixel;
-  panels.statusHeight = estado->sizeHint().height() * twipsPerPixel;
+  panels.statusHeight = size(estado).height();
   panels.listBesideChart = Config.arrange;
+  panels.gaugesShown = Config.arrange && Config.gauge_box_visible;
+  panels.relaysShown = !fraRelay->isHidden();
+  panels.groupsShown = Config.arrange && optGroups->count() > 1;
+  panels.gauges = size(fraRealTime);
+  panels.relays = size(fraRelay);
+  panels.groupsHeight = size(optGroups).height();
   panels.verticalBarLeft += dx;
   panels.horizontalBarTop += dy;
   panels.Arrange();
 
   Place(tbr, panels.toolbar);
+  Place(lamp, panels.lamp);
   Place(grd, panels.grid);
   Place(lstChannels, panels.list);
   Place(optX, panels.viewTabs);
   Place(oGraphs, panels.chart);
+  Place(txtComments, panels.chart);
+  Place(optGroups, panels.groupTabs);
+  Place(fraRealTime, panels.gaugePanel);
+  Place(fraRelay, panels.relayPanel);
   Place(estado, panels.status);
   Place(fraSplitterH, panels.verticalBar);
   Place(fraSplitterV, panels.horizontalBar);
+  Place(picREC, panels.toolbar);
+  lblREC->setGeometry(20, 0, picREC->width() - 40, picREC->height());
+  fraRealTime->setVisible(panels.gaugesShown);
+  optGroups->setVisible(panels.groupsShown);
+  ShowPicRec(false);
+}
+
+void frmMain::ShowPicRec(bool show) {
+  picREC->setVisible(show);
+  picREC->raise();
+  tbr->setVisible(!show);
 }
 
 void frmMain::Resize() {
-  if (isMinimized() || frameGeometry().width() < 7000 / twipsPerPixel ||
-      frameGeometry().height() < 6000 / twipsPerPixel) {
-    return;
+  if (isMinimized() || width() < 7000 / twipsPerPixel || height() < 6000 / twipsPerPixel) return;
+  const int menus = menuBar->heightForWidth(width());
+  menuBar->setGeometry(0, 0, width(), menus);
+  client->setGeometry(0, menus, width(), height() - menus);
+  constexpr int profileWidth = 200;  // as the lamp below it
+  cmbProfiles->setGeometry(width() - profileWidth - 3, 1, profileWidth, menus - 1);
+  LayoutMainWindow();
+}
+
+void frmMain::ToggleChartOnlyView() {
+  chartOnly = !chartOnly;
+  for (QWidget* panel : std::initializer_list<QWidget*>{tbr, lamp, grd, lstChannels, fraRealTime, fraSplitterH,
+                                                        fraSplitterV, optGroups}) {
+    panel->setVisible(!chartOnly);
   }
   LayoutMainWindow();
+  ResetChartZoom();
+  oGraphs->Refresh();
+}
+
+void frmMain::FillWithChart() {
+  const int tabs = optX->height(), below = estado->height();
+  optX->setGeometry(0, 0, client->width(), tabs);
+  oGraphs->setGeometry(0, tabs, client->width(), client->height() - tabs - below);
+  estado->setGeometry(0, client->height() - below, client->width(), below);
 }
 
 }  // namespace app

@@ -4,8 +4,14 @@
 
 #include "app/config/config.h"
 #include "app/mainwindow/bench_lamp.h"
+#include "app/mainwindow/channel_list.h"
+#include "app/mainwindow/chart_actions.h"
+#include "app/mainwindow/chart_popup.h"
+#include "app/mainwindow/commands.h"
 #include "app/mainwindow/main_layout.h"
+#include "app/mainwindow/running_gauges.h"
 #include "app/mainwindow/supervisor.h"
+#include "app/mainwindow/test_grid.h"
 #include "engine/qview41.h"
 #include "gauge/dialix41.h"
 #include "platform/forms/controls.h"
@@ -24,7 +30,16 @@ class frmMain : public platform::Form, public UnitWindow {
   bool QueryUnload() override;
   void Unload() override;
   void UpdateSettings(int& key, float& value) override;
+  void ChannelListChanged() override { channels.LoadChannelListCtrl(); }
   Supervisor supervisor;
+
+  // --- Refresh (refresh.cpp) ----------------------------------------------------------------------------------------
+  // After a change of units, rollers, corrections or tests. An option above 0 (HPCalcOptions) calculates power anew, of
+  // one test or with -1 of all.
+  void UpdateAll(int option, int test);
+  void TakeLanguage();       // texts and fonts of the configuration
+  void ActualizaVentanas();  // what tells of the selected test
+  void UpdateButtons();      // menus and toolbar, after a change of settings, tests or the run
 
   // --- Layout (frm_main.cpp) ----------------------------------------------------------------------------------------
   void Resize() override;
@@ -32,8 +47,12 @@ class frmMain : public platform::Form, public UnitWindow {
   void ToggleChartOnlyView();
   void ShowPicRec(bool show);  // the recording banner, in the place of the toolbar
 
+  void KeyDown(int& key, int shift) override;
+  void KeyUp(int& key, int shift) override;
+
   // --- Controls -----------------------------------------------------------------------------------------------------
-  QWidget* client = new QWidget;  // what lies between the menus and the lower edge; it holds all others
+  QMenuBar* menuBar = nullptr;
+  QWidget* client = new QWidget(this);  // what lies between the menus and the lower edge; it holds all others
 
   QToolBar* tbr = platform::ToolBar("tbr");
   BenchLamp* lamp = platform::Named(new BenchLamp, "lamp");
@@ -48,27 +67,43 @@ class frmMain : public platform::Form, public UnitWindow {
   QTabBar* optGroups = platform::Named(new QTabBar, "optGroups");
   QPlainTextEdit* txtComments = platform::Memo("txtComments", platform::Hidden);  // of the current test, over the chart
 
-  std::array<gauge::Dialix41*, 8> gauge;  // 0 and 1 in picGauges, the others in fraRealTime
+  std::array<gauge::Dialix41*, 8> gauge = NewGauges();  // 0 and 1 in picGauges, the others in fraRealTime
   platform::PictureBox* picGauges = platform::Picture("picGauges", platform::Hidden);  // over the channels during a run
-  QGroupBox* fraRealTime = nullptr;
+  QGroupBox* fraRealTime = NewGaugePanel();
   QGroupBox* fraRelay = platform::Frame("fraRelay", "Relays", 331, platform::Hidden);
   platform::PictureBox* picGPS = platform::Picture("picGPS", platform::Hidden);
   platform::PictureBox* picAUX = platform::Picture("picAUX", platform::Hidden);  // its background
 
-  QWidget* fraSplitterH = nullptr;  // the bar that stands beside the list
-  QWidget* fraSplitterV = nullptr;  // and the one above the chart
+  QWidget* fraSplitterH = nullptr;  // the bar beside the channels
+  QWidget* fraSplitterV = nullptr;  // the bar above the chart
   platform::StatusBar* estado = platform::Status("estado");
 
+  QMenu* mnShowChannels = nullptr;                         // of the channel list
+  QMenu* pmLista = platform::Menu("pmLista", "", {}, {});  // of the chart
+
+  // --- What works with them -----------------------------------------------------------------------------------------
+  TestGrid tests{*this};
+  ChannelList channels{*this};
+  ChartActions chart{*this};
+  ChartPopup popup{*this};
+  RunningGauges gauges{*this};
+  Commands commands{*this};
+
  private:
+  static std::array<gauge::Dialix41*, 8> NewGauges();
+  QGroupBox* NewGaugePanel();
   void RestoreBars();
   void SaveMainWindowSplitters() const;
-  void BuildMenus();
-  void BuildGauges();
-  QWidget* NewBar(const char* name, Qt::Orientation orientation);
+  void FillWithChart();
+  void ConnectAreas();  // what the areas below call of this window
+  void dragEnterEvent(QDragEnterEvent* event) override;
+  void dropEvent(QDropEvent* event) override;
 
   MainPanels panels;
   bool chartOnly = false;
   bool wasActivated = false;
+
+  friend class Commands;
 };
 
 }  // namespace app

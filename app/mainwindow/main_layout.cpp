@@ -8,6 +8,7 @@ constexpr double edge = 45, top = 700, barWidth = 30, barHeight = 45, tabHeight 
 
 void MainPanels::Arrange() {
   leastLeft = gaugesShown || relaysShown ? gauges.width() : 900;
+  leastTop = std::max(1730., relaysShown && !listBesideChart ? top + 30 + relays.height() : 0);
   horizontalBarTop = std::max(horizontalBarTop, leastTop);
   verticalBarLeft = std::max(verticalBarLeft, leastLeft);
 
@@ -20,7 +21,8 @@ void MainPanels::Arrange() {
   double rightWidth = std::max(width - right, least);
   const double fullWidth = std::max(width - 2 * edge, least);
 
-  toolbar = {0, 0, width, top};
+  toolbar = {0, 0, width - lampWidth - 2 * edge, top};
+  lamp = {width - lampWidth - edge, edge, lampWidth, top - 2 * edge};
   status = {0, height - statusHeight, width, statusHeight};
   if (listBesideChart) {
     verticalBar = {verticalBarLeft, top - 10, barWidth, usable - top};

@@ -12,6 +12,7 @@ struct MainPanels {
   bool gaugesShown = false, relaysShown = false, groupsShown = false;
   QSizeF gauges, relays;
   double groupsHeight = 0;
+  double lampWidth = 3000;
 
   // The two bars, which the operator drags. Arrange keeps them within their limits.
   double verticalBarLeft = 0, horizontalBarTop = 0;
@@ -20,7 +21,8 @@ struct MainPanels {
   void Arrange();
 
   // The answer.
-  QRectF toolbar, list, grid, viewTabs, chart, groupTabs, gaugePanel, relayPanel, verticalBar, horizontalBar, status;
+  QRectF toolbar, lamp, list, grid, viewTabs, chart, groupTabs, gaugePanel, relayPanel, verticalBar, horizontalBar,
+      status;
 };
 
 }  // namespace app

@@ -1,18 +1,208 @@
+// The menu bar of the main window, and what its larger commands do.
+#include "app/channels/channels.h"
+#include "app/mainwindow/busy.h"
+#include "app/mainwindow/commands.h"
+#include "app/mainwindow/file_commands.h"
 #include "app/mainwindow/frm_main.h"
+#include "app/mainwindow/main_status.h"
+#include "app/mainwindow/other_areas.h"
+#include "app/mainwindow/test_removal.h"
+#include "app/mainwindow/unit_ports.h"
+#include "app/runcontrol/runcontrol.h"
+#include "app/services/services.h"
+#include "app/testfiles/testfiles.h"
+#include "shared/channel_fields.h"
+#include "shared/test_fields.h"
 
 namespace app {
 
 using namespace platform;
+using namespace shared;
 
-void frmMain::BuildMenus() {
-  Menus({
-      Menu("mnFile", "File", 22, {Entry("mnSalir", "Exit", 30, [this] { close(); })}),
-      Menu("mnConnections", "Connections", 403,
-           {
-               Entry("mnReconnect", "Automatic Reconnection", 473, Checkable),
-               Entry("mnRefreshCOM", "Refresh COM Ports", 569),
-           }),
+// An entry that opens a window of another area, or does what another area offers: by the name of the window, or else
+// by its own.
+template <class... Rest>
+static QAction* Offered(const char* name, const char* caption, const Tag& tag, const char* offer, const Rest&... rest) {
+  const QString offered = offer ? offer : name;
+  QAction* entry = Entry(
+      name, caption, tag, [offered] { CallOffered(offered); }, rest...);
+  entry->setProperty("offer", offered);
+  return entry;
+}
+
+// One of our own that is of no use before another area offers what it needs.
+static QAction* Needing(const char* offer, QAction* entry) {
+  entry->setProperty("offer", offer);
+  return entry;
+}
+
+static Shortcut Keys(const char* keys) {
+  return {keys};
+}
+
+void Commands::BuildMenus() {
+  frmMain* main = &window;
+  const auto selected = [] { return EngineControl->TestSelCUR(); };
+
+  // clang-format off
+  QMenu* file = Menu("mnFile", "File", 22, {
+      Entry("mnRemoveAll", "Remove All", 23, Keys("Ctrl+N"), [main] { RemoveAllTests(*main); }),
+      Entry("mnDir", "Change Folder", 25, [] { ChangeFolder(); }),
+      Entry("mnAbrir", "Open", 24, Keys("Ctrl+O"), [] { OpenTests(); }),
+      Menu("mnRecent", "Recent Files", 571, {}),
+      Entry("mnGuardar", "Save", 235, Keys("Ctrl+W"), [] { SaveCurrentTest(); }),
+      Entry("mnGuardarComo", "Save As", 149, [] { SaveCurrentTestAs(); }),
+      Offered("mnSavePic", "Save Image", 243, nullptr),
+      Offered("mnExportRawData", "Export Raw Data", 26, nullptr),
+      Entry("mnExportHPsummary", "Export HP", 27, [] { ExportHP(); }),
+      Separator,
+      Offered("mnDatabase", "Database Tool", 690, "frmDatabase"),
+      Separator,
+      Entry("mnPreview", "Preview", 28, Keys("F11"), [] { PrintReport(true); }),
+      Entry("mnImprimir", "Print", 29, [] { PrintReport(false); }),
+      Offered("mnPrinterConfig", "Printer Config", 826, "frmPrinter"),
+      Separator,
+      Entry("mnSalir", "Exit", 30, [main] { main->close(); }),
   });
+  QMenu* test = Menu("mnTest", "Test", 31, {
+      Entry("mnRun", "Start", 34, Keys("F5"), [] { NextRunState(0); }),
+      Needing("frmRatio", Entry("mnRatio", "Ratio Calibration", 35, [] {
+        ratio_go_next = false;
+        CallOffered("frmRatio");
+      })),
+      Offered("mnTQpeak", "Torque Peak Detection", 814, "frmTQpeak"),
+      Offered("mnSpeedCal", "Speed Calibration", 797, "frmSpeedCal"),
+      Separator,
+      Entry("mnHideNegative", "Hide Negative Part", 383, Keys("Ctrl+H"), Checkable, [main] { main->chart.ToggleHideNegative(); }),
+      Offered("mnLosses", "Calculate Power Curve With Losses", 384, nullptr, Keys("Ctrl+J"), Checkable),
+      Separator,
+      Offered("mnHistograma", "Histogram", 37, "frmHisto"),
+      Separator,
+      Offered("mnAverage", "Make Average", 248, nullptr, Keys("Ctrl+A")),
+      Offered("mnSlip", "Calculate Slip %", 274, nullptr),
+      Offered("mnCalcLambda", "Calculate Lambda Correction %", 356, nullptr, Keys("Ctrl+L")),
+      Entry("mnFiltrar", "Filter Engine RPM channel", 39, [] { FilterRpmGlitches(); }),
+      Offered("mnFiltrarAnalog", "Filter Analog Channel", 572, nullptr, Keys("Ctrl+F")),
+      Offered("mnRecalculateRPM", "Recalculate RPM channel", 40, nullptr),
+      Offered("mnAddCalcChannel", "Add / Modify Channels", 393, "frmAddChannel", Keys("Ctrl+M")),
+      Entry("mnRemoveCh", "Remove Channel", 394, [main] { main->channels.RemoveCh(); }),
+      Entry("mnInvertLoadCells", "Invert Load Cells", 823, [selected] { InvertLoadCellData(selected()); }),
+      Needing("ImportTestSetup", Entry("mnImportTestSetup", "Import Test Setup", 824, [] { ImportSetupOfTest(); })),
+      Offered("mnCompareChTests", "Compare Channels between Tests", 825, "frmCompareChTests"),
+      Separator,
+      Entry("mnRemoveTest", "&Remove", 85, [main] { RemoveSelectedTest(*main); }),
+      Entry("mnRemoveHiddenTests", "Remove &Hidden Tests", 813, [main] { RemoveHiddenTests(*main); }),
+      Entry("mnBorrar", "Delete Test File", 41, [main] { DeleteTestFile(*main); }),
+      Offered("mnProperties", "Properties", 82, "frmTestProperties"),
+      Offered("mnCorrections", "Corrections", 65, "frmCorrections"),
+      Separator,
+      Entry("mnShowHideAll", "Show / Hide all Tests", 632, [main] { main->tests.ShowHideAll(); }),
+      Entry("mnRestoreBackup", "Restore Test Backup", 794, Keys("Ctrl+Z"), [selected] { RestoreTestBackup(selected()); }),
+      Separator,
+      Menu("mnDiagnosis", "Diagnosis", {}, {
+          Entry("mnShowCalcRPM", "HALL: Show Calc RPM channel", [main] { main->chart.ShowCalcRPM(); }),
+          Entry("mnShowRollerDif", "AWD: Show Roller DIF channel", [main] { main->chart.ShowRollerDif(); }),
+          Entry("mnShowPID_", "PID: Show PID channels", [main] { main->chart.ShowPidChannels(); }),
+          Offered("mnSendTest", "Send Test File", {}, nullptr),
+      }),
+  });
+  QMenu* options = Menu("mnOpciones", "Options", 42, {
+      Entry("mnConfiguracion", "Configuration", 47, Keys("Ctrl+T"), [this] { Configure(); }),
+      Offered("mnThrottleConfig", "Throttle Configuration", 470, "frmThrottle"),
+      Offered("mnStepper", "Stepper Configuration", {}, "frmStepper"),
+      Entry("mnShowGauges", "Show Gauges", 570, Checkable, [main] { main->gauges.ShowPanel(!Config.gauge_box_visible); }),
+      Offered("mnRelays", "Show Relays", 471, nullptr, Checkable),
+      Offered("mnPIDmonitor", "PID Monitor", 272, "frmPIDMonitor", Keys("Ctrl+P")),
+      Offered("mnHUBmonitor", "HUB monitor", {}, "frmHubMonitor"),
+      Offered("mnSequencer", "Sequencer", 273, "frmSequencer", Keys("Ctrl+Q")),
+      Offered("mnRoadSimul", "Road Simulation", 357, "frmRoadSimul", Keys("Ctrl+R")),
+      Offered("mnLoadCell", "Load Cell Wizard", 270, "frmLoadCell"),
+      Offered("mnLossesConfig", "Add Static Brake Losses", 472, nullptr, Keys("Ctrl+B")),
+      Offered("mnOpenRemote", "Remote Options", 856, "frmRemotePopup", Keys("Shift+F9")),
+      Offered("mnDisableBallpoint", "Disable Serial Mouse", 815, nullptr),
+  });
+  QMenu* connections = Menu("mnConnections", "Connections", 403, {
+      Offered("mnAuto", "Automatic COM Port Detection", 372, "frmAutoComms"),
+      Entry("mnReconnect", "Automatic Reconnection", 473, Checkable, [this] {
+        Config.reconnect = !Config.reconnect;
+        ShowStates();
+      }),
+      Entry("mnRefreshCOM", "Refresh COM Ports", 569, [] { MainEnumComs(true); }),
+      Separator,
+      Offered("mnWeatherConnect", "Weather Station", 303, "frmWeatherStation"),
+      Separator,
+      Offered("mnOBDII", "OBDII", {}, "frmOBDII"),
+      Offered("mnKLN", "KLN", {}, "frmKLN"),
+      Separator,
+      Offered("mnDataSources", "External Data Sources", 568, "frmExternalDataSources", Keys("Ctrl+E")),
+      Offered("mnEthernetConfig", "QVx Ethernet Configuration", 500, "frmEthernetConfig"),
+  });
+  QMenu* channels = Menu("mnChannels", "Channels", 48, {
+      Needing("frmChannelConf", Entry("mnConfigurarCanales", "Channel Configuration", 52, Keys("Ctrl+K"), [this] { ConfigureChannels(); })),
+      Offered("mnOnline", "Real Time Data", 358, "frmRealTime"),
+      Offered("mnAlarms", "Alarms", 359, "frmAlarms"),
+  });
+  QMenu* help = Menu("mnHelp", "Help", 54, {
+      Entry("mnAcerca", "About", 55, [] { ShowFormSafe<frmAbout>(true); }),
+  });
+  window.mnShowChannels = Menu("mnShowChannels", "Show Channels", 577, {
+      Entry("mnShowAll", "Show All", 578, [main] { main->channels.ShowAll(); }),
+      Entry("mnShowHPTQ", "Show Power and TQ", 579, [main] { main->channels.ShowHPTQ(); }),
+      Entry("mnShowPID", "Show PID channels", 580, [main] { main->channels.ShowPID(); }),
+      Entry("mnHideAll", "Hide All", 581, [main] { main->channels.HideAll(); }),
+      Separator,
+      Entry("mnInternal", "Show Internal Channels", 449, Checkable, [main] { main->channels.ToggleInternal(); }),
+  });
+  // clang-format on
+  window.Menus({file, test, options, connections, channels, help});
+  window.mnShowChannels->setParent(&window, window.mnShowChannels->windowFlags());
+  QObject::connect(window.Find<QMenu>("mnRecent"), &QMenu::triggered,
+                   [](QAction* entry) { OpenTestFiles(entry->data().toString()); });
+}
+
+// --- Larger commands -------------------------------------------------------------------------------------------------
+
+void Commands::Configure() {
+  const int level = OtherAreas.AskConfigurationPassword ? OtherAreas.AskConfigurationPassword() : 0;
+  if (level < 0) return;
+  OtherAreas.ShowConfiguration(level);
+
+  const Busy busy;
+  SaveAllSettings();
+  ApplyChartViewOptions();
+  LoadLanguage();
+  window.TakeLanguage();
+  AboveConfig.LoadRelaySettings();
+  {
+    const Loading loading(&window);
+    FillDynoProfileCombo(window.cmbProfiles);
+  }
+  UpdatePanels();
+  window.tests.UpdateGridTestColors();
+  window.UpdateAll(HPC_NONE, -1);
+  Update();
+  TellWindows(&FollowingWindow::SettingsChanged);
+  UpdateGaugeScales(0);
+}
+
+// Tests show the decimals that the channels have now.
+static void CopyChannelDecimalsToTests() {
+  for (int test = 0; test < EngineControl->TestCount(); ++test) {
+    for (int channel = 0; channel < EngineControl->Test(test, TD_Channels).toInt(); ++channel) {
+      const int live = EngineControl->FindGch(EngineControl->Info(test, channel, ch_key).toInt());
+      if (live >= 0) EngineControl->Info(test, channel, ch_decs, EngineControl->Gch(live, ch_decs));
+    }
+  }
+}
+
+void Commands::ConfigureChannels() {
+  CallOffered("frmChannelConf");
+  window.channels.LoadChannelListCtrl();
+  LoadMainWindowGauges();
+  CopyChannelDecimalsToTests();
+  window.tests.ActualizaGrid(false);
+  UpdateGaugeScales(0);
+  EngineControl->Refresh();
 }
 
 }  // namespace app

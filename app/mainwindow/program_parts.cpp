@@ -23,7 +23,8 @@ void ConnectProgramParts(frmMain* window) {
   AboveConfig.StartRunTimer = [window] { window->supervisor.tmrRun.start(); };
   AboveConfig.tmrRun_Timer = [window] { window->supervisor.Tick(); };
   AboveConfig.ChooseLanguage = [] { ShowFormSafe<frmLanguage>(true); };
-  AboveConfig.FollowConfiguration = [] {
+  AboveConfig.FollowConfiguration = [window] {
+    window->commands.ShowStates();
     MainEnumComs();
     UpdatePanels();
   };

@@ -55,6 +55,7 @@ void frmMain::Load() {
       OpenUsageLog,
       SetFirstValues,
       RegisterFileTypes,
+      [this] { commands.BuildToolbar(); },
       LoadInertiaTable,
       LoadVehicles,
       StartConfiguration,
@@ -64,9 +65,8 @@ void frmMain::Load() {
       },
       [] { LoadDynoProfile(); },
       LoadLanguage,
-      UpdateRollerColumns,
-      [this] { TranslateForm(this); },
       ApplyUnits,
+      [this] { TakeLanguage(); },
       [] { LoadMainWindowGauges(); },
       [] { AboveConfig.LoadRelaySettings(); },
       OpenDevices,
@@ -75,6 +75,8 @@ void frmMain::Load() {
       [this] { RestoreWindowPlacement(this); },
       [this] { RestoreBars(); },
       [] { AboveChannels.BindObdiiChannels(); },
+      [this] { channels.LoadChannelListCtrl(); },
+      [this] { UpdateAll(HPC_NONE, -1); },
       UpdateAverageHPButton,
       [] { EngineControl->Process(-1, -1); },
       ApplyPowerTorqueSides,
@@ -87,6 +89,7 @@ void frmMain::Load() {
 }
 
 void frmMain::Activate() {
+  UpdateButtons();
   if (std::exchange(wasActivated, true)) return;
   if (Config.keep_gauges_open) CallOffered("MDIgauge");
   CheckMaintenanceNotice();

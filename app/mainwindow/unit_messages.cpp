@@ -134,7 +134,7 @@ void ProcessAvailableChannels(const QString& line) {
   MainWindowLoading() = false;
   RefreshAvailableChannels();
   ChannelListReceived = true;
-  for (const char* name : {"frmRealTime", "frmChannelConf"}) {
+  for (const char* name : {"frmMain", "frmRealTime", "frmChannelConf"}) {
     if (UnitWindow* window = OpenUnitWindow(name)) window->ChannelListChanged();
   }
 }

@@ -1,0 +1,201 @@
+#include "app/mainwindow/channel_list.h"
+
+#include <QHeaderView>
+
+#include "app/channels/channels.h"
+#include "app/mainwindow/frm_main.h"
+#include "app/services/services.h"
+#include "app/testfiles/testfiles.h"
+#include "platform/text.h"
+#include "platform/wait.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
+#include "shared/chart_options.h"
+
+namespace app {
+
+using namespace shared;
+
+enum Column { NameColumn, ValueColumn, KeyColumn };
+
+static int KeyOf(const QTreeWidgetItem* row) {
+  return row->text(KeyColumn).toInt();
+}
+
+ChannelList::ChannelList(frmMain& window) : window(window) {
+  QTreeWidget* list = window.lstChannels;
+  list->setColumnCount(3);
+  list->setRootIsDecorated(false);
+  list->setUniformRowHeights(true);
+  list->setColumnHidden(KeyColumn, true);
+  list->header()->setStretchLastSection(false);
+  list->setContextMenuPolicy(Qt::CustomContextMenu);
+  connect(list, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* row, int column) {
+    if (column == NameColumn) Check(row);
+  });
+  connect(list, &QWidget::customContextMenuRequested, this,
+          [this] { this->window.mnShowChannels->exec(QCursor::pos()); });
+  connect(window.optGroups, &QTabBar::tabBarClicked, this, [this](int tab) {
+    this->window.optGroups->setCurrentIndex(tab);
+    optGroups_Click();
+  });
+}
+
+// --- The list --------------------------------------------------------------------------------------------------------
+
+void ChannelList::LoadChannelListCtrl() {
+  QTreeWidget* list = window.lstChannels;
+  const QSignalBlocker filling(list);
+  list->clear();
+  list->setHeaderLabels({LangText(185), LangText(212), "key"});
+  list->header()->setSectionResizeMode(NameColumn, QHeaderView::Stretch);
+  list->header()->setSectionResizeMode(ValueColumn, QHeaderView::ResizeToContents);
+  QList<QTreeWidgetItem*> rows;
+  for (int channel = 0; channel < ChannelCount(); ++channel) {
+    const auto item = [channel](int item) { return EngineControl->Gch(channel, item); };
+    const bool isListed = item(ch_available).toInt() >= 1 && !item(ch_hide).toInt() &&
+                          (Config.show_internal_channels || !item(ch_IsInternal).toInt());
+    if (!isListed) continue;
+    auto* row = new QTreeWidgetItem({item(ch_name).toString(), {}, item(ch_key).toString()});
+    row->setCheckState(NameColumn, item(ch_visible).toInt() ? Qt::Checked : Qt::Unchecked);
+    row->setSizeHint(NameColumn, {0, list->fontMetrics().height() + 5});
+    row->setTextAlignment(ValueColumn, Qt::AlignRight | Qt::AlignVCenter);
+    rows << row;
+  }
+  list->addTopLevelItems(rows);
+}
+
+void ChannelList::ShowValues(int test, int position) {
+  const engine::QVView41& engine = *window.oGraphs;
+  QTreeWidget* list = window.lstChannels;
+  const QSignalBlocker filling(list);
+  for (int i = 0; i < list->topLevelItemCount(); ++i) {
+    QTreeWidgetItem* row = list->topLevelItem(i);
+    const int channel = engine.FindCh(test, KeyOf(row));
+    QString text;
+    if (channel >= 0 && (position < 0 || position >= engine.testsize(test))) {
+      text = "N/D " + engine.Info(test, channel, ch_unit).toString();
+    } else if (channel >= 0) {
+      const float value =
+          engine.Info(test, channel, ch_graph_scale).toFloat() * engine.DataMatrix(test, position, channel);
+      text = FormatDecimals(value, engine.Info(test, channel, ch_decs).toInt()) + ' ' +
+             engine.Info(test, channel, ch_unit).toString();
+    }
+    if (row->text(ValueColumn) != text) row->setText(ValueColumn, text);
+  }
+  list->viewport()->update();
+}
+
+void ChannelList::Check(QTreeWidgetItem* row) {
+  const bool isChecked = row->checkState(NameColumn) == Qt::Checked;
+  EngineControl->GchKey(KeyOf(row), ch_visible, isChecked ? 1 : 0);
+  const QByteArray scales = platform::ToBytes(EngineControl->ScalesQueue());
+  if (isChecked) {
+    EngineControl->SelKey(KeyOf(row));
+  } else if (!scales.isEmpty()) {
+    EngineControl->SelKey(uint8_t(scales[0]));
+  }
+  EngineControl->Refresh();
+}
+
+// --- Many channels at once -------------------------------------------------------------------------------------------
+
+void ChannelList::SetVisible(QTreeWidgetItem* row, bool visible) {
+  row->setCheckState(NameColumn, visible ? Qt::Checked : Qt::Unchecked);
+  EngineControl->GchKey(KeyOf(row), ch_visible, visible ? 1 : 0);
+}
+
+void ChannelList::Select(int key) {
+  EngineControl->SelKey(key);
+  EngineControl->Refresh();
+}
+
+void ChannelList::ShowChannelKeys(bool hideOthers, std::initializer_list<int> keys) {
+  EngineControl->ChGroupFilter1({});
+  if (hideOthers) HideAllChannels();
+  QTreeWidget* list = window.lstChannels;
+  const QSignalBlocker filling(list);
+  for (int i = 0; i < list->topLevelItemCount(); ++i) {
+    QTreeWidgetItem* row = list->topLevelItem(i);
+    if (EngineControl->FindGch(KeyOf(row)) < 0) continue;
+    SetVisible(row, std::find(keys.begin(), keys.end(), KeyOf(row)) != keys.end());
+  }
+  list->viewport()->update();
+}
+
+void ChannelList::ShowAll() {
+  HideAllChannels();
+  QTreeWidget* list = window.lstChannels;
+  const QSignalBlocker filling(list);
+  for (int i = 0; i < list->topLevelItemCount(); ++i) SetVisible(list->topLevelItem(i), true);
+  list->viewport()->update();
+  Select(CH_POWER);
+}
+
+void ChannelList::ShowHPTQ() {
+  if (Config.show_only_whp)
+    ShowChannelKeys(true, {CH_POWER, CH_AUX_TQ});
+  else
+    ShowChannelKeys(true, {CH_POWER, CH_TORQUE, CH_ENGINE_HP});
+  Select(CH_TORQUE);  // both get a scale
+  Select(CH_POWER);
+}
+
+void ChannelList::ShowPID() {
+  ShowChannelKeys(true, {CH_ENGINE, CH_CALC_RPM, CH_PID_REF, CH_BRAKE1, CH_BRAKE2});
+  Select(CH_PID_REF);
+}
+
+void ChannelList::HideAll() {
+  ShowChannelKeys(true, {});
+  Select(CH_POWER);
+}
+
+void ChannelList::ToggleInternal() {
+  Config.show_internal_channels = !Config.show_internal_channels;
+  window.commands.ShowStates();
+}
+
+// --- Groups ----------------------------------------------------------------------------------------------------------
+
+void ChannelList::optGroups_Click() {
+  QTabBar* tabs = window.optGroups;
+  window.lstChannels->setEnabled(true);
+  if (tabs->count() == 0) tabs->addTab({});
+  EngineControl->ChGroupFilter1({});
+  if (tabs->currentIndex() <= 0) {
+    EngineControl->ChGroupFilter2({});
+    platform::RunEvents();
+    EngineControl->Refresh();
+    return;
+  }
+  CurrentGroupTab = tabs->currentIndex() + 1;
+  CurrentChannelGroup = tabs->tabData(tabs->currentIndex()).toInt();
+  const QString keys = platform::FromBytes(ChannelGroups[size_t(CurrentChannelGroup)].keys);
+  EngineControl->ChGroupFilter2(keys);
+  EngineControl->SetViewOptions(VI_BOTTOM, VO_SCALES_QUEUE, keys.left(2));
+
+  // The second of two quick clicks renames the group.
+  if (secondClick.Passed() || lastGroupClicked != CurrentChannelGroup) {
+    secondClick.Set(0.5);
+    lastGroupClicked = CurrentChannelGroup;
+  } else {
+    RenameChannelGroup();
+  }
+}
+
+void ChannelList::RemoveCh() {
+  const int test = EngineControl->TestSelCUR(), channel = EngineControl->FindCh(test, EngineControl->SelKey());
+  if (EngineControl->TestCount() == 0 || test < 0 || channel < 0) return;
+  const QString question = LangText(678)
+                               .replace("%s1", EngineControl->Info(test, channel, ch_name).toString())
+                               .replace("%s2", Tests.Text(test, column::Name));
+  if (!AskYesNo(question)) return;
+  EngineControl->RemoveCh(test, channel);
+  Tests.Text(test, column::Channels, platform::FromBytes(GetTestChannelString(test)));
+  MarkTestEdited(test);
+  EngineControl->SelCh(0);
+  EngineControl->Refresh();
+}
+
+}  // namespace app

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <QObject>
+
+#include "platform/clock.h"
+
+namespace app {
+
+class frmMain;
+
+// What the operator does with the chart, its view tabs and the cut tool.
+class ChartActions : public QObject {
+ public:
+  explicit ChartActions(frmMain& window);
+
+  void ChangeSelCur(int test);           // the selected test before it becomes the one that it is compared with
+  void StepViewTab(int key, int shift);  // Ctrl+Left and Ctrl+Right
+  void ZoomIn();
+  void ZoomOut();
+  void ToggleHideNegative();
+  void ToggleComparison();
+  void ToggleGroupColours();
+  void CyclePeakValues();
+  void ShowPeakValues();  // as the settings say
+  void ShowCalcRPM();     // the views of "Diagnosis"
+  void ShowRollerDif();
+  void ShowPidChannels();
+
+  bool CutToolActive = false;  // the next click on the chart cuts the selected test
+  void ToggleCutTool();
+  bool DropCutTool();  // false when it was not active
+  void ShowCutPointer(const char* picture);
+
+ private:
+  void MoveMouse(int buttons, int y);
+  void PressMouse(int button, int shift, int x);
+  void ReleaseMouse();
+  void ShowCursorValues();
+  void ShowGpsPosition(int test);
+  void ChooseView();
+  void ShowComments();
+  void StoreComments();
+
+  frmMain& window;
+  platform::Deadline nextViewTabKey{0};
+};
+
+}  // namespace app

@@ -1,0 +1,221 @@
+#include "app/mainwindow/commands.h"
+
+#include "app/channels/channels.h"
+#include "app/mainwindow/frm_main.h"
+#include "app/mainwindow/other_areas.h"
+#include "app/runcontrol/runcontrol.h"
+#include "app/services/services.h"
+#include "app/testfiles/testfiles.h"
+#include "platform/places.h"
+#include "shared/bench.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+
+namespace app {
+
+using namespace shared;
+
+// --- When a command is there, and when it can be used ----------------------------------------------------------------
+
+static bool HasTests() {
+  return EngineControl->TestCount() > 0;
+}
+static bool IsTechnician() {
+  return Config.UserLevel > 1;
+}
+static bool HasController() {
+  return EngineControl->RecCtrl(CTRL_last_qvx_device) > float(DEVICE_QV1);
+}
+static bool CanPrint() {
+  return bool(OtherAreas.PrintDynoReport);
+}
+
+struct Rule {
+  const char* commands;  // menu entries and buttons by name
+  enum { Shown, Usable } what;
+  bool (*holds)();
+};
+
+// Without a rule a command is there, and can be used unless a test records. One that another area offers is there once
+// it does.
+static const Rule rules[] = {
+    {"mnHistograma mnCalcLambda mnSlip mnFiltrar mnFiltrarAnalog mnAddCalcChannel mnImportTestSetup mnBorrar "
+     "mnCompareChTests mnRemoveTest mnRemoveCh mnRemoveAll mnInvertLoadCells mnRecalculateRPM mnRemoveHiddenTests "
+     "mnProperties mnShowHideAll mnRestoreBackup",
+     Rule::Usable, HasTests},
+    {"mnRelays mnPIDmonitor mnSequencer mnLoadCell mnOpenRemote", Rule::Usable, HasController},
+    {"mnRoadSimul", Rule::Usable, [] { return !UnitConnected || EngineControl->RecCtrl(CTRL_has_brakes) != 0; }},
+    {"mnLosses hp_engine", Rule::Usable, [] { return !Config.show_only_whp; }},
+    {"mnDir folders", Rule::Usable, [] { return !Config.ManageFolders; }},
+
+    {"mnPIDmonitor mnLoadCell mnDisableBallpoint cell", Rule::Shown, IsTechnician},
+    {"mnThrottleConfig", Rule::Shown, [] { return Config.show_throttle != 0; }},
+    {"mnStepper", Rule::Shown, [] { return Config.StepperEnabled != 0; }},
+    {"mnSequencer", Rule::Shown, [] { return Config.Sequencer != 0; }},
+    {"mnAverage", Rule::Shown, [] { return Config.Average != 0; }},
+    {"mnAddCalcChannel mnRemoveCh", Rule::Shown, [] { return Config.Calculated != 0; }},
+    {"mnDataSources", Rule::Shown, [] { return Config.enable_external_sources != 0; }},
+    {"mnLossesConfig", Rule::Shown, [] { return Config.show_add_static_losses != 0; }},
+    {"max", Rule::Shown, [] { return Config.enable_max_button != 0; }},
+    {"mnPreview mnImprimir preview print", Rule::Shown, CanPrint},
+    {"mnExportHPsummary", Rule::Shown, [] { return bool(OtherAreas.ExportPowerSummary); }},
+    {"mnConfiguracion tools", Rule::Shown, [] { return bool(OtherAreas.ShowConfiguration); }},
+};
+
+static bool Holds(const QString& command, int what) {
+  static const auto byCommand = [] {
+    QMultiHash<QString, const Rule*> found;
+    for (const Rule& rule : rules) {
+      for (const QString& name : QString(rule.commands).split(' ')) found.insert(name, &rule);
+    }
+    return found;
+  }();
+  const auto [first, end] = byCommand.equal_range(command);
+  return std::all_of(first, end, [what](const Rule* rule) { return rule->what != what || rule->holds(); });
+}
+
+void Commands::Update() {
+  if (ProgramClosing || !EngineControl) return;
+  const bool isRecording = EngineControl->RecCtrl(CTRL_datarec) != 0;
+  // These serve the run itself.
+  static const QStringList always = {"run", "hp_engine"};
+  for (QAction* command : window.findChildren<QAction*>()) {
+    const QString name = command->objectName();
+    if (name.isEmpty() || command->isSeparator()) continue;
+    const QString offer = command->property("offer").toString();
+    command->setVisible((offer.isEmpty() || IsOffered(offer)) && Holds(name, Rule::Shown));
+    command->setEnabled((!isRecording || always.contains(name)) && Holds(name, Rule::Usable));
+  }
+  for (QMenu* menu : window.findChildren<QMenu*>()) {
+    const QList<QAction*> entries = menu->actions();
+    const bool hasEntry = std::any_of(entries.begin(), entries.end(),
+                                      [](const QAction* entry) { return entry->isVisible() && !entry->isSeparator(); });
+    menu->menuAction()->setVisible(hasEntry);
+    menu->menuAction()->setEnabled(!isRecording);
+  }
+  if (HasTests() && !isRecording) UpdateRestoreBackupMenu();
+  TidySeparators();
+  ShowStates();
+}
+
+// Between groups of buttons that are there.
+void Commands::TidySeparators() {
+  QAction* pending = nullptr;
+  bool hasButton = false;
+  for (QAction* button : window.tbr->actions()) {
+    if (button->isSeparator()) {
+      button->setVisible(false);
+      if (hasButton) pending = button;
+    } else if (button->isVisible()) {
+      if (pending) pending->setVisible(true);
+      pending = nullptr;
+      hasButton = true;
+    }
+  }
+}
+
+void Commands::ShowStates() {
+  const auto show = [this](const char* name, bool on) {
+    if (auto* command = window.Find<QAction>(name)) command->setChecked(on);
+  };
+  const engine::QVView41& engine = *window.oGraphs;
+  show("label", engine.LabelType());
+  show("group_colors", engine.GroupChannelColors());
+  show("hp", Bench.unit_hp);
+  show("dots", Config.show_peak_dots);
+  show("mnHideNegative", engine.HideNegative());
+  show("mnShowGauges", Config.gauge_box_visible);
+  show("mnInternal", Config.show_internal_channels);
+  show("mnReconnect", Config.reconnect);
+}
+
+// --- Toolbar ---------------------------------------------------------------------------------------------------------
+
+QAction* Commands::AddButton(const char* key, int text, std::function<void()> action) {
+  QAction* button = AddToolbarButton(window.tbr, key, {});
+  platform::Give(button, action);
+  tips.push_back({button, text});
+  return button;
+}
+
+// Does what an entry of the menus does, and is there when that is.
+QAction* Commands::AddButton(const char* key, int text, const char* entry) {
+  auto* command = window.Find<QAction>(entry);
+  QAction* button = AddButton(key, text, [command] { command->trigger(); });
+  button->setProperty("offer", command->property("offer"));
+  return button;
+}
+
+void Commands::BuildToolbar() {
+  QToolBar* bar = window.tbr;
+  bar->setIconSize({32, 32});
+  const auto line = [bar] { bar->addSeparator(); };
+  const auto offered = [this](const char* key, int text, const char* offer) {
+    AddButton(key, text, [offer] { CallOffered(offer); })->setProperty("offer", offer);
+  };
+  const auto pressed = [](QAction* button) { button->setCheckable(true); };
+
+  AddButton("new", 23, "mnRemoveAll");
+  AddButton("open", 24, "mnAbrir");
+  AddButton("folders", 25, "mnDir");
+  AddButton("save", 235, "mnGuardarComo");
+  line();
+  AddButton("run", 34, "mnRun");
+  AddButton("gauge", 35, "mnRatio");
+  line();
+  AddButton("zoom_in", 222, [this] { window.chart.ZoomIn(); });
+  AddButton("zoom_out", 223, [this] { window.chart.ZoomOut(); });
+  line();
+  AddButton("recalculate", 182, [this] { window.UpdateAll(HPC_ALL, -1); });
+  pressed(AddButton("cut", 0, [this] { window.chart.ToggleCutTool(); }));
+  line();
+  AddButton("preview", 130, "mnPreview");
+  AddButton("print", 129, "mnImprimir");
+  line();
+  AddButton("tools", 47, "mnConfiguracion");
+  AddButton("channels", 52, "mnConfigurarCanales");
+  AddButton("cell", 270, "mnLoadCell");
+  AddButton("alarms", 0, "mnAlarms");
+  pressed(AddButton("label", 275, [this] {
+    window.oGraphs->LabelType(window.oGraphs->LabelType() + 1);
+    ShowStates();
+  }));
+  AddButton("arrange", 0, [this] {
+    Config.arrange = !Config.arrange;
+    SaveSettingValue(settingsOwner, "main", "arrange", Config.arrange);
+    window.LayoutMainWindow();
+  });
+  pressed(AddButton("group_colors", 549, [this] { window.chart.ToggleGroupColours(); }));
+  line();
+  offered("manual", 122, "frmScales");
+  offered("hp_average", 216, "frmAverageRanges");
+  AddButton("hp_engine", 45, "mnLosses");
+  offered("max", 0, "showResults");
+  pressed(AddButton("hp", 0, [this] {
+    Bench.unit_hp = Bench.unit_hp ? 0 : 1;
+    SaveSettingValue(settingsOwner, "main", "unit_hp", Bench.unit_hp);
+    UpdatePowerUnitButton();
+    window.UpdateAll(HPC_NONE, -1);
+    ShowStates();
+  }));
+  pressed(AddButton("dots", 0, [this] { window.chart.CyclePeakValues(); }));
+  line();
+  QAction* about = AddButton("logo", 55, "mnAcerca");
+  if (platform::ProgramName().compare("Torvane", Qt::CaseInsensitive) != 0) about->setIcon(platform::Icon("gestion"));
+}
+
+void Commands::SetToolbarTexts() {
+  for (const ToolTip& tip : tips) tip.button->setToolTip(tip.text ? LangText(tip.text) : QString());
+  window.Find<QAction>("dots")->setToolTip("Show Peak Values");
+  QTabBar* optX = window.optX;
+  const QString names[] = {LangText(17) + ' ' + LangText(183), LangText(7), LangText(3)};
+  for (int i = 0; i < 3; ++i) {
+    if (i == optX->count()) optX->addTab({});
+    optX->setTabText(i, names[i]);
+  }
+  QString comments = GetSettingValue(settingsOwner, "enables", "enable_4th_tab", {});
+  if (comments.isEmpty()) SaveSettingValue(settingsOwner, "enables", "enable_4th_tab", comments = "0");
+  if (TextValue(comments) != 0 && optX->count() == 3) optX->addTab(LangText(8));
+}
+
+}  // namespace app

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <QAction>
+
+namespace app {
+
+class frmMain;
+
+// The menus and the toolbar. One table says when a command is there and when it can be used.
+class Commands {
+ public:
+  explicit Commands(frmMain& window) : window(window) {}
+
+  void BuildMenus();
+  void BuildToolbar();
+  void SetToolbarTexts();  // tips and view tabs in the current language
+
+  void Update();      // after anything that the table asks about: settings, tests, unit, run
+  void ShowStates();  // which of them are checked or pressed
+
+ private:
+  QAction* AddButton(const char* key, int text, const char* entry);
+  QAction* AddButton(const char* key, int text, std::function<void()> action);
+  void TidySeparators();
+  void Configure();
+  void ConfigureChannels();
+
+  frmMain& window;
+  struct ToolTip {
+    QAction* button;
+    int text;
+  };
+  std::vector<ToolTip> tips;
+};
+
+}  // namespace app

@@ -1,0 +1,139 @@
+#include "app/mainwindow/file_commands.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QUrl>
+
+#include "app/channels/channels.h"
+#include "app/mainwindow/busy.h"
+#include "app/mainwindow/frm_main.h"
+#include "app/mainwindow/other_areas.h"
+#include "app/mainwindow/test_removal.h"
+#include "app/runcontrol/runcontrol.h"
+#include "app/services/services.h"
+#include "app/testfiles/testfiles.h"
+
+namespace app {
+
+static int Selected() {
+  return EngineControl->TestSelCUR();
+}
+
+static bool HasTests() {
+  return EngineControl->TestCount() > 0;
+}
+
+// --- Open ------------------------------------------------------------------------------------------------------------
+
+void OpenTests() {
+  CloseResultsPopup();
+  SetTestFolder(TestFolder);
+  const QStringList files = AskFiles({LangText(156),
+                                      "QVx Files (*.qv?)|*.qv?|QVx + Backup Files (*.qvx_bak)|*.qv*|All Files|*.*",
+                                      TestFolder,
+                                      {},
+                                      FileQuestion::OpenSeveral});
+  if (files.isEmpty()) return;
+  QString paths = files[0];
+  if (files.size() > 1) {
+    paths = QFileInfo(files[0]).path();
+    for (const QString& file : files) paths += QChar(0) + QFileInfo(file).fileName();
+  }
+  OpenTestFiles(paths);
+}
+
+void OpenTestFiles(QString paths) {
+  if (paths.startsWith('"')) paths.remove(0, 1);
+  if (paths.endsWith('"')) paths.chop(1);
+  QString names = SetTestFolder(paths);
+  {
+    const Busy busy;
+    do LoadTestFile(TestFolder + PopToken(names, QChar(0)));
+    while (!names.isEmpty());
+    SelectFirstTest();
+  }
+  UpdateRecentFilesMenu();
+}
+
+static QStringList Files(const QMimeData& data) {
+  QStringList files;
+  for (const QUrl& url : data.urls()) {
+    if (url.isLocalFile()) files << url.toLocalFile();
+  }
+  return files;
+}
+
+bool AreTestFiles(const QMimeData& dragged) {
+  return Files(dragged).value(0).endsWith(".qvx");
+}
+
+void OpenDropped(const QMimeData& dropped) {
+  for (const QString& file : Files(dropped)) OpenTestFiles(file);
+}
+
+// --- Save ------------------------------------------------------------------------------------------------------------
+
+void SaveCurrentTest() {
+  if (!HasTests()) return;
+  if (Tests.Text(Selected(), column::Mark).isEmpty()) return SaveCurrentTestAs();
+  if (!SaveTest(Selected())) return;
+  AddRecentFile(Tests.Text(Selected(), column::Path));
+  UpdateRecentFilesMenu();
+}
+
+void SaveCurrentTestAs() {
+  if (!HasTests()) return;
+  const int test = Selected();
+  const QString path = AskSaveFile(LangText(149), LangText(116), DefaultTestFilePath(test), "*.qvx");
+  if (path.isEmpty() || !SaveTestAs(test, path)) return;
+  AddRecentFile(Tests.Text(test, column::Path));
+  UpdateRecentFilesMenu();
+}
+
+void ChangeFolder() {
+  QString folder = BrowseForFolder(LangText(190));
+  if (folder.isEmpty()) return;
+  if (!folder.endsWith('/')) folder += '/';
+  Config.save_path = folder;
+  SetTestFolder(folder);
+}
+
+void DeleteTestFile(frmMain& window) {
+  if (!HasTests()) return;
+  const int test = Selected();
+  if (!AskYesNo(LangText(144) + " (" + Tests.Text(test, column::Name) + ')')) return;
+  // A test that was never saved may bear the name of another one's file.
+  const QString path = Tests.Text(test, column::Path);
+  const bool hasFile = Tests.Text(test, column::Mark) != "n" && QFileInfo::exists(path);
+  if (hasFile && !EngineControl->RecycleBin(path)) {
+    return ShowMessage("The file could not be moved to the recycle bin: " + path, MessageIcon::Warning);
+  }
+  ClearEditedMark(test);
+  RemoveSelectedTest(window);
+}
+
+// --- The rest --------------------------------------------------------------------------------------------------------
+
+void ImportSetupOfTest() {
+  if (!HasTests() || Selected() < 0) return;
+  if (AskYesNo(LangText(774).replace("%1", Tests.Text(Selected(), column::Name)))) CallOffered("ImportTestSetup");
+}
+
+void ExportHP() {
+  const int test = Selected();
+  const QString path = AskSaveFile(LangText(27), LangText(150), {}, "*.csv");
+  if (path.isEmpty()) return;
+  try {
+    OtherAreas.ExportPowerSummary(test, path);
+  } catch (const Error& error) {
+    ShowMessage(error.text, MessageIcon::Warning, LangText(27));
+  }
+}
+
+void PrintReport(bool preview) {
+  ResetChartZoom();
+  EngineControl->Refresh();
+  OtherAreas.PrintDynoReport(preview);
+}
+
+}  // namespace app

@@ -1,0 +1,7 @@
+#include "app/mainwindow/other_areas.h"
+
+namespace app {
+
+OtherAreasOfMain OtherAreas;
+
+}  // namespace app

@@ -1,0 +1,84 @@
+// What brings the main window in line after a change.
+#include "app/channels/channels.h"
+#include "app/mainwindow/busy.h"
+#include "app/mainwindow/frm_main.h"
+#include "app/services/services.h"
+#include "app/testfiles/testfiles.h"
+#include "platform/wait.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
+#include "shared/chart_options.h"
+#include "shared/test_fields.h"
+
+namespace app {
+
+using namespace shared;
+using platform::Loading;
+
+static void NameUnits() {
+  const Units& units = MeasurementUnits;
+  const int mode = EngineControl->Mode();
+  const QString axis = '/' + (mode == GM_MODE_TIME ? "T" : mode == GM_MODE_SPEED ? units.SpeedUnitText : LangText(49));
+  Tests.Caption(column::PeakPower, units.PowerUnitText + axis);
+  Tests.Caption(column::PeakTorque, units.TorqueUnitText + axis);
+  Tests.Caption(column::PeakAuxTorque, LangText(111) + ' ' + units.AuxTorqueUnitText + axis);
+
+  for (const int key : {CH_POWER, CH_ENGINE_HP, CH_LOSSES_HP, CH_CALC_HP1, CH_CALC_HP2, CH_CALC_HP3, CH_CALC_HP4}) {
+    EngineControl->GchKey(key, ch_unit, units.PowerUnitText);
+  }
+  for (const int key : {CH_TORQUE, CH_CALC_TQ1, CH_CALC_TQ2, CH_CALC_TQ3, CH_CALC_TQ4}) {
+    EngineControl->GchKey(key, ch_unit, units.TorqueUnitText);
+  }
+  EngineControl->GchKey(CH_AUX_TQ, ch_unit, units.AuxTorqueUnitText);
+}
+
+void frmMain::UpdateAll(int option, int test) {
+  if (ProgramClosing) return;
+  const Busy busy;
+  EngineControl->Test(TEST_GRD, TD_Diameter1, Bench.RollerDiameter[0]);
+  EngineControl->Test(TEST_GRD, TD_Diameter2, Bench.RollerDiameter[1]);
+  ApplyUnits();
+  if (optX->currentIndex() >= 0 && optX->currentIndex() < 3) EngineControl->Mode(optX->currentIndex());
+  NameUnits();
+  RecalculateTests(option, test);
+  ApplyPowerTorqueSides();
+  EngineControl->ScaleAdjust();
+  EngineControl->Refresh();
+  tests.ActualizaGrid(false);
+  platform::RunEvents();
+  ResetChartZoom();
+  TellWindows(&FollowingWindow::SettingsChanged);
+  UpdateButtons();
+}
+
+void frmMain::TakeLanguage() {
+  TranslateForm(this, true);
+  // Lists are read from further away than menus.
+  QFont readable = font();
+  readable.setPointSizeF(font().pointSizeF() * 1.2);
+  for (QWidget* list : std::initializer_list<QWidget*>{grd, lstChannels}) list->setFont(readable);
+  cmbProfiles->setVisible(cmbProfiles->count() > 1);
+  const Loading loading(this);
+  commands.SetToolbarTexts();
+  optX->setCurrentIndex(Config.option - 1);
+  tests.InitGridHeaders();
+}
+
+void frmMain::ActualizaVentanas() {
+  if (ProgramClosing) return;
+  chart.DropCutTool();
+  estado->Text("tests", LangText(123) + ' ' + QString::number(EngineControl->TestCount()));
+  if (cargando) return;
+  const int test = grd->Row() - 1;
+  estado->Text("name", Tests.Text(test, column::Name));
+  TellWindows(&FollowingWindow::TestsChanged);
+  UpdateButtons();
+  if (txtComments->isVisible()) txtComments->setPlainText(DecodeCommentText(Tests.Text(test, column::Comments)));
+}
+
+void frmMain::UpdateButtons() {
+  chart.ShowPeakValues();
+  commands.Update();
+}
+
+}  // namespace app

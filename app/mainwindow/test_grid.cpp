@@ -1,0 +1,353 @@
+#include "app/mainwindow/test_grid.h"
+
+#include "app/config/config.h"
+#include "app/mainwindow/frm_main.h"
+#include "app/services/services.h"
+#include "app/testfiles/testfiles.h"
+#include "shared/bench.h"
+#include "shared/test_fields.h"
+
+namespace app {
+
+using namespace shared;
+using platform::Loading;
+
+constexpr double rowHeight = 22 * 15;
+constexpr int lockedShade = 0xFCF4F4;  // tells them apart without shouting
+
+TestGrid::TestGrid(frmMain& window) : window(window) {
+  platform::FlexGrid* grd = window.grd;
+  grd->Cols(column::Count);
+  grd->Rows(1);
+  grd->FixedCols(0);
+  grd->wholeRows = true;
+  for (const int column : {column::PeakPower, column::PeakTorque, column::PeakAuxTorque}) {
+    grd->ColAlignment(column, Qt::AlignHCenter);
+  }
+
+  // What the list holds.
+  connect(&Tests, &TestList::Inserted, this, &TestGrid::InsertRow);
+  connect(&Tests, &TestList::Removed, this, [this, grd](int test) {
+    const Loading loading(&this->window);
+    grd->RemoveRow(test + 1);
+  });
+  connect(&Tests, &TestList::Changed, this, &TestGrid::ShowCell);
+  connect(&Tests, &TestList::CaptionChanged, this, &TestGrid::ShowCaption);
+  for (int column = 0; column < column::Count; ++column) ShowCaption(column);
+  grd->CellPicture(0, column::OnChart, platform::Icon("shown"));
+
+  // What the operator does.
+  connect(grd, &platform::FlexGrid::EnterCell, this, &TestGrid::RowChosen);
+  connect(grd, &platform::FlexGrid::Clicked, this, &TestGrid::Click);
+  connect(grd, &platform::FlexGrid::DoubleClicked, this, [grd] {
+    if (grd->MouseRow() > 0) CallOffered("frmTestProperties");
+  });
+  connect(grd, &platform::FlexGrid::MouseDown, this, &TestGrid::Press);
+  connect(grd, &platform::FlexGrid::MouseMoved, this, &TestGrid::ShowTip);
+  connect(grd, &platform::FlexGrid::KeyDown, this, &TestGrid::PressKey);
+}
+
+void TestGrid::InsertRow() {
+  const Loading loading(&window);
+  window.grd->AddRow({}, 1);
+  window.grd->RowHeight(1, rowHeight);
+  ShowMarks();
+}
+
+void TestGrid::ShowCell(int test, int column) {
+  window.grd->Text(test + 1, column, Tests.Text(test, column));
+  const int colour = Tests.BackColour(test, column);
+  window.grd->CellBack(test + 1, column, colour == lockedCell ? lockedShade : colour);
+  window.grd->CellFore(test + 1, column, Tests.TextColour(test, column));
+  FitResult(column);
+}
+
+void TestGrid::ShowCaption(int column) {
+  if (column != column::OnChart) window.grd->Text(0, column, Tests.Caption(column));
+}
+
+// --- Columns ---------------------------------------------------------------------------------------------------------
+
+void TestGrid::InitGridHeaders() {
+  struct Heading {
+    int column, text;
+    const char* words = "";
+  };
+  using namespace column;
+  static constexpr Heading headings[] = {
+      {OnChart, 134},
+      {Name, 14},
+      {AverageWheelPower, 0, "Average WHP"},
+      {AverageEnginePower, 0, "Average EHP"},
+      {AverageTorque, 69},
+      {Customer, 584},
+      {Brand, 585},
+      {Model, 586},
+      {Plate, 587},
+      {Year, 588},
+      {Displacement, 136},
+      {EngineCorrected, 0, "Engine Inertia Corr"},
+      {column::EngineInertia, 0, "Engine Inertia"},
+      {DrivetrainCorrected, 159},
+      {DrivetrainInertia, 63},
+      {TransmissionCorrection, 0, "Transmission Comp."},
+      {CompensationTable, 0, "Variable Corr Table"},
+      {column::AwdLinkCorrection, 0, "AWD Link Compensation"},
+      {MaxRollerRpm, 151},
+      {MaxEngineRpm, 138},
+      {FirstRatio, 227},
+      {Ratio, 139},
+      {Humidity, 141},
+      {CorrectionStandard, 236},
+      {column::CorrectionFactor, 43},
+      {column::AirDensity, 458},
+      {UpdateLosses, 0, "Update Losses after Compensation"},
+      {TimeOffset, 230},
+      {Comments, 143},
+      {DateTime, 4},
+      {Weight, 199},
+      {WheelBase, 759},
+      {TyreSize, 0, "Tire Size"},
+      {column::TyreDiameter, 0, "Tire Diameter"},
+      {Channels, 128},
+      {ClutchFilter, 696},
+      {EnhancedFilter, 778},
+      {Prescaler, 99},
+      {Length, 81},
+      {Duration, 183},
+      {Path, 228},
+      {column::ProgramDate, 725},
+      {column::ProgramVersion, 726},
+      {Firmware, 727},
+      {LegacyMode, 0, "QV5 Legacy Mode"},
+      {UnitConfiguration, 96},
+      {UnitModel, 728},
+      {column::TestMode, 381},
+      {InertiaDetails, 729},
+      {RampDetails, 730},
+      {RoadDetails, 0, "Road Simulation Details"},
+      {AwdMode, 633},
+      {DriveMode, 565},
+      {column::DynoName, 127},
+      {VehicleLink, 0, "OBDII"},
+      {Email, 0, "email"},
+      {PolynomCoasting, 0, "Use Polynom Coasting"},
+      {PolynomPower, 0, "Use Polynom HP"},
+      {Losses, 0, "Losses Data"},
+      {RollerFilter, 429},
+      {HighFilter, 104},
+      {LowPassFilter, 430},
+      {CellCoasting, 742},
+      {BrakedCoasting, 0, "Brake % during Coasting"},
+      {AddLosses, 0, "Add Losses"},
+      {Mark, 229},
+  };
+  for (const Heading& heading : headings) {
+    Tests.Caption(heading.column, heading.text ? LangText(heading.text) : heading.words);
+  }
+  const Units& units = MeasurementUnits;
+  Tests.Caption(MaxSpeed, units.SpeedUnitText);
+  Tests.Caption(ShownTemperature, LangText(140) + " (" + units.TemperatureUnitText + ')');
+  Tests.Caption(ShownPressure, LangText(11) + " (" + units.PressureUnitText + ')');
+
+  static constexpr const char* rollers[] = {" (F1)", " (R1)", " (F2)", " (R2)"};
+  const int count = FourHubUnit || Config.DynoType >= DT_CAR_AWD_4_SENSORS ? 4 : 2;
+  for (int i = 0; i < count; ++i) {
+    const QString name = QString::number(i + 1) + rollers[i];
+    Tests.Caption(Diameter1 + i, LangText(125) + name);
+    Tests.Caption(Teeth1 + i, LangText(100) + name);
+    Tests.Caption(Inertia1 + i, LangText(126) + name);
+  }
+  LoadDefaultColWidths();
+  window.grd->RowHeight(0, (2 * window.grd->fontMetrics().height() + 4) * platform::twipsPerPixel);
+}
+
+void TestGrid::LoadDefaultColWidths() {
+  if (!GetSettingValue(settingsOwner, "frmMain", "grd_colwidth0", {}).isEmpty()) return;
+  platform::FlexGrid* grd = window.grd;
+  const auto result = [grd](int column) { return std::max(grd->ColWidth(column), 2000.); };
+  const double power = result(column::PeakPower), torque = Config.show_only_whp ? 0 : result(column::PeakTorque);
+  for (int column = 0; column < grd->Cols(); ++column) grd->ColWidth(column, 0);
+  grd->ColWidths({330, 2500, power, torque});
+  // Wide enough for a heading of two lines, and for what they hold.
+  const auto fit = [grd](int column, double least, const QString& content) {
+    const QFontMetrics font = grd->fontMetrics();
+    constexpr int edges = 10;
+    int width = std::max(int(least / platform::twipsPerPixel), font.horizontalAdvance(content) + edges);
+    const auto fits = [&] {
+      const QRect heading = font.boundingRect(0, 0, width - edges, 0, Qt::TextWordWrap, Tests.Caption(column));
+      return heading.height() <= 2 * font.height() && heading.width() <= width - edges;
+    };
+    while (!fits()) ++width;
+    grd->ColWidth(column, width * platform::twipsPerPixel);
+  };
+  using namespace column;
+  fit(Displacement, 500, "9999");
+  fit(MaxSpeed, 500, "399.9");
+  fit(MaxEngineRpm, 1000, "19999");
+  fit(Ratio, 600, "10.999");
+  fit(Comments, 2500, {});
+  fit(DateTime, 1600, "2026-12-28 20:08:48");
+  for (const int column : {UnitModel, AwdMode, DriveMode}) fit(column, 950, {});
+}
+
+// A result is never cut off, also not in a column that was hidden.
+void TestGrid::FitResult(int column) {
+  const bool fits = column == column::PeakPower || (column == column::PeakTorque && !Config.show_only_whp) ||
+                    (column == column::PeakAuxTorque && Config.show_only_whp);
+  if (!fits) return;
+  constexpr int room = 200;
+  for (int test = 0; test < Tests.Count(); ++test) {
+    const int width = window.grd->fontMetrics().horizontalAdvance(Tests.Text(test, column)) * platform::twipsPerPixel;
+    if (width > window.grd->ColWidth(column) - room) window.grd->ColWidth(column, width + room);
+  }
+}
+
+// --- Rows ------------------------------------------------------------------------------------------------------------
+
+void TestGrid::ActualizaGrid(bool originals) {
+  if (EngineControl->TestCount() == 0) return;
+  {
+    const Loading loading(&window);
+    window.grd->Redraw(false);
+    RefreshTestResults(originals);
+    for (const int column : {column::PeakPower, column::PeakTorque, column::PeakAuxTorque}) FitResult(column);
+    ShowMarks();
+    SelectRow();
+    window.grd->Redraw(true);
+  }
+  window.ActualizaVentanas();
+  window.channels.LoadChannelListCtrl();
+}
+
+void TestGrid::UpdateGridTestColors() {
+  {
+    const Loading loading(&window);
+    window.grd->Redraw(false);
+    UpdateTestColours();
+    window.grd->Redraw(true);
+  }
+  if (EngineControl->TestCount() == 0) return;
+  EngineControl->TestSelCUR(0);
+  window.grd->Row(1);
+}
+
+void TestGrid::SelectRow() {
+  if (window.grd->Rows() > 1) window.grd->Row(EngineControl->TestSelCUR() + 1);
+}
+
+void TestGrid::SelectTest(int test) {
+  if (test < window.grd->Rows() - 1) window.grd->Row(test + 1);
+  window.chart.ChangeSelCur(test);
+  EngineControl->SelCh(EngineControl->SelCh());
+  EngineControl->Refresh();
+}
+
+static bool IsShown(int test) {
+  return EngineControl->Test(test, TD_Visible).toInt() != 0;
+}
+
+void TestGrid::ShowMarks() {
+  static const QIcon shown = platform::Icon("ok");
+  for (int test = 0; test < Tests.Count(); ++test) {
+    window.grd->CellPicture(test + 1, column::OnChart, IsShown(test) ? shown : QIcon());
+  }
+}
+
+void TestGrid::ShowHideAll() {
+  const Loading loading(&window);
+  window.grd->Redraw(false);
+  for (int test = 0; test < Tests.Count(); ++test) EngineControl->Test(test, TD_Visible, AllTestsShown ? -1 : 0);
+  ShowMarks();
+  if (Tests.Count() > 0) EngineControl->TestSelCUR(0);
+  window.grd->Row(0);
+  AllTestsShown = !AllTestsShown;
+  window.grd->Redraw(true);
+  EngineControl->Refresh();
+}
+
+void TestGrid::ShowOnly(int shown) {
+  const Loading loading(&window);
+  for (int test = 0; test < Tests.Count(); ++test) {
+    if (test != shown) EngineControl->Test(test, TD_Visible, 0);
+  }
+  ShowMarks();
+  window.grd->Row(shown + 1);
+}
+
+// --- What the operator does ------------------------------------------------------------------------------------------
+
+void TestGrid::RowChosen() {
+  const int row = window.grd->Row();
+  if (window.cargando || row == 0) return;
+  if (row != EngineControl->TestSelCUR() + 1) {
+    window.chart.ChangeSelCur(row - 1);
+    EngineControl->Refresh();
+    window.ActualizaVentanas();
+  }
+  UpdateRestoreBackupMenu();
+}
+
+void TestGrid::Click() {
+  const int test = window.grd->MouseRow() - 1;
+  if (test < 0 || test >= Tests.Count() || pressedBelow) return;
+  if (test != EngineControl->TestSelCUR()) EngineControl->TestSelCUR(test);
+  if (window.grd->MouseCol() != column::OnChart) return CallOffered("grdProp");
+  EngineControl->Test(test, TD_Visible, IsShown(test) ? 0 : -1);
+  ShowMarks();
+  window.ActualizaVentanas();
+  EngineControl->ScaleAdjust();
+  EngineControl->Refresh();
+}
+
+void TestGrid::Press(int button, int, double, double y) {
+  const int row = window.grd->MouseRow(), last = window.grd->Rows() - 1;
+  pressedBelow = y >= window.grd->RowPos(last + 1);
+  if (button == 1 && row == 0 && window.grd->MouseCol() == column::OnChart && Tests.Count() > 0) ShowHideAll();
+  if (button == 4 && EngineControl->TestComparison()) window.estado->Text("test2", Tests.Text(row - 1, column::Name));
+  if (button != 2) return;
+  if (row == 0) return CallOffered("pmColumnTitle");
+  window.grd->Row(row);
+  EngineControl->TestSelCUR(row - 1);
+  ShowTestMenu();
+}
+
+// Without what starts a run.
+void TestGrid::ShowTestMenu() {
+  auto* menu = window.Find<QMenu>("mnTest");
+  std::vector<QAction*> hidden;
+  for (QAction* entry : menu->actions()) {
+    if (entry->isSeparator()) break;
+    if (entry->isVisible()) hidden.push_back(entry);
+  }
+  for (QAction* entry : hidden) entry->setVisible(false);
+  menu->exec(QCursor::pos());
+  for (QAction* entry : hidden) entry->setVisible(true);
+}
+
+QString UnitConfigurationTip(const QString& version, const QString& configuration) {
+  static constexpr const char* keys[] = {
+      "KP:",     "KI:",    "TI:", "KD:", "TD:", "RATIO:", "Ratio:", "Ramp Rate:", "LoadCell Zero:", "LoadCell Scale:",
+      "AWD KP:", "AWD TI:"};
+  QString tip = "Ver=" + version + "  ";
+  for (const char* key : keys) {
+    const qsizetype at = configuration.indexOf(key);
+    if (at >= 0) tip += configuration.mid(at, configuration.indexOf('|', at) - at) + "  ";
+  }
+  return tip.replace(':', '=');
+}
+
+void TestGrid::ShowTip() {
+  const int test = window.grd->MouseRow() - 1;
+  const bool tells = test >= 0 && window.grd->MouseCol() == column::UnitConfiguration;
+  window.grd->viewport()->setToolTip(tells ? UnitConfigurationTip(Tests.Text(test, column::ProgramVersion),
+                                                                  Tests.Text(test, column::UnitConfiguration))
+                                           : QString());
+}
+
+void TestGrid::PressKey(int key, int shift) {
+  constexpr int deleteKey = 46, alt = 4;
+  if (key == deleteKey) window.Find<QAction>(shift & alt ? "mnRemoveTest" : "mnBorrar")->trigger();
+}
+
+}  // namespace app

@@ -1,0 +1,168 @@
+// The chart under the mouse, its views, and the channels beside it.
+#include <QTest>
+
+#include "app/channels/channels.h"
+#include "shared/chart_options.h"
+#include "shared/rec_ctrl.h"
+#include "tests/app/mainwindow/opened_window.h"
+
+using namespace app;
+using namespace shared;
+
+namespace {
+
+class ChartTest : public OpenedWindow {
+ protected:
+  ChartTest() {
+    AddRun("first");
+    AddRun("second");
+    platform::RunEvents();
+  }
+  void Point(QPoint at) const {
+    QMouseEvent event(QEvent::MouseMove, at, window.oGraphs->mapToGlobal(at), Qt::NoButton, {}, {});
+    QApplication::sendEvent(window.oGraphs, &event);
+  }
+  QPoint Middle() const { return window.oGraphs->rect().center(); }
+  QTreeWidgetItem* Row(int key) const {
+    for (int i = 0; i < window.lstChannels->topLevelItemCount(); ++i) {
+      if (window.lstChannels->topLevelItem(i)->text(2).toInt() == key) return window.lstChannels->topLevelItem(i);
+    }
+    return nullptr;
+  }
+  static QByteArray VisibleKeys() {
+    QByteArray keys;
+    for (int channel = 0; channel < ChannelCount(); ++channel) {
+      if (EngineControl->Gch(channel, ch_visible).toInt()) keys += char(EngineControl->Gch(channel, ch_key).toInt());
+    }
+    return keys;
+  }
+};
+
+TEST_F(ChartTest, TellsTheValuesUnderTheCursor) {
+  Point(Middle());
+  platform::RunEvents();
+  ASSERT_TRUE(Row(CH_ENGINE));
+  const int position = EngineControl->curPos(), channel = EngineControl->FindCh(0, CH_ENGINE);
+  ASSERT_GT(position, 0);
+  EXPECT_EQ(TextValue(Row(CH_ENGINE)->text(1)), std::round(EngineControl->DataMatrix(0, position, channel)));
+  EXPECT_TRUE(window.estado->Text("x_val").startsWith("T"));
+  EXPECT_EQ(window.estado->Text("name"), "second");
+}
+
+TEST_F(ChartTest, KeysStepThroughTheViewsButNotTooFast) {
+  const auto step = [this](Qt::Key key) {
+    QTest::keyClick(&window, key, Qt::ControlModifier);
+    return window.optX->currentIndex();
+  };
+  EXPECT_EQ(step(Qt::Key_Left), 1);
+  EXPECT_EQ(EngineControl->Mode(), GM_MODE_SPEED);
+  EXPECT_EQ(step(Qt::Key_Left), 1);
+  platform::SkipAhead(0.1);
+  EXPECT_EQ(step(Qt::Key_Left), 2);
+  platform::SkipAhead(0.1);
+  EXPECT_EQ(step(Qt::Key_Right), 1);
+}
+
+TEST_F(ChartTest, TheMenuListsTestsAndChannelsByKind) {
+  Config.show_internal_channels = 0;
+  QMenu* menu = window.popup.Build();
+  ASSERT_TRUE(menu);
+  EXPECT_EQ(menu->defaultAction()->text(), "second");
+  EXPECT_FALSE(menu->findChild<QAction*>("pmTest0(1)")->isChecked());
+  menu->findChild<QAction*>("pmTest0(1)")->trigger();
+  EXPECT_EQ(EngineControl->TestSelCUR(), 1);
+  EXPECT_EQ(window.grd->Row(), 2);
+
+  // The selected channel hides, another one shows.
+  EngineControl->SelKey(CH_POWER);
+  const auto toggle = [this](int key) {
+    for (QAction* entry : window.popup.Build()->actions()) {
+      if (entry->data().toInt() == key) return entry->trigger();
+    }
+    FAIL() << key;
+  };
+  toggle(CH_POWER);
+  EXPECT_EQ(EngineControl->GchKey(CH_POWER, ch_visible), 0);
+  EXPECT_NE(EngineControl->SelKey(), CH_POWER);
+  toggle(CH_POWER);
+  EXPECT_EQ(EngineControl->GchKey(CH_POWER, ch_visible), 1);
+  EXPECT_EQ(EngineControl->SelKey(), CH_POWER);
+}
+
+TEST_F(ChartTest, TheCutToolShowsOneTestAndCutsIt) {
+  Press("cut");
+  EXPECT_TRUE(window.chart.CutToolActive);
+  EXPECT_EQ(EngineControl->Test(1, TD_Visible).toInt(), 0);
+  EXPECT_NE(EngineControl->Test(0, TD_Visible).toInt(), 0);
+  const int before = EngineControl->testsize(0);
+  Point(Middle());
+  const MessageAnswers yes;
+  QTest::mouseClick(window.oGraphs, Qt::LeftButton, {}, Middle());
+  EXPECT_LT(EngineControl->testsize(0), before);
+  EXPECT_EQ(Tests.Text(0, column::Mark), "*");
+  EXPECT_FALSE(window.chart.CutToolActive);
+  EXPECT_FALSE(window.Find<QAction>("cut")->isChecked());
+}
+
+TEST_F(ChartTest, TypedCommentsBelongToTheTestAndCountAsAChange) {
+  window.optX->addTab("Comments");
+  Tests.Text(0, column::Comments, "one|two");
+  window.optX->setCurrentIndex(3);
+  EXPECT_EQ(window.txtComments->toPlainText(), "one\ntwo");
+  window.txtComments->setFocus();
+  window.grd->setFocus();
+  EXPECT_EQ(Tests.Text(0, column::Mark), "");
+  window.txtComments->setFocus();
+  window.txtComments->setPlainText("#3\nnew");
+  window.grd->setFocus();
+  EXPECT_EQ(Tests.Text(0, column::Comments), "[]3|new");
+  EXPECT_EQ(Tests.Text(0, column::Mark), "*");
+  window.optX->setCurrentIndex(0);
+  EXPECT_FALSE(window.txtComments->isVisible());
+}
+
+TEST_F(ChartTest, TicksShowAndHideChannels) {
+  ASSERT_TRUE(Row(CH_ENGINE) && Row(CH_POWER));
+  Row(CH_ENGINE)->setCheckState(0, Qt::Unchecked);
+  EXPECT_EQ(EngineControl->GchKey(CH_ENGINE, ch_visible), 0);
+  Row(CH_ENGINE)->setCheckState(0, Qt::Checked);
+  EXPECT_EQ(EngineControl->GchKey(CH_ENGINE, ch_visible), 1);
+  EXPECT_EQ(EngineControl->SelKey(), CH_ENGINE);
+
+  Press("mnShowHPTQ");
+  QByteArray visible = VisibleKeys();
+  std::sort(visible.begin(), visible.end());
+  EXPECT_EQ(visible, "234");
+  EXPECT_EQ(EngineControl->SelKey(), CH_POWER);
+  EXPECT_EQ(Row(CH_ENGINE)->checkState(0), Qt::Unchecked);
+  Press("mnShowAll");
+  EXPECT_EQ(VisibleKeys().size(), window.lstChannels->topLevelItemCount());
+}
+
+TEST_F(ChartTest, AGroupGetsAChartOfItsOwn) {
+  QTabBar* groups = window.optGroups;
+  ASSERT_GT(groups->count(), 2);
+  QTest::mouseClick(groups, Qt::LeftButton, {}, groups->tabRect(2).center());
+  EXPECT_EQ(EngineControl->ChGroupFilter2().toLatin1(), ChannelGroups[size_t(groups->tabData(2).toInt())].keys);
+  const int chosen = CurrentChannelGroup;
+  QTest::mouseClick(groups, Qt::LeftButton, {}, groups->tabRect(0).center());
+  EXPECT_EQ(EngineControl->ChGroupFilter2(), "");
+  EXPECT_EQ(CurrentChannelGroup, chosen);
+}
+
+TEST_F(ChartTest, RemovesAChannelFromTheSelectedTestOnly) {
+  EngineControl->SelKey(CH_ENGINE);
+  {
+    const MessageAnswers no(Answer::No);
+    Press("mnRemoveCh");
+    EXPECT_EQ(no.shown.size(), 1u);
+  }
+  EXPECT_GE(EngineControl->FindCh(0, CH_ENGINE), 0);
+  const MessageAnswers yes;
+  Press("mnRemoveCh");
+  EXPECT_EQ(EngineControl->FindCh(0, CH_ENGINE), -1);
+  EXPECT_GE(EngineControl->FindCh(1, CH_ENGINE), 0);
+  EXPECT_FALSE(Tests.Text(0, column::Channels).contains(QChar(CH_ENGINE)));
+}
+
+}  // namespace

@@ -1,0 +1,118 @@
+// The list of tests, and what the operator does with it.
+#include <QTest>
+
+#include "tests/app/mainwindow/opened_window.h"
+
+using namespace app;
+using namespace shared;
+
+namespace {
+
+class TestGridTest : public OpenedWindow {
+ protected:
+  TestGridTest() {
+    for (const char* name : {"oldest", "middle", "newest"}) AddRun(name);
+  }
+  QPoint Cell(int row, int column) const {
+    const platform::FlexGrid* grd = window.grd;
+    return {int(grd->ColPos(column) + grd->ColWidth(column) / 2) / 15,
+            int(grd->RowPos(row) + grd->RowHeight(row) / 2) / 15};
+  }
+  void Click(int row, int column, Qt::MouseButton button = Qt::LeftButton) {
+    QTest::mouseClick(window.grd->viewport(), button, {}, Cell(row, column));
+  }
+  QString Shown() const {  // as the list marks them, the newest first
+    QString marks;
+    for (int row = 1; row < window.grd->Rows(); ++row) {
+      const bool isMarked = !window.grd->CellPicture(row, column::OnChart).isNull();
+      EXPECT_EQ(isMarked, EngineControl->Test(row - 1, TD_Visible).toInt() != 0) << row;
+      marks += isMarked ? 'x' : '-';
+    }
+    return marks;
+  }
+};
+
+TEST_F(TestGridTest, ShowsTheNewestFirstWithItsResults) {
+  ASSERT_EQ(window.grd->Rows(), 4);
+  EXPECT_EQ(window.grd->Text(1, column::Name), "newest");
+  EXPECT_EQ(window.grd->Text(3, column::Name), "oldest");
+  EXPECT_EQ(window.grd->Text(0, column::PeakPower), "HP/T");
+  EXPECT_GT(TextValue(window.grd->Text(1, column::PeakPower)), 50);
+  window.optX->setCurrentIndex(1);
+  EXPECT_EQ(window.grd->Text(0, column::PeakPower), "HP/Kmh");
+}
+
+TEST_F(TestGridTest, AClickSelectsATestAndComparesItWithTheOneBefore) {
+  Click(1, column::Name);
+  Click(3, column::Name);
+  EXPECT_EQ(EngineControl->TestSelCUR(), 2);
+  EXPECT_EQ(EngineControl->TestSelCUR2(), 0);
+  EXPECT_EQ(window.estado->Text("name"), "oldest");
+}
+
+TEST_F(TestGridTest, MarksShowAndHideTests) {
+  EXPECT_EQ(Shown(), "xxx");
+  Click(2, column::OnChart);
+  EXPECT_EQ(Shown(), "x-x");
+  Click(2, column::OnChart);
+  EXPECT_EQ(Shown(), "xxx");
+  Click(0, column::Name);  // only the corner is for all
+  EXPECT_EQ(Shown(), "xxx");
+  Click(0, column::OnChart);
+  EXPECT_EQ(Shown(), "---");
+  EXPECT_EQ(window.grd->Row(), 0);
+  Click(0, column::OnChart);
+  EXPECT_EQ(Shown(), "xxx");
+}
+
+TEST_F(TestGridTest, EachTestHasItsColourWhenTheyAreToldApart) {
+  if (!EngineControl->GroupChannelColors()) Press("group_colors");
+  std::set<int> colours;
+  for (int row = 1; row < window.grd->Rows(); ++row) {
+    const int back = window.grd->CellBack(row, column::PeakPower);
+    colours.insert(back);
+    EXPECT_EQ(window.grd->CellFore(row, column::PeakPower), ColourBrightness(back) < 128 ? 0xFFFFFF : 1);
+  }
+  EXPECT_EQ(colours.size(), 3u);
+}
+
+TEST(UnitConfigurationTip, NamesWhatMattersOfTheController) {
+  EXPECT_EQ(UnitConfigurationTip("4.1", ""), "Ver=4.1  ");
+  EXPECT_EQ(UnitConfigurationTip("4.1", "MODE:2|KP:12|Ratio:3.5"), "Ver=4.1  KP=12  Ratio=3.5  ");
+}
+
+// --- Removing --------------------------------------------------------------------------------------------------------
+
+TEST_F(TestGridTest, RemovesHiddenTestsAndKeepsTheOthersInOrder) {
+  AddRun("last");
+  Click(1, column::OnChart);
+  Click(3, column::OnChart);
+  Press("mnRemoveHiddenTests");
+  ASSERT_EQ(Tests.Count(), 2);
+  EXPECT_EQ(EngineControl->TestCount(), 2);
+  EXPECT_EQ(window.grd->Text(1, column::Name), "newest");
+  EXPECT_EQ(window.grd->Text(2, column::Name), "oldest");
+}
+
+TEST_F(TestGridTest, AsksAboutChangesAndStopsWhenTheOperatorDoes) {
+  Tests.Text(1, column::Mark, "*");
+  for (const auto& [button, left] : {std::pair{frmMyMsgbox::Cancel, 3}, {frmMyMsgbox::No, 0}}) {
+    QTimer::singleShot(0, [button = button] { platform::Loaded<frmMyMsgbox>()->cmdButton[size_t(button)]->click(); });
+    Press("mnRemoveAll");
+    EXPECT_EQ(Tests.Count(), left);
+    EXPECT_EQ(EngineControl->TestCount(), left);
+  }
+  EXPECT_EQ(window.grd->Rows(), 1);
+  EXPECT_FALSE(window.Find<QAction>("mnRemoveTest")->isEnabled());
+}
+
+TEST_F(TestGridTest, AltDeleteTakesTheSelectedTestOutOfTheList) {
+  Click(2, column::Name);
+  QTest::keyClick(window.grd, Qt::Key_Delete, Qt::AltModifier);
+  ASSERT_EQ(Tests.Count(), 2);
+  EXPECT_EQ(window.grd->Text(1, column::Name), "newest");
+  EXPECT_EQ(window.grd->Row(), 1);
+  EXPECT_EQ(EngineControl->TestSelCUR(), 0);
+}
+
+}  // namespace
