@@ -101,6 +101,7 @@ void ReleaseDynoControls() {
   pause();
   release(CMD_BRAKE1);
   release(CMD_BRAKE2);
+  if (Run.isBraked) release(CMD_MODE);  // nobody would end the slowing down after the last run
 }
 
 }  // namespace app

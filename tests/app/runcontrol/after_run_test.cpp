@@ -79,6 +79,15 @@ TEST(EndOfTest, RollsOutWhereNoRatioTellsTheSpeedToSlowDownFrom) {
   EXPECT_EQ(3000, GetUnitParameter(CMD_PID_TARGET));
 }
 
+TEST(EndOfTest, IsOverWhenTheProgramEnds) {
+  Slowing on;
+  Config.decel_brake = 0;
+  on.Record();
+  EXPECT_EQ(TM_RAMP, GetUnitParameter(CMD_MODE));
+  ReleaseDynoControls();
+  EXPECT_EQ(0, GetUnitParameter(CMD_MODE));
+}
+
 TEST(EndOfTest, BrakesOnWhenTheNextRunIsRefused) {
   Slowing on;
   Config.keep_gauges_open = 1;
