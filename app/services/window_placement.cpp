@@ -45,20 +45,31 @@ bool RestoreWindowPlacement(platform::Form* window, const QString& suffix) {
   return true;
 }
 
+static QString Fields(const QRectF& place) {
+  QStringList fields;
+  for (const double value : {place.left(), place.top(), place.width(), place.height()}) {
+    fields << QString::number(float(value), 'g', 7);
+  }
+  return fields.join(',') + ',';
+}
+
 void SaveWindowPlacement(platform::Form* window, const QString& suffix) {
   const int state = platform::WindowState(window);
   if (state == 1) return;
-  QRectF place = platform::TwipRect(window);
+  const QString key = window->objectName() + suffix + "_window";
+  QString fields = Fields(platform::TwipRect(window));
   if (state == 2 && window->normalGeometry().isValid()) {  // where it goes when it is no longer maximised
+    constexpr int scale = platform::twipsPerPixel;
     const QRect normal = window->normalGeometry();
-    const QPoint corner = normal.topLeft() - (window->geometry().topLeft() - window->pos());  // of its frame
-    place = QRectF(QPointF(corner) * platform::twipsPerPixel, QSizeF(normal.size()) * platform::twipsPerPixel);
+    const QRectF place(QPointF(normal.topLeft()) * scale, QSizeF(normal.size()) * scale);
+    fields = Fields(place);
+    // That is the place of its content, but for a window that opened maximised: it still has the stored one.
+    const QPointF frame = window->geometry().topLeft() - window->pos();
+    if (!platform::Settings().Get(settingsOwner, section, key).startsWith(fields)) {
+      fields = Fields(place.translated(-frame * scale));
+    }
   }
-  QStringList fields;
-  for (const double value : {place.left(), place.top(), place.width(), place.height(), double(state)}) {
-    fields << QString::number(float(value), 'g', 7);
-  }
-  platform::Settings().Set(settingsOwner, section, window->objectName() + suffix + "_window", fields.join(','));
+  platform::Settings().Set(settingsOwner, section, key, fields + QString::number(state));
 }
 
 void RestoreTab(platform::Form* window, QTabWidget* tabs) {

@@ -78,7 +78,9 @@ void Form::EnsureLoaded() {
   stage = Stage::Loading;
   AllForms() << this;
   const auto designSize = [this] {
-    return isWindow() && layout() ? sizeHint().boundedTo(screen()->availableSize()) : size();
+    if (!isWindow() || !layout()) return size();
+    layout()->activate();  // a window of fixed size changes it only then
+    return sizeHint().boundedTo(screen()->availableSize());
   };
   const bool isSized = testAttribute(Qt::WA_Resized);
   if (!isSized) resize(designSize());
@@ -104,8 +106,15 @@ void Form::ShowModal() {
     return;
   }
   setWindowModality(Qt::ApplicationModal);
+  EnsureLoaded();
   QWidget* owner = QApplication::activeWindow();
   if (owner && owner != this) {
+    if (!testAttribute(Qt::WA_Moved)) {  // over the middle of its owner, but on the screen
+      const QRect room = owner->screen()->availableGeometry();
+      const QPoint at = owner->geometry().center() - rect().center();
+      move(std::max(room.left(), std::min(at.x(), room.right() - width())),
+           std::max(room.top(), std::min(at.y(), room.bottom() - height())));
+    }
     create();
     windowHandle()->setTransientParent(owner->windowHandle());
   }

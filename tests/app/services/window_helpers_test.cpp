@@ -96,13 +96,15 @@ TEST(WindowPlacement, NeitherGrowsNorWandersFromTimeToTime) {
     EXPECT_EQ(Settings().Get(settingsOwner, "forms", "frmPlaced_b_window"),
               "1200,900,6000,4500," + QString::number(state));
   }
-  frmPlaced again;
-  RestoreWindowPlacement(&again, "_b");
-  again.show();
-  RunEvents();
-  WindowState(&again, 0);
-  RunEvents();
-  EXPECT_EQ(TwipRect(&again), QRectF(1200, 900, 6000, 4500));
+  for (int start = 0; start < 3; ++start) {
+    frmPlaced again;
+    RestoreWindowPlacement(&again, "_b");
+    again.show();
+    RunEvents();
+    EXPECT_EQ(WindowState(&again), 2);
+    SaveWindowPlacement(&again, "_b");
+    EXPECT_EQ(Settings().Get(settingsOwner, "forms", "frmPlaced_b_window"), "1200,900,6000,4500,2");
+  }
 }
 
 TEST(WindowHelpers, FillAndSearchLists) {

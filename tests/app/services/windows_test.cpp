@@ -93,11 +93,20 @@ TEST_F(Windows, AQuestionTakesOneAnswerForAll) {
     box.ShowModal();
     EXPECT_EQ(box.result, c.result);
   }
+  Form owner("frmOwner");
+  owner.setGeometry(300, 200, 450, 350);
+  owner.show();
+  owner.activateWindow();
+  RunEvents();
   frmMyMsgbox box;
   box.message = "Short?";
-  box.show();
-  EXPECT_FALSE(box.cmdButton[1]->isVisible() || box.cmdButton[3]->isVisible());
-  SavePicture(box, "question_short");
+  Then([&] {
+    EXPECT_FALSE(box.cmdButton[1]->isVisible() || box.cmdButton[3]->isVisible());
+    EXPECT_LE((box.frameGeometry().center() - owner.frameGeometry().center()).manhattanLength(), 4);
+    SavePicture(box, "question_short");
+    box.close();
+  });
+  box.ShowModal();
 }
 
 TEST_F(Windows, AWarningGoesByItself) {
