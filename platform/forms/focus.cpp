@@ -76,10 +76,12 @@ class Watcher : public QObject {
       if (field && field != control) CommitField();  // it was left for another window
       field = control;
     }
-    // The first click into a text selects it all, as the Tab key does.
-    if (auto* text = qobject_cast<QLineEdit*>(control); text && reason == Qt::MouseFocusReason && FormOf(control)) {
-      QTimer::singleShot(0, text, &QLineEdit::selectAll);
-    }
+    // A text is selected when it gets the focus from a click or from code too, as the Tab key does it.
+    auto* text = qobject_cast<QLineEdit*>(control);
+    if (!text || !FormOf(control)) return;
+    if (reason == Qt::OtherFocusReason) text->selectAll();
+    // A click still moves the caret.
+    if (reason == Qt::MouseFocusReason) QTimer::singleShot(0, text, &QLineEdit::selectAll);
   }
 
   void FocusOut(QWidget* control, Qt::FocusReason reason) {

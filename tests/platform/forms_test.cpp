@@ -202,7 +202,8 @@ TEST_F(Forms, AFieldIsValidatedBeforeTheFocusOrAnActionGoesOn) {
   EXPECT_EQ(form.stab->currentIndex(), 0);
   EXPECT_FALSE(form.close());
   EXPECT_EQ(form.log, QStringList(5, "weigh bad"));
-  form.txtWeight->setText("1");
+  QTest::keyClicks(form.txtWeight, "1");  // what was refused is selected
+  EXPECT_EQ(form.txtWeight->text(), "1");
 }
 
 TEST_F(Forms, AValueSetByCodeRunsItsHandler) {
