@@ -195,11 +195,13 @@ static void MeasureTest() {
   Tests.Text(0, column::Duration, FormatDecimals((EngineControl->testsize(0) - preCount) / FrameRate, 2));
   if (Control(CTRL_vFW) > 3) Tests.Text(0, column::Errors, "K:" + Item(TD_chk_errors).toString());
 
-  const bool isUnknown = Bench.GearRatio <= unknownRatio;
+  // It may have become known only after the test had begun.
+  const bool isUnknown = std::min(double(Bench.GearRatio), Tests.Number(0, column::Ratio)) <= unknownRatio;
   if ((!isUnknown && !Config.recalculate_ratio) || int(Control(CTRL_RatioMode)) == RM_FIXED_RATIO) return;
   const float ratio = std::round(EngineControl->GetHisto(0) * 100) / 100;
   if (ratio == 0) return;
   Tests.Text(0, column::Ratio, PlainNumber(ratio));
+  Item(TD_Ratio, ratio);  // without it there is no torque
   if (isUnknown) Bench.GearRatio = ratio;
 }
 
