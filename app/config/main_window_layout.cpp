@@ -55,7 +55,15 @@ static QString GaugeKey(size_t index) {
   return "gauge" + QString::number(index);
 }
 
+static QString StoredGauge(size_t index) {
+  return platform::Settings().Get(settingsOwner, section, GaugeKey(index), "0");
+}
+
 void LoadMainWindowGauges(int visible) {
+  // What the numbers show until the operator chooses.
+  static constexpr int firstKeys[] = {0,         0,         CH_ROLLER_M, CH_ENGINE,
+                                      CH_LCELL1, CH_BRAKE1, CH_LCELL2,   CH_OBD_ENGINE_TEMP};
+  const bool isNew = HexToLong(StoredGauge(2)) == 0;
   const auto& gauges = AboveConfig.gauge;
   for (size_t i = 0; i < gauges.size(); ++i) {
     gauge::Dialix41* gauge = gauges[i];
@@ -63,8 +71,9 @@ void LoadMainWindowGauges(int visible) {
     gauge->Type(i > 1 ? gauge::E_NUMBER : gauge::E_GAUGE);
     gauge->Subtype(Config.subtype);
     // The key of the channel, and for rollers "|" and whether it shows revolutions or speed.
-    QString stored = platform::Settings().Get(settingsOwner, section, GaugeKey(i), "0");
-    AboveConfig.BindGaugeChannel(gauge, 0, HexToLong(PopToken(stored, '|')));
+    QString stored = StoredGauge(i);
+    const int key = HexToLong(PopToken(stored, '|'));
+    AboveConfig.BindGaugeChannel(gauge, 0, isNew && i > 1 && i < std::size(firstKeys) ? firstKeys[i] : key);
     if (!stored.isEmpty()) gauge->Option(ToInteger(TextValue(stored)));
     const int channel = EngineControl->FindGch(gauge->Key());
     if (channel < 0) continue;
@@ -73,14 +82,6 @@ void LoadMainWindowGauges(int visible) {
     if (EngineControl->Gch(channel, ch_IsRoller).toInt()) AboveConfig.ConfigureRollerGauge(gauge);
   }
   if (visible && MainWindow.window) MainWindow.window->setVisible(true);
-
-  if (gauges.size() > 2 && gauges[2] && gauges[2]->Key() == 0) {
-    size_t i = 2;
-    for (const int key : {CH_ROLLER_M, CH_ENGINE, CH_LCELL1, CH_BRAKE1, CH_LCELL2, CH_OBD_ENGINE_TEMP}) {
-      if (i < gauges.size() && gauges[i]) AboveConfig.BindGaugeChannel(gauges[i], 0, key);
-      ++i;
-    }
-  }
   AboveConfig.updateMyGaugesStyle();
 }
 
