@@ -90,6 +90,12 @@ frmMain::frmMain() : Form("frmMain", "Torvane") {
   lblREC->setParent(picREC);
   for (const size_t i : {0, 1}) gauge[i]->setParent(picGauges);
   connect(estado, &StatusBar::PanelClick, this, OpenPanelWindow);
+  setWindowIcon(Icon("torvane"));
+  const auto followRun = [this] {
+    lamp->ShowState();
+    UpdateButtons();
+  };
+  connect(oGraphs, &engine::QVView41::OnRecModeChanged, this, followRun, Qt::QueuedConnection);
   setAcceptDrops(true);
 
   for (const auto& [key, width] : {std::pair{"tests", 1500},
@@ -124,20 +130,21 @@ std::array<gauge::Dialix41*, 8> frmMain::NewGauges() {
   for (size_t i = 0; i < gauges.size(); ++i) {
     gauges[i] = Named(new gauge::Dialix41, At("gauge", int(i)));
     gauges[i]->DoNotMove(1);
+    gauges[i]->setMinimumSize(115, 52);
+    gauges[i]->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
   }
   return gauges;
 }
 
 QGroupBox* frmMain::NewGaugePanel() {
-  constexpr double width = 1750, height = 800, gap = 60, top = 240;
-  const auto place = [&](int i) {
-    return Absolute::Place{gauge[size_t(i + 2)], gap + i % 2 * (width + gap), top + i / 2 * (height + gap), width,
-                           height};
-  };
-  return Frame(
-      "fraRealTime", "Real Time Data", 358,
-      Absolute{
-          2 * width + 3 * gap, top + 3 * (height + gap), {place(0), place(1), place(2), place(3), place(4), place(5)}});
+  const auto both = [this](size_t left) { return Row{gauge[left], gauge[left + 1]}; };
+  QGroupBox* panel = Frame("fraRealTime", "Real Time Data", 358, Column{both(2), both(4), both(6)});
+  constexpr int gap = 5;
+  panel->layout()->setContentsMargins(gap, gap, gap, gap);
+  panel->layout()->setSpacing(gap);
+  cmdGaugesClose = IconButton("cmdGaugesClose", "close", [this] { gauges.ShowPanel(false); });
+  cmdGaugesClose->setParent(panel);
+  return panel;
 }
 
 void frmMain::ConnectAreas() {
@@ -160,11 +167,13 @@ void frmMain::ConnectAreas() {
 
 void frmMain::KeyDown(int& key, int shift) {
   if (cargando) return;
-  constexpr int escape = 27, f11 = 122, ctrlShift = 3;
+  constexpr int escape = 27, f5 = 116, f11 = 122, ctrlShift = 3;
   if (chart.CutToolActive) chart.ShowCutPointer("cut_right");
   if (key == escape) {
     key = 0;
     HandleEscape(false);
+  } else if (key == f5 && !shift) {  // the menu is locked while a test records
+    NextRunState(0);
   } else if (key == f11 && (shift & ctrlShift) == ctrlShift) {
     key = 0;
     ToggleChartOnlyView();
@@ -217,6 +226,8 @@ void frmMain::LayoutMainWindow(double dx, double dy) {
   Place(txtComments, panels.chart);
   Place(optGroups, panels.groupTabs);
   Place(fraRealTime, panels.gaugePanel);
+  constexpr int closeSize = 18;
+  cmdGaugesClose->setGeometry(fraRealTime->width() - closeSize - 6, 0, closeSize, closeSize);
   Place(fraRelay, panels.relayPanel);
   Place(estado, panels.status);
   Place(fraSplitterH, panels.verticalBar);

@@ -69,6 +69,7 @@ class frmMain : public platform::Form, public UnitWindow {
 
   std::array<gauge::Dialix41*, 8> gauge = NewGauges();  // 0 and 1 in picGauges, the others in fraRealTime
   platform::PictureBox* picGauges = platform::Picture("picGauges", platform::Hidden);  // over the channels during a run
+  QToolButton* cmdGaugesClose = nullptr;
   QGroupBox* fraRealTime = NewGaugePanel();
   QGroupBox* fraRelay = platform::Frame("fraRelay", "Relays", 331, platform::Hidden);
   platform::PictureBox* picGPS = platform::Picture("picGPS", platform::Hidden);

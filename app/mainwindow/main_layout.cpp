@@ -33,7 +33,7 @@ void MainPanels::Arrange() {
     }
     if (gaugesShown) {
       lowerHeight = std::max(lowerHeight - gauges.height(), least);
-      gaugePanel = {QPointF(edge, lowerHeight + lowerTop), gauges};
+      gaugePanel = {edge, lowerHeight + lowerTop, listWidth, gauges.height()};
     }
     list = {edge, top, listWidth, lowerHeight + lowerTop - top};
     viewTabs = {right, horizontalBarTop + 90, rightWidth, tabHeight};

@@ -36,6 +36,10 @@ static QAction* Needing(const char* offer, QAction* entry) {
   return entry;
 }
 
+static int AskAccess() {
+  return OtherAreas.AskConfigurationPassword ? OtherAreas.AskConfigurationPassword() : Config.UserLevel;
+}
+
 static Shortcut Keys(const char* keys) {
   return {keys};
 }
@@ -112,7 +116,9 @@ void Commands::BuildMenus() {
       Offered("mnStepper", "Stepper Configuration", {}, "frmStepper"),
       Entry("mnShowGauges", "Show Gauges", 570, Checkable, [main] { main->gauges.ShowPanel(!Config.gauge_box_visible); }),
       Offered("mnRelays", "Show Relays", 471, nullptr, Checkable),
-      Offered("mnPIDmonitor", "PID Monitor", 272, "frmPIDMonitor", Keys("Ctrl+P")),
+      Needing("frmPIDMonitor", Entry("mnPIDmonitor", "PID Monitor", 272, Keys("Ctrl+P"), [] {
+        if (Config.UserLevel != 0 || AskAccess() > 0) CallOffered("frmPIDMonitor");
+      })),
       Offered("mnHUBmonitor", "HUB monitor", {}, "frmHubMonitor"),
       Offered("mnSequencer", "Sequencer", 273, "frmSequencer", Keys("Ctrl+Q")),
       Offered("mnRoadSimul", "Road Simulation", 357, "frmRoadSimul", Keys("Ctrl+R")),
@@ -156,6 +162,12 @@ void Commands::BuildMenus() {
   // clang-format on
   window.Menus({file, test, options, connections, channels, help});
   window.mnShowChannels->setParent(&window, window.mnShowChannels->windowFlags());
+  QObject::connect(options, &QMenu::aboutToShow, [main] {
+    if (main->cargando || Config.MainPort != 0 || UnitConnected) return;
+    for (QAction* port : main->Find<QMenu>("mnConnections")->actions()) {
+      if (port->objectName().startsWith("mnCom(")) port->setChecked(false);
+    }
+  });
   QObject::connect(window.Find<QMenu>("mnRecent"), &QMenu::triggered,
                    [](QAction* entry) { OpenTestFiles(entry->data().toString()); });
 }
@@ -163,7 +175,7 @@ void Commands::BuildMenus() {
 // --- Larger commands -------------------------------------------------------------------------------------------------
 
 void Commands::Configure() {
-  const int level = OtherAreas.AskConfigurationPassword ? OtherAreas.AskConfigurationPassword() : 0;
+  const int level = AskAccess();
   if (level < 0) return;
   OtherAreas.ShowConfiguration(level);
 

@@ -6,6 +6,7 @@
 #include "app/runcontrol/runcontrol.h"
 #include "app/services/services.h"
 #include "gauge/config.h"
+#include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 
 namespace app {
@@ -41,7 +42,11 @@ void RunningGauges::ShowGaugesRunning(bool visible) {
   for (size_t i = 0; i < 2; ++i) {
     Dialix41* dial = window.gauge[i];
     dial->Max(dials[i].first);
-    BindGaugeChannel(dial, 0, dial->Key() ? dial->Key() : dials[i].second);
+    const int key = dial->Key() ? dial->Key() : dials[i].second;
+    BindGaugeChannel(dial, 0, key);
+    dial->Caption(EngineControl->GchKey(key, ch_name).toString());
+    dial->Units(EngineControl->GchKey(key, ch_unit).toString());
+    dial->decs(0);
   }
   ConfigureRollerGauges(&window);
   if (visible) PlaceDials();

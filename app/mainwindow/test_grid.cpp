@@ -55,7 +55,8 @@ void TestGrid::InsertRow() {
 }
 
 void TestGrid::ShowCell(int test, int column) {
-  window.grd->Text(test + 1, column, Tests.Text(test, column));
+  const QString& text = Tests.Text(test, column);
+  window.grd->Text(test + 1, column, column == column::Displacement && text == "-1" ? QString() : text);
   const int colour = Tests.BackColour(test, column);
   window.grd->CellBack(test + 1, column, colour == lockedCell ? lockedShade : colour);
   window.grd->CellFore(test + 1, column, Tests.TextColour(test, column));

@@ -1,0 +1,106 @@
+// Opening, saving and deleting tests from the menus.
+#include "app/mainwindow/file_commands.h"
+
+#include <QDir>
+#include <QMimeData>
+#include <QUrl>
+
+#include "tests/app/mainwindow/opened_window.h"
+
+using namespace app;
+
+namespace {
+
+class FileCommands : public OpenedWindow {
+ protected:
+  FileCommands() { folder = TestFolder; }
+  QString Path(const char* name) const { return folder + name + ".qvx"; }
+  QString Save(const char* name) {
+    AddRun(Path(name));
+    const MessageAnswers yes;
+    EXPECT_TRUE(SaveTest(0)) << name;
+    return Tests.Text(0, column::Path);
+  }
+  QString folder;
+};
+
+TEST_F(FileCommands, OpensAllThatWasChosenAndShowsTheNewest) {
+  const QStringList paths = {Save("open a"), Save("open b")};
+  Press("mnRemoveAll");
+  ASSERT_EQ(Tests.Count(), 0);
+  const FileAnswers answers(paths);
+  Press("mnAbrir");
+  ASSERT_EQ(Tests.Count(), 2);
+  EXPECT_EQ(Tests.Text(0, column::Name), "open b");
+  EXPECT_EQ(EngineControl->TestSelCUR(), 0);
+  EXPECT_EQ(window.Find<QMenu>("mnRecent")->actions()[0]->data().toString(), paths[1]);
+
+  Press("mnRemoveAll");
+  OpenTestFiles('"' + paths[0] + '"');
+  EXPECT_EQ(Tests.Text(0, column::Name), "open a");
+}
+
+TEST_F(FileCommands, SavesUnderAnotherNameAndInAnotherFolder) {
+  const QString path = Save("first");
+  QDir().mkpath(folder + "elsewhere");
+  {
+    const FileAnswers cancelled({});
+    Press("mnGuardar");  // nothing has changed: it asks for a name
+    EXPECT_EQ(cancelled.asked.size(), 1u);
+  }
+  EXPECT_EQ(Tests.Text(0, column::Path), path);
+  const FileAnswers answers({folder + "elsewhere/second.QVX"});
+  Press("mnGuardarComo");
+  EXPECT_EQ(Tests.Text(0, column::Name), "second");
+  EXPECT_EQ(TestFolder, folder + "elsewhere/");
+  EXPECT_TRUE(QFile::exists(Tests.Text(0, column::Path)));
+  EXPECT_TRUE(QFile::exists(path));
+}
+
+TEST_F(FileCommands, DeletesOnlyTheFileOfTheTest) {
+  const QString path = Save("kept");
+  {
+    const MessageAnswers no(Answer::No);
+    Press("mnBorrar");
+  }
+  EXPECT_EQ(Tests.Count(), 1);
+
+  // A new test of the same name has no file yet.
+  AddRun(path);
+  Tests.Text(0, column::Mark, "n");
+  const MessageAnswers yes;
+  Press("mnBorrar");
+  EXPECT_EQ(Tests.Count(), 1);
+  EXPECT_TRUE(QFile::exists(path));
+
+  Press("mnBorrar");
+  EXPECT_EQ(Tests.Count(), 0);
+  EXPECT_FALSE(QFile::exists(path));
+}
+
+TEST_F(FileCommands, KeepsATestWhoseFileCanNotBeDeleted) {
+  AddRun("stuck");
+  Tests.Text(0, column::Mark, "*");
+  Tests.Text(0, column::Path, folder);  // no file that could be moved away
+  const MessageAnswers yes;
+  Press("mnBorrar");
+  EXPECT_EQ(yes.shown.size(), 2u);
+  EXPECT_EQ(Tests.Count(), 1);
+  EXPECT_EQ(Tests.Text(0, column::Mark), "*");
+  ClearEditedMark(0);
+}
+
+TEST_F(FileCommands, TakesTestFilesThatAreDropped) {
+  const QString path = Save("dropped");
+  Press("mnRemoveAll");
+  QMimeData data;
+  for (const auto& [first, taken] : {std::pair{"/a.qvx", true}, {"/a.qv1", false}, {"/a.QVX", false}}) {
+    data.setUrls({QUrl::fromLocalFile(first), QUrl::fromLocalFile("/b.qvx")});
+    EXPECT_EQ(AreTestFiles(data), taken) << first;
+  }
+  data.setUrls({QUrl::fromLocalFile(path)});
+  OpenDropped(data);
+  EXPECT_EQ(Tests.Count(), 1);
+}
+
+}  // namespace
