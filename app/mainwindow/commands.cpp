@@ -83,7 +83,10 @@ void Commands::Update() {
     const QString name = command->objectName();
     if (name.isEmpty() || command->isSeparator()) continue;
     const QString offer = command->property("offer").toString();
-    command->setVisible((offer.isEmpty() || IsOffered(offer)) && Holds(name, Rule::Shown));
+    // Lists of ports and files keep their own entries.
+    if (!name.endsWith(')')) {
+      command->setVisible((offer.isEmpty() || IsOffered(offer)) && Holds(name, Rule::Shown));
+    }
     command->setEnabled((!isRecording || always.contains(name)) && Holds(name, Rule::Usable));
   }
   for (QMenu* menu : window.findChildren<QMenu*>()) {

@@ -144,6 +144,7 @@ QGroupBox* frmMain::NewGaugePanel() {
   panel->layout()->setSpacing(gap);
   cmdGaugesClose = IconButton("cmdGaugesClose", "close", [this] { gauges.ShowPanel(false); });
   cmdGaugesClose->setParent(panel);
+  cmdGaugesClose->setAutoFillBackground(true);  // the edge of the panel ends there
   return panel;
 }
 

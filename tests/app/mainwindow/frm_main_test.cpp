@@ -1,15 +1,64 @@
+#include <QTest>
+
 #include "tests/app/mainwindow/opened_window.h"
 
 using namespace app;
 
 using MainWindowLooks = OpenedWindow;
 
-TEST_F(MainWindowLooks, ShowsEverythingSmallAndLarge) {
+TEST_F(MainWindowLooks, NothingIsCutOffSmallOrLarge) {
   SavePicture(window, "main_empty");
   for (int i = 1; i <= 10; ++i) AddRun(QString("Golf_GTI_%1").arg(i, 3, 10, QChar('0')), 0.9 + i * 0.02);
-  SavePicture(window, "main_1366");
-  for (const auto& [width, height] : {std::pair{1920, 1040}, {2560, 1400}}) {
+  for (const auto& [width, height] : {std::pair{1366, 740}, {1920, 1040}, {3840, 2100}}) {
     window.resize(width, height);
+    platform::RunEvents();
     SavePicture(window, "main_" + QString::number(width));
+    const auto fits = [&](QWidget* panel) { return window.client->rect().contains(panel->geometry()); };
+    for (QWidget* panel : std::initializer_list<QWidget*>{window.tbr, window.lamp, window.grd, window.oGraphs,
+                                                          window.optGroups, window.fraRealTime, window.estado}) {
+      EXPECT_TRUE(panel->isVisible() && fits(panel)) << width << ' ' << panel->objectName().toStdString();
+    }
+    EXPECT_GT(window.oGraphs->height(), height / 2);
   }
+  window.resize(1366, 740);
+  Press("arrange");
+  SavePicture(window, "main_arranged");
+  for (const char* name : {"mnFile", "mnTest", "mnOpciones", "mnConnections"}) {
+    auto* menu = window.Find<QMenu>(name);
+    menu->popup({0, 0});
+    SavePicture(*menu, QString("menu_") + name);
+    menu->close();
+  }
+  QMenu* menu = window.popup.Build();
+  menu->popup({0, 0});
+  SavePicture(*menu, "menu_chart");
+  menu->close();
+}
+
+TEST_F(MainWindowLooks, TheChartCanHaveTheWindowForItself) {
+  const QRect before = window.oGraphs->geometry();
+  for (const bool alone : {true, false}) {
+    QTest::keyClick(&window, Qt::Key_F11, Qt::ControlModifier | Qt::ShiftModifier);
+    EXPECT_EQ(window.grd->isVisible(), !alone);
+    EXPECT_EQ(window.tbr->isVisible(), !alone);
+    EXPECT_EQ(window.oGraphs->width() == window.client->width(), alone);
+  }
+  EXPECT_EQ(window.oGraphs->geometry(), before);
+}
+
+TEST_F(MainWindowLooks, BarsMoveWhatTheyPart) {
+  const int list = window.lstChannels->width(), chart = window.oGraphs->height();
+  const auto drag = [](QWidget* bar, QPoint way) {
+    const QPoint start = bar->rect().center();
+    QTest::mousePress(bar, Qt::LeftButton, {}, start);
+    QMouseEvent move(QEvent::MouseMove, way, bar->mapToGlobal(way), Qt::NoButton, Qt::LeftButton, {});
+    QApplication::sendEvent(bar, &move);
+    QTest::mouseRelease(bar, Qt::LeftButton, {}, start);
+  };
+  drag(window.fraSplitterH, {60, 0});
+  EXPECT_EQ(window.lstChannels->width(), list + 60);
+  drag(window.fraSplitterV, {0, 80});
+  EXPECT_EQ(window.oGraphs->height(), chart - 80);
+  drag(window.fraSplitterV, {0, 5000});  // out of the window
+  EXPECT_EQ(window.oGraphs->height(), chart - 80);
 }
