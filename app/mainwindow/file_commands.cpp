@@ -1,5 +1,6 @@
 #include "app/mainwindow/file_commands.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
 #include <QUrl>
@@ -12,6 +13,7 @@
 #include "app/runcontrol/runcontrol.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
+#include "platform/clock.h"
 
 namespace app {
 
@@ -42,16 +44,23 @@ void OpenTests() {
   OpenTestFiles(paths);
 }
 
+// Many files take their time: the unit is heard meanwhile, but no key and no click. A run that it starts comes first.
+static void LoadFiles(QString names) {
+  const Busy busy;
+  platform::Deadline pause(0.03);
+  do {
+    LoadTestFile(TestFolder + PopToken(names, QChar(0)));
+    if (!pause.Passed()) continue;
+    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    pause.Set(0.03);
+  } while (!names.isEmpty() && !IsRecording());
+  SelectFirstTest();
+}
+
 void OpenTestFiles(QString paths) {
   if (paths.startsWith('"')) paths.remove(0, 1);
   if (paths.endsWith('"')) paths.chop(1);
-  QString names = SetTestFolder(paths);
-  {
-    const Busy busy;
-    do LoadTestFile(TestFolder + PopToken(names, QChar(0)));
-    while (!names.isEmpty());
-    SelectFirstTest();
-  }
+  LoadFiles(SetTestFolder(paths));
   UpdateRecentFilesMenu();
 }
 

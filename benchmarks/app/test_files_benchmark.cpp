@@ -35,7 +35,7 @@ class Season {
     ApplyUnits();
     Config.AddAuxTorque = Config.backup_files = 0;
     Config.RollerInertia.fill(15);
-    TestFolder = Config.save_path = Config.default_folder = folder.path() + '/';
+    TestFolder = Config.save_path = DefaultFolder = folder.path() + '/';
     Record();
     const QByteArray file = platform::ReadFile(TestFilePath(0));
     RemoveAllTests();

@@ -1,0 +1,142 @@
+// How long the operator waits: for the first window, and at most between two reactions of the program while it works.
+// The unit and its bench run beside it, in real time.
+#include <benchmark/benchmark.h>
+
+#include <QApplication>
+#include <QDir>
+#include <QTemporaryDir>
+#include <QThread>
+#include <thread>
+
+#include "app/config/config.h"
+#include "app/mainwindow/file_commands.h"
+#include "app/mainwindow/mainwindow.h"
+#include "app/runcontrol/runcontrol.h"
+#include "app/services/services.h"
+#include "app/testfiles/testfiles.h"
+#include "platform/clock.h"
+#include "platform/places.h"
+#include "platform/wait.h"
+#include "virtualbench/bench/virtual_bench.h"
+
+using namespace app;
+
+namespace {
+
+class BenchBeside : public QThread {
+ public:
+  BenchBeside() {
+    start();
+    while (!port) usleep(1000);
+  }
+  ~BenchBeside() override {
+    quit();
+    wait();
+  }
+  std::atomic<int> port = 0;
+
+ private:
+  void run() override {
+    virtualbench::VirtualBench bench({.ownDriver = true});
+    port = bench.ListenTcp();
+    bench.Run();
+    exec();
+  }
+};
+
+// The longest time for which an event had to wait since Start.
+class LongestWait : public QObject {
+ public:
+  ~LongestWait() override {
+    ends = true;
+    thread.join();
+  }
+  void Start() { longest = 0; }
+  double Milliseconds() const { return longest * 1000; }
+
+  bool event(QEvent*) override {
+    longest = std::max(longest, platform::Now() - sent);
+    waits = false;
+    return true;
+  }
+
+ private:
+  double longest = 0;
+  std::atomic<double> sent = 0;
+  std::atomic<bool> waits = false, ends = false;
+  std::thread thread{[this] {
+    while (!ends) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      if (waits) continue;
+      sent = platform::Now();
+      waits = true;
+      QCoreApplication::postEvent(this, new QEvent(QEvent::User));
+    }
+  }};
+};
+
+void Preset(const QString& section, const QString& key, const QString& value) {
+  platform::Settings().Set(settingsOwner, section, key, value);
+}
+
+void AWorkingDay(benchmark::State& state) {
+  int argc = 1;
+  char name[] = "benchmark";
+  char* argv[] = {name, nullptr};
+  qputenv("QT_QPA_PLATFORM", "offscreen");
+  const QTemporaryDir home;
+  qputenv("TORVANE_HOME", home.path().toUtf8());
+
+  for (auto _ : state) {
+    const double start = platform::Now();
+    QApplication application(argc, argv);
+    platform::ApplyLooks(application);
+    const BenchBeside bench;
+    Preset("menu", "language", "English");
+    Preset("COMMS", "Main_COMM", "0");
+    Preset("COMMS", "TCP_RemoteHost", "127.0.0.1");
+    Preset("COMMS", "TCP_port", QString::number(bench.port));
+    Preset("TestData", "test_name", "Benchmark");
+    Preset("dyno1", "teeth0", "60");
+
+    frmMain window;
+    window.resize(1920, 1040);
+    window.show();
+    platform::RunEvents();
+    state.counters["first window, ms"] = (platform::Now() - start) * 1000;
+
+    LongestWait wait;
+    const auto measure = [&](const char* what, const std::function<void()>& work) {
+      platform::Wait(0.1);
+      wait.Start();
+      work();
+      platform::Wait(0.5);
+      state.counters[std::string(what) + ", ms"] = wait.Milliseconds();
+    };
+    measure("connecting", [] { platform::WaitUntil([] { return ConnectionState > 2; }, 20); });
+    measure("start of a run", [] {
+      NextRunState(0);
+      platform::Wait(0.6);
+      NextRunState(0);
+    });
+    measure("recording", [] { platform::Wait(15); });
+    measure("end of a run", [] { NextRunState(0); });
+
+    if (Tests.Count() != 1 || Tests.Number(0, column::PeakPower) < 20) return state.SkipWithError("no run");
+    const QString path = Tests.Text(0, column::Path);
+    measure("opening ten tests", [&path] {
+      QString paths = QFileInfo(path).path();
+      for (int i = 0; i < 10; ++i) {
+        const QString copy = QString("Copy_%1.qvx").arg(i);
+        QFile::copy(path, QFileInfo(path).path() + '/' + copy);
+        paths += QChar(0) + copy;
+      }
+      OpenTestFiles(paths);
+    });
+    if (Tests.Count() != 11) return state.SkipWithError("not all tests were opened");
+    window.close();
+  }
+}
+BENCHMARK(AWorkingDay)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+}  // namespace
