@@ -128,7 +128,10 @@ void Commands::BuildMenus() {
       Offered("mnDisableBallpoint", "Disable Serial Mouse", 815, nullptr),
   });
   QMenu* connections = Menu("mnConnections", "Connections", 403, {
-      Offered("mnAuto", "Automatic COM Port Detection", 372, "frmAutoComms"),
+      Needing("frmAutoComms", Entry("mnAuto", "Automatic COM Port Detection", 372, [] {
+        CallOffered("frmAutoComms");
+        UpdateCOM0caption();
+      })),
       Entry("mnReconnect", "Automatic Reconnection", 473, Checkable, [this] {
         Config.reconnect = !Config.reconnect;
         ShowStates();

@@ -55,7 +55,7 @@ void TestGrid::InsertRow() {
 }
 
 void TestGrid::ShowCell(int test, int column) {
-  const QString& text = Tests.Text(test, column);
+  const QString text = Tests.Text(test, column).trimmed();
   window.grd->Text(test + 1, column, column == column::Displacement && text == "-1" ? QString() : text);
   const int colour = Tests.BackColour(test, column);
   window.grd->CellBack(test + 1, column, colour == lockedCell ? lockedShade : colour);
@@ -186,7 +186,7 @@ void TestGrid::LoadDefaultColWidths() {
   fit(Displacement, 500, "9999");
   fit(MaxSpeed, 500, "399.9");
   fit(MaxEngineRpm, 1000, "19999");
-  fit(Ratio, 600, "10.999");
+  fit(Ratio, 600, "10.048825");
   fit(Comments, 2500, {});
   fit(DateTime, 1600, "2026-12-28 20:08:48");
   for (const int column : {UnitModel, AwdMode, DriveMode}) fit(column, 950, {});
@@ -315,14 +315,13 @@ void TestGrid::Press(int button, int, double, double y) {
 
 // Without what starts a run.
 void TestGrid::ShowTestMenu() {
-  auto* menu = window.Find<QMenu>("mnTest");
   std::vector<QAction*> hidden;
-  for (QAction* entry : menu->actions()) {
-    if (entry->isSeparator()) break;
+  for (const char* name : {"mnRun", "mnRatio"}) {
+    auto* entry = window.Find<QAction>(name);
     if (entry->isVisible()) hidden.push_back(entry);
   }
   for (QAction* entry : hidden) entry->setVisible(false);
-  menu->exec(QCursor::pos());
+  window.Find<QMenu>("mnTest")->exec(QCursor::pos());
   for (QAction* entry : hidden) entry->setVisible(true);
 }
 

@@ -1,5 +1,7 @@
 // The chart under the mouse, its views, and the channels beside it.
+#include <QInputDialog>
 #include <QTest>
+#include <QTimer>
 
 #include "app/channels/channels.h"
 #include "shared/chart_options.h"
@@ -148,6 +150,27 @@ TEST_F(ChartTest, AGroupGetsAChartOfItsOwn) {
   QTest::mouseClick(groups, Qt::LeftButton, {}, groups->tabRect(0).center());
   EXPECT_EQ(EngineControl->ChGroupFilter2(), "");
   EXPECT_EQ(CurrentChannelGroup, chosen);
+}
+
+TEST_F(ChartTest, ADoubleClickRenamesAGroup) {
+  QTabBar* groups = window.optGroups;
+  const QPoint tab = groups->tabRect(1).center();
+  QTimer answer;
+  answer.callOnTimeout([&] {
+    auto* question = qobject_cast<QInputDialog*>(QApplication::activeModalWidget());
+    if (!question) return;
+    question->setTextValue("Mixture");
+    question->accept();
+  });
+  answer.start(0);
+  QTest::mouseClick(groups, Qt::LeftButton, {}, tab);
+  platform::SkipAhead(1);
+  QTest::mouseClick(groups, Qt::LeftButton, {}, tab);  // too late for a second one
+  EXPECT_EQ(groups->tabText(1), "Lambda");
+  platform::SkipAhead(1);
+  QTest::mouseClick(groups, Qt::LeftButton, {}, tab);
+  QTest::mouseDClick(groups, Qt::LeftButton, {}, tab);
+  EXPECT_EQ(groups->tabText(1), "Mixture");
 }
 
 TEST_F(ChartTest, RemovesAChannelFromTheSelectedTestOnly) {

@@ -8,7 +8,7 @@ using MainWindowLooks = OpenedWindow;
 
 TEST_F(MainWindowLooks, NothingIsCutOffSmallOrLarge) {
   SavePicture(window, "main_empty");
-  for (int i = 1; i <= 10; ++i) AddRun(QString("Golf_GTI_%1").arg(i, 3, 10, QChar('0')), 0.9 + i * 0.02);
+  for (int i = 1; i <= 10; ++i) AddRun(QString("Coupe_%1").arg(i, 3, 10, QChar('0')), 0.9 + i * 0.02);
   for (const auto& [width, height] : {std::pair{1366, 740}, {1920, 1040}, {3840, 2100}}) {
     window.resize(width, height);
     platform::RunEvents();
