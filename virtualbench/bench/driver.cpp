@@ -72,7 +72,8 @@ void Driver::Step(double seconds) {
       return;
     case Manoeuvre::Coast:
       act(0, 0, true, 0);
-      if (model.RollerRpm() * model.Ratio(pullGear) < vehicle.limiter * 0.5) Enter(Manoeuvre::Stop);
+      // As far down as the pull began, so that the drag is known over its whole range.
+      if (model.RollerRpm() * model.Ratio(pullGear) < startRpm) Enter(Manoeuvre::Stop);
       return;
     case Manoeuvre::Hold:
       act(1, pullGear, false, 0);

@@ -105,12 +105,14 @@ class WholeProgram {
   }
 
   virtualbench::VirtualBench bench;
+  double benchTime = 0;  // s; a busy machine lets less of it pass than Pass was told
 
  private:
   void Step() {
     pump.start(0);  // so that it goes on inside handlers that wait
     constexpr double time = 0.02;
     bench.Advance(time);
+    benchTime += time;
     platform::SkipAhead(time);
     if (!app::EngineControl) return;
     app::EngineControl->Core().Tick();

@@ -120,9 +120,14 @@ struct Recording : WholeProgram {
     Pass(0.6);
     Press(Qt::Key_F5);
     EXPECT_TRUE(AwaitState(WM_RECORD, 2));
+    began = benchTime;
     bench.driver.Pull();
     Pass(6);
   }
+  double Recorded() const { return benchTime - began; }
+
+ private:
+  double began;
 };
 
 TEST(Program, KeepsWhatWasRecordedBeforeEsc) {
@@ -131,16 +136,17 @@ TEST(Program, KeepsWhatWasRecordedBeforeEsc) {
   EXPECT_EQ(RunState(), WM_IDLE);
   EXPECT_FALSE(IsRecording());
   ASSERT_EQ(Tests.Count(), 1);
-  EXPECT_NEAR(Tests.Number(0, column::Duration), 6, 0.5);
+  EXPECT_NEAR(Tests.Number(0, column::Duration), program.Recorded(), 0.5);
   program.Pass(0.2);
   EXPECT_EQ(program.bench.LastValue(CMD_THR1), 0);
 }
 
 TEST(Program, EndsTheRunWhenTheLinkIsLostAndRecordsTheNextOneWhenItIsBack) {
   Recording program;
+  const double recorded = program.Recorded();
   program.bench.Unplug();
   ASSERT_TRUE(program.AwaitState(WM_IDLE, 5));
-  EXPECT_NEAR(Tests.Number(0, column::Duration), 6, 0.5);
+  EXPECT_NEAR(Tests.Number(0, column::Duration), recorded, 0.5);
   program.Pass(5);
   EXPECT_FALSE(UnitConnected);
   EXPECT_EQ(program.Window().estado->Text("connect"), "Disconnected");
