@@ -53,7 +53,9 @@ class CalmStyle : public QProxyStyle {
   int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                 QStyleHintReturn* more) const override {
     if (hint == SH_ToolTip_WakeUpDelay) return 500;
-    if (hint == SH_EtchDisabledText || hint == SH_DitherDisabledText) return 0;
+    if (hint == SH_EtchDisabledText || hint == SH_DitherDisabledText || hint == SH_DialogButtonBox_ButtonsHaveIcons) {
+      return 0;
+    }
     return QProxyStyle::styleHint(hint, option, widget, more);
   }
 
