@@ -60,6 +60,7 @@ void frmMain::TakeLanguage() {
   cmbProfiles->setVisible(cmbProfiles->count() > 1);
   const Loading loading(this);
   commands.SetToolbarTexts();
+  lamp->ShowState();
   optX->setCurrentIndex(Config.option - 1);
   tests.InitGridHeaders();
 }

@@ -72,7 +72,10 @@ void frmMain::Load() {
       OpenDevices,
       OnUnitDisconnected,
       [] { SetTestFolder(TestFolder); },
-      [this] { RestoreWindowPlacement(this); },
+      [this] {
+        constexpr int maximised = 2;
+        if (!RestoreWindowPlacement(this)) platform::WindowState(this, maximised);
+      },
       [this] { RestoreBars(); },
       [] { AboveChannels.BindObdiiChannels(); },
       [this] { channels.LoadChannelListCtrl(); },

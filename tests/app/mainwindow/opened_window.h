@@ -23,8 +23,9 @@ class OpenedWindow : public testing::Test {
     platform::Settings().Set(settingsOwner, "menu", "language", "English");
     platform::Settings().Set(settingsOwner, "COMMS", "reconnect", "0");
     ProgramClosing = false;
-    window.resize(1366, 740);
     window.show();
+    platform::WindowState(&window, 0);
+    window.resize(1366, 740);
     Config.autosave = 0;
     Config.CurrentTestHeader.use_upper_case = 0;
     platform::RunEvents();
