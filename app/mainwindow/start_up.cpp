@@ -1,9 +1,11 @@
 // How the program starts: the main window's load step brings everything up, in one order.
-#include <QTimer>
+#include <QApplication>
+#include <QFileInfo>
 
 #include "app/channels/channels.h"
 #include "app/mainwindow/devices.h"
 #include "app/mainwindow/engine_events.h"
+#include "app/mainwindow/file_commands.h"
 #include "app/mainwindow/frm_main.h"
 #include "app/mainwindow/main_status.h"
 #include "app/mainwindow/program_parts.h"
@@ -35,6 +37,11 @@ void OpenDevices() {
 
 void CallAll(std::initializer_list<const char*> names) {
   for (const char* name : names) Quietly([name] { CallOffered(name); });
+}
+
+// The desktop starts the program with the test file that was opened there.
+static void OpenFilesOfCommandLine() {
+  for (const QString& file : QApplication::arguments().mid(1)) OpenTestFiles(QFileInfo(file).absoluteFilePath());
 }
 
 void frmMain::RestoreBars() {
@@ -84,6 +91,7 @@ void frmMain::Load() {
       [] { EngineControl->Process(-1, -1); },
       ApplyPowerTorqueSides,
       [] { EngineControl->Test(-1, TD_PostCount, 0); },
+      OpenFilesOfCommandLine,
       // A unit that does not answer is looked for later.
       [] { OpenMainCom(Config.MainPort, true); },
   };

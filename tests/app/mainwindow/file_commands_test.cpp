@@ -3,6 +3,7 @@
 
 #include <QDir>
 #include <QMimeData>
+#include <QProcess>
 #include <QUrl>
 
 #include "tests/app/mainwindow/opened_window.h"
@@ -38,6 +39,21 @@ TEST_F(FileCommands, OpensAllThatWasChosenAndShowsTheNewest) {
   Press("mnRemoveAll");
   OpenTestFiles('"' + paths[0] + '"');
   EXPECT_EQ(Tests.Text(0, column::Name), "open a");
+}
+
+TEST_F(FileCommands, OpensTheFileThatTheProgramIsStartedWith) {
+  if (qApp->arguments().size() > 1) {  // in the process that this test starts
+    ASSERT_EQ(Tests.Count(), 1);
+    EXPECT_EQ(Tests.Text(0, column::Name), "STARTED WITH");
+    return;
+  }
+  QProcess program;
+  program.setWorkingDirectory(QFileInfo(Save("STARTED WITH")).path());
+  program.setProcessChannelMode(QProcess::ForwardedChannels);
+  program.start(qApp->applicationFilePath(),
+                {"--gtest_filter=FileCommands.OpensTheFileThatTheProgramIsStartedWith", "STARTED WITH.qvx"});
+  EXPECT_TRUE(program.waitForFinished());
+  EXPECT_EQ(program.exitCode(), 0);
 }
 
 TEST_F(FileCommands, SavesUnderAnotherNameAndInAnotherFolder) {
