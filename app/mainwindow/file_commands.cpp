@@ -82,17 +82,16 @@ void OpenDropped(const QMimeData& dropped) {
 
 // --- Save ------------------------------------------------------------------------------------------------------------
 
-void SaveCurrentTest() {
+void SaveCurrentTest(int test) {
   if (!HasTests()) return;
-  if (Tests.Text(Selected(), column::Mark).isEmpty()) return SaveCurrentTestAs();
-  if (!SaveTest(Selected())) return;
-  AddRecentFile(Tests.Text(Selected(), column::Path));
+  if (Tests.Text(test, column::Mark).isEmpty()) return SaveCurrentTestAs(test);
+  if (!SaveTest(test)) return;
+  AddRecentFile(Tests.Text(test, column::Path));
   UpdateRecentFilesMenu();
 }
 
-void SaveCurrentTestAs() {
+void SaveCurrentTestAs(int test) {
   if (!HasTests()) return;
-  const int test = Selected();
   const QString path = AskSaveFile(LangText(149), LangText(116), DefaultTestFilePath(test), "*.qvx");
   if (path.isEmpty() || !SaveTestAs(test, path)) return;
   AddRecentFile(Tests.Text(test, column::Path));
@@ -109,11 +108,10 @@ void ChangeFolder() {
 
 void DeleteTestFile(frmMain& window) {
   if (!HasTests()) return;
-  const int test = Selected();
+  const int test = window.tests.Chosen();
   if (!AskYesNo(LangText(144) + " (" + Tests.Text(test, column::Name) + ')')) return;
-  // A test that was never saved may bear the name of another one's file.
-  const QString path = Tests.Text(test, column::Path);
-  const bool hasFile = Tests.Text(test, column::Mark) != "n" && QFileInfo::exists(path);
+  const QString path = TestFilePath(test);
+  const bool hasFile = Tests.Is(test, TestList::HasFile) && QFileInfo::exists(path);
   if (hasFile && !EngineControl->RecycleBin(path)) {
     return ShowMessage("The file could not be moved to the recycle bin: " + path, MessageIcon::Warning);
   }
@@ -128,8 +126,7 @@ void ImportSetupOfTest() {
   if (AskYesNo(LangText(774).replace("%1", Tests.Text(Selected(), column::Name)))) CallOffered("ImportTestSetup");
 }
 
-void ExportHP() {
-  const int test = Selected();
+void ExportHP(int test) {
   const QString path = AskSaveFile(LangText(27), LangText(150), {}, "*.csv");
   if (path.isEmpty()) return;
   try {

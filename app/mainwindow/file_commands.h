@@ -11,12 +11,12 @@ class frmMain;
 void OpenTests();
 // One path, also in quotes, or a folder and the names of several files, separated by NUL.
 void OpenTestFiles(QString paths);
-void SaveCurrentTest();
-void SaveCurrentTestAs();
+void SaveCurrentTest(int test);
+void SaveCurrentTestAs(int test);
 void ChangeFolder();
 void ImportSetupOfTest();
 void DeleteTestFile(frmMain& window);
-void ExportHP();
+void ExportHP(int test);
 void PrintReport(bool preview);
 
 // Test files dragged onto the window. The first one decides whether they may be dropped.

@@ -46,7 +46,7 @@ static Shortcut Keys(const char* keys) {
 
 void Commands::BuildMenus() {
   frmMain* main = &window;
-  const auto selected = [] { return EngineControl->TestSelCUR(); };
+  const auto chosen = [main] { return main->tests.Chosen(); };
 
   // clang-format off
   QMenu* file = Menu("mnFile", "File", 22, {
@@ -54,11 +54,11 @@ void Commands::BuildMenus() {
       Entry("mnDir", "Change Folder", 25, [] { ChangeFolder(); }),
       Entry("mnAbrir", "Open", 24, Keys("Ctrl+O"), [] { OpenTests(); }),
       Menu("mnRecent", "Recent Files", 571, {}),
-      Entry("mnGuardar", "Save", 235, Keys("Ctrl+W"), [] { SaveCurrentTest(); }),
-      Entry("mnGuardarComo", "Save As", 149, [] { SaveCurrentTestAs(); }),
+      Entry("mnGuardar", "Save", 235, Keys("Ctrl+W"), [chosen] { SaveCurrentTest(chosen()); }),
+      Entry("mnGuardarComo", "Save As", 149, [chosen] { SaveCurrentTestAs(chosen()); }),
       Offered("mnSavePic", "Save Image", 243, nullptr),
       Offered("mnExportRawData", "Export Raw Data", 26, nullptr),
-      Entry("mnExportHPsummary", "Export HP", 27, [] { ExportHP(); }),
+      Entry("mnExportHPsummary", "Export HP", 27, [chosen] { ExportHP(chosen()); }),
       Separator,
       Offered("mnDatabase", "Database Tool", 690, "frmDatabase"),
       Separator,
@@ -90,7 +90,7 @@ void Commands::BuildMenus() {
       Offered("mnRecalculateRPM", "Recalculate RPM channel", 40, nullptr),
       Offered("mnAddCalcChannel", "Add / Modify Channels", 393, "frmAddChannel", Keys("Ctrl+M")),
       Entry("mnRemoveCh", "Remove Channel", 394, [main] { main->channels.RemoveCh(); }),
-      Entry("mnInvertLoadCells", "Invert Load Cells", 823, [selected] { InvertLoadCellData(selected()); }),
+      Entry("mnInvertLoadCells", "Invert Load Cells", 823, [chosen] { InvertLoadCellData(chosen()); }),
       Needing("ImportTestSetup", Entry("mnImportTestSetup", "Import Test Setup", 824, [] { ImportSetupOfTest(); })),
       Offered("mnCompareChTests", "Compare Channels between Tests", 825, "frmCompareChTests"),
       Separator,
@@ -101,7 +101,7 @@ void Commands::BuildMenus() {
       Offered("mnCorrections", "Corrections", 65, "frmCorrections"),
       Separator,
       Entry("mnShowHideAll", "Show / Hide all Tests", 632, [main] { main->tests.ShowHideAll(); }),
-      Entry("mnRestoreBackup", "Restore Test Backup", 794, Keys("Ctrl+Z"), [selected] { RestoreTestBackup(selected()); }),
+      Entry("mnRestoreBackup", "Restore Test Backup", 794, Keys("Ctrl+Z"), [chosen] { RestoreTestBackup(chosen()); }),
       Separator,
       Menu("mnDiagnosis", "Diagnosis", {}, {
           Entry("mnShowCalcRPM", "HALL: Show Calc RPM channel", [main] { main->chart.ShowCalcRPM(); }),

@@ -237,6 +237,11 @@ void TestGrid::SelectRow() {
   if (window.grd->Rows() > 1) window.grd->Row(EngineControl->TestSelCUR() + 1);
 }
 
+int TestGrid::Chosen() const {
+  const int row = window.grd->Row();
+  return row > 0 ? row - 1 : EngineControl->TestSelCUR();
+}
+
 void TestGrid::SelectTest(int test) {
   if (test < window.grd->Rows() - 1) window.grd->Row(test + 1);
   window.chart.ChangeSelCur(test);

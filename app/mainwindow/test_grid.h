@@ -17,6 +17,7 @@ class TestGrid : public QObject {
   void ActualizaGrid(bool originals);  // the results of all tests; as RefreshTestResults
   void UpdateGridTestColors();         // and selects the newest test
   void SelectRow();                    // of the selected test
+  int Chosen() const;                  // what commands are for: the current row, also of a test that the chart hides
   void SelectTest(int test);
 
   void ShowHideAll();  // hides all tests, then shows them, and so on

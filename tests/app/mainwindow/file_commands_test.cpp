@@ -9,6 +9,7 @@
 #include "tests/app/mainwindow/opened_window.h"
 
 using namespace app;
+using namespace shared;
 
 namespace {
 
@@ -81,23 +82,44 @@ TEST_F(FileCommands, DeletesOnlyTheFileOfTheTest) {
   }
   EXPECT_EQ(Tests.Count(), 1);
 
-  // A new test of the same name has no file yet.
-  AddRun(path);
-  Tests.Text(0, column::Mark, "n");
+  // A new test of the same name has no file yet, also once it is renamed or edited.
   const MessageAnswers yes;
-  Press("mnBorrar");
-  EXPECT_EQ(Tests.Count(), 1);
-  EXPECT_TRUE(QFile::exists(path));
+  for (const char* mark : {"n", "r", "*"}) {
+    AddRun(path);
+    Tests.Text(0, column::Mark, mark);
+    Press("mnBorrar");
+    EXPECT_EQ(Tests.Count(), 1) << mark;
+    EXPECT_TRUE(QFile::exists(path)) << mark;
+  }
 
   Press("mnBorrar");
   EXPECT_EQ(Tests.Count(), 0);
   EXPECT_FALSE(QFile::exists(path));
 }
 
+// The chart selects only tests that it shows, the list any.
+TEST_F(FileCommands, DeletesAndRemovesTheTestThatTheListMarksAlsoWhenTheChartHidesIt) {
+  const QString paths[] = {Save("oldest"), Save("hidden"), Save("newest")};
+  for (const char* command : {"mnBorrar", "mnRemoveTest"}) {
+    const int last = Tests.Count() - 1;
+    window.grd->Row(1);
+    EngineControl->Test(last, TD_Visible, 0);
+    window.grd->Row(last + 1);
+    const MessageAnswers yes;
+    Press(command);
+    ASSERT_EQ(Tests.Count(), last) << command;
+    EXPECT_EQ(Tests.Text(0, column::Name), "newest") << command;
+  }
+  EXPECT_FALSE(QFile::exists(paths[0]));
+  EXPECT_TRUE(QFile::exists(paths[1]));
+  EXPECT_TRUE(QFile::exists(paths[2]));
+}
+
 TEST_F(FileCommands, KeepsATestWhoseFileCanNotBeDeleted) {
   AddRun("stuck");
   Tests.Text(0, column::Mark, "*");
   Tests.Text(0, column::Path, folder);  // no file that could be moved away
+  Tests.Set(0, TestList::HasFile, true);
   const MessageAnswers yes;
   Press("mnBorrar");
   EXPECT_EQ(yes.shown.size(), 2u);
