@@ -8,6 +8,10 @@ int main(int argc, char** argv) {
   platform::ApplyLooks(application);
   QObject::connect(&platform::Settings(), &platform::SettingsStore::Failed,
                    [](const QString& text) { app::ShowMessage(text, app::MessageIcon::Warning); });
-  platform::Get<app::frmMain>()->show();
+  auto* window = platform::Get<app::frmMain>();
+  // Also when another window refuses to close.
+  QObject::connect(
+      window, &platform::Form::Unloaded, &application, [] { QApplication::exit(); }, Qt::QueuedConnection);
+  window->show();
   return application.exec();
 }
