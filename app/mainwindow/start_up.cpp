@@ -33,6 +33,7 @@ static void SetFirstValues() {
 
 void OpenDevices() {
   CallAll({"ReadWeatherStations", "InitObdii", "OpenExternalDevices", "InitKln", "OpenPidUnit"});
+  AboveChannels.BindObdiiChannels();
 }
 
 void CallAll(std::initializer_list<const char*> names) {
@@ -84,7 +85,6 @@ void frmMain::Load() {
         if (!RestoreWindowPlacement(this)) platform::WindowState(this, maximised);
       },
       [this] { RestoreBars(); },
-      [] { AboveChannels.BindObdiiChannels(); },
       [this] { channels.LoadChannelListCtrl(); },
       [this] { UpdateAll(HPC_NONE, -1); },
       UpdateAverageHPButton,

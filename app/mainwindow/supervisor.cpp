@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "app/config/config.h"
+#include "app/mainwindow/devices.h"
 #include "app/mainwindow/engine_events.h"
 #include "app/mainwindow/main_status.h"
 #include "app/mainwindow/unit_ports.h"
@@ -19,10 +20,7 @@ void Supervisor::Tick() {
   CheckFanRunOn();
   TickPopupTimer();
   if (!UnitConnected) MainEnumComs();
-  for (const char* step :
-       {"UpdateObdiiStatus", "UpdateKlnStatus", "PollWeatherStations", "RelayTimersTick", "UpdateCanStatusIcon"}) {
-    CallOffered(step);
-  }
+  CallAll({"UpdateObdiiStatus", "UpdateKlnStatus", "PollWeatherStations", "RelayTimersTick", "UpdateCanStatusIcon"});
   if (UnitConnected) {
     KeepUnitGoing();
   } else if (Config.reconnect && !platform::LoadedForm("frmAutoComms")) {  // which opens one port after the other

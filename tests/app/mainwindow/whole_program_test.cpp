@@ -200,7 +200,22 @@ TEST(Program, WorksOnWhenClosingIsCancelled) {
   }
   EXPECT_FALSE(ProgramClosing);
   EXPECT_EQ(Tests.Count(), 1);
+  EXPECT_TRUE(program.Window().Find<QAction>("mnAbrir")->isEnabled());
+  EXPECT_TRUE(program.Window().tbr->isVisible());
   EXPECT_TRUE(program.AwaitConnection());
+}
+
+TEST(Program, EndsWhileTheUnitIsBeingConnected) {
+  WholeProgram program;
+  QTimer close;
+  close.callOnTimeout([] {
+    auto* window = platform::Loaded<frmMain>();
+    if (window && platform::LoadedForm("frmConnecting")) window->close();
+  });
+  close.start(0);
+  program.Start();
+  EXPECT_TRUE(program.Await([] { return !platform::Loaded<frmMain>(); }, 20));
+  program.Pass(5);
 }
 
 }  // namespace
