@@ -8,6 +8,8 @@
 #include "app/testfiles/testfiles.h"
 #include "platform/places.h"
 #include "shared/bench.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 
@@ -47,6 +49,7 @@ static const Rule rules[] = {
     {"mnRoadSimul", Rule::Usable, [] { return !UnitConnected || EngineControl->RecCtrl(CTRL_has_brakes) != 0; }},
     {"mnLosses hp_engine", Rule::Usable, [] { return !Config.show_only_whp; }},
     {"mnDir folders", Rule::Usable, [] { return !Config.ManageFolders; }},
+    {"mnShowGauges", Rule::Usable, [] { return Config.arrange != 0; }},
 
     {"mnPIDmonitor mnLoadCell mnDisableBallpoint cell", Rule::Shown, IsTechnician},
     {"mnThrottleConfig", Rule::Shown, [] { return Config.show_throttle != 0; }},
@@ -78,7 +81,7 @@ void Commands::Update() {
   if (ProgramClosing || !EngineControl) return;
   const bool isRecording = EngineControl->RecCtrl(CTRL_datarec) != 0;
   // These serve the run itself.
-  static const QStringList always = {"run", "hp_engine"};
+  static const QStringList always = {"run", "mnRun", "hp_engine", "mnLosses"};
   for (QAction* command : window.findChildren<QAction*>()) {
     const QString name = command->objectName();
     if (name.isEmpty() || command->isSeparator()) continue;
@@ -187,12 +190,19 @@ void Commands::BuildToolbar() {
     Config.arrange = !Config.arrange;
     SaveSettingValue(settingsOwner, "main", "arrange", Config.arrange);
     window.LayoutMainWindow();
+    Update();
   });
   pressed(AddButton("group_colors", 549, [this] { window.chart.ToggleGroupColours(); }));
   line();
   offered("manual", 122, "frmScales");
   offered("hp_average", 216, "frmAverageRanges");
-  AddButton("hp_engine", 45, "mnLosses");
+  AddButton("hp_engine", 45, [this] {
+    auto* losses = window.Find<QAction>("mnLosses");
+    losses->trigger();
+    EngineControl->GchKey(CH_ENGINE_HP, ch_visible, losses->isChecked() ? 1 : 0);
+    window.channels.LoadChannelListCtrl();
+    EngineControl->Refresh();
+  })->setProperty("offer", "mnLosses");
   offered("max", 0, "showResults");
   pressed(AddButton("hp", 0, [this] {
     Bench.unit_hp = Bench.unit_hp ? 0 : 1;

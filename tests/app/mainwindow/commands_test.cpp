@@ -67,6 +67,24 @@ TEST_F(CommandsTest, OnlyTheRunItselfCanBeCommandedWhileATestRecords) {
   EXPECT_TRUE(Command("open")->isEnabled());
 }
 
+TEST_F(CommandsTest, TheStartButtonEndsARecording) {
+  AddRun("one");
+  EngineControl->RecCtrl(CTRL_datarec, 1);
+  EngineControl->RecCtrl(CTRL_waiting, WM_RECORD);
+  platform::RunEvents();
+  platform::SkipAhead(1);
+  const MessageAnswers goOn;
+  Press("run");
+  EXPECT_EQ(RunState(), WM_IDLE);
+}
+
+TEST_F(CommandsTest, TheGaugePanelStandsOnlyBesideTheChart) {
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(Command("mnShowGauges")->isEnabled(), Config.arrange != 0);
+    Press("arrange");
+  }
+}
+
 TEST_F(CommandsTest, ButtonsStayPressedAsLongAsWhatTheyStandForIsOn) {
   const int before = Config.show_peak_dots;
   for (int i = 0; i < 3; ++i) {
