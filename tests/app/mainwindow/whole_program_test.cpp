@@ -130,6 +130,27 @@ struct Recording : WholeProgram {
   double began;
 };
 
+TEST(Program, TellsTheUnitToRunWhileItRecordsAndThatItIsThereAfterwards) {
+  Recording program;
+  const auto letters = [&program] {
+    const size_t before = program.bench.Log().size();
+    program.Pass(2);
+    QByteArray sent;
+    for (size_t i = before; i < program.bench.Log().size(); ++i) {
+      if (const char letter = program.bench.Log()[i].letter) sent += letter;
+    }
+    return sent;
+  };
+  const QByteArray recording = letters();
+  EXPECT_GE(recording.size(), 3);
+  EXPECT_EQ(recording.count('R'), recording.size()) << recording.data();
+  program.Press(Qt::Key_Escape);
+  program.Pass(10);
+  const QByteArray idle = letters();
+  EXPECT_GE(idle.size(), 3);
+  EXPECT_EQ(idle.count('D'), idle.size()) << idle.data();
+}
+
 TEST(Program, KeepsWhatWasRecordedBeforeEsc) {
   Recording program;
   program.Press(Qt::Key_Escape);
