@@ -44,16 +44,17 @@ void OpenTests() {
   OpenTestFiles(paths);
 }
 
-// Many files take their time: the unit is heard meanwhile, but no key and no click. A run that it starts comes first.
+// Many files take their time: the unit is heard meanwhile, but no key and no click. A run comes first: the test that it
+// records must stay the newest.
 static void LoadFiles(QString names) {
   const Busy busy;
   platform::Deadline pause(0.03);
-  do {
+  while (!names.isEmpty() && !IsRecording()) {
     LoadTestFile(TestFolder + PopToken(names, QChar(0)));
     if (!pause.Passed()) continue;
     QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     pause.Set(0.03);
-  } while (!names.isEmpty() && !IsRecording());
+  }
   SelectFirstTest();
 }
 
