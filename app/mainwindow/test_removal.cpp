@@ -27,7 +27,6 @@ static void EndWhatGoesOn(frmMain& window) {
 }
 
 static void ShowWhatIsLeft(frmMain& window) {
-  ResetChartZoom();
   EngineControl->Refresh();
   window.ActualizaVentanas();
   window.channels.LoadChannelListCtrl();
@@ -55,6 +54,7 @@ void RemoveHiddenTests(frmMain& window) {
       if (EngineControl->Test(test, TD_Visible).toInt() == 0) RemoveTestFromList(test);
     }
   }
+  ResetChartZoom();
   ShowWhatIsLeft(window);
 }
 
@@ -67,6 +67,7 @@ void RemoveAllTests(frmMain& window) {
     const Busy busy;
     RemoveAllTests();
   }
+  ResetChartZoom();
   ShowWhatIsLeft(window);
 }
 
