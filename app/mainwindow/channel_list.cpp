@@ -36,6 +36,7 @@ ChannelList::ChannelList(frmMain& window) : window(window) {
   connect(list, &QWidget::customContextMenuRequested, this,
           [this] { this->window.mnShowChannels->exec(QCursor::pos()); });
   connect(window.optGroups, &QTabBar::tabBarClicked, this, [this](int tab) {
+    if (tab < 0) return;  // beside them
     this->window.optGroups->setCurrentIndex(tab);
     optGroups_Click();
   });

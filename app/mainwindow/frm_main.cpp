@@ -188,7 +188,7 @@ void frmMain::KeyUp(int&, int) {
 }
 
 void frmMain::dragEnterEvent(QDragEnterEvent* event) {
-  if (AreTestFiles(*event->mimeData())) event->acceptProposedAction();
+  if (!IsRecording() && AreTestFiles(*event->mimeData())) event->acceptProposedAction();
 }
 
 void frmMain::dropEvent(QDropEvent* event) {
@@ -243,7 +243,7 @@ void frmMain::LayoutMainWindow(double dx, double dy) {
 void frmMain::ShowPicRec(bool show) {
   picREC->setVisible(show);
   picREC->raise();
-  tbr->setVisible(!show);
+  tbr->setVisible(!show && !chartOnly);
 }
 
 void frmMain::Resize() {
@@ -258,11 +258,13 @@ void frmMain::Resize() {
 
 void frmMain::ToggleChartOnlyView() {
   chartOnly = !chartOnly;
-  for (QWidget* panel : std::initializer_list<QWidget*>{tbr, lamp, grd, lstChannels, fraRealTime, fraSplitterH,
-                                                        fraSplitterV, optGroups}) {
+  for (QWidget* panel :
+       std::initializer_list<QWidget*>{tbr, lamp, grd, fraRealTime, fraSplitterH, fraSplitterV, optGroups}) {
     panel->setVisible(!chartOnly);
   }
+  fraRelay->setVisible(!chartOnly && panels.relaysShown);
   LayoutMainWindow();
+  gauges.ShowGaugesRunning(IsRecording());
   ResetChartZoom();
   oGraphs->Refresh();
 }
@@ -271,6 +273,7 @@ void frmMain::FillWithChart() {
   const int tabs = optX->height(), below = estado->height();
   optX->setGeometry(0, 0, client->width(), tabs);
   oGraphs->setGeometry(0, tabs, client->width(), client->height() - tabs - below);
+  txtComments->setGeometry(oGraphs->geometry());
   estado->setGeometry(0, client->height() - below, client->width(), below);
 }
 

@@ -45,6 +45,7 @@ class frmMain : public platform::Form, public UnitWindow {
   void Resize() override;
   void LayoutMainWindow(double dx = 0, double dy = 0);  // twips by which the bars are dragged
   void ToggleChartOnlyView();
+  bool IsChartOnly() const { return chartOnly; }
   void ShowPicRec(bool show);  // the recording banner, in the place of the toolbar
 
   void KeyDown(int& key, int shift) override;

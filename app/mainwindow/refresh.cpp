@@ -59,9 +59,10 @@ void frmMain::TakeLanguage() {
   for (QWidget* list : std::initializer_list<QWidget*>{grd, lstChannels}) list->setFont(readable);
   cmbProfiles->setVisible(cmbProfiles->count() > 1);
   const Loading loading(this);
+  const int view = optX->currentIndex();
   commands.SetToolbarTexts();
   lamp->ShowState();
-  optX->setCurrentIndex(Config.option - 1);
+  optX->setCurrentIndex(view < 0 ? Config.option - 1 : view);
   tests.InitGridHeaders();
 }
 

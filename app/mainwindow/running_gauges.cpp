@@ -50,8 +50,8 @@ void RunningGauges::ShowGaugesRunning(bool visible) {
   }
   ConfigureRollerGauges(&window);
   if (visible) PlaceDials();
-  window.picGauges->setVisible(visible);
-  window.lstChannels->setVisible(!visible);
+  window.picGauges->setVisible(visible && !window.IsChartOnly());
+  window.lstChannels->setVisible(!visible && !window.IsChartOnly());
 }
 
 void RunningGauges::HideGauges() {

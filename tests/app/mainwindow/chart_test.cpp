@@ -119,8 +119,36 @@ TEST_F(ChartTest, TypedCommentsBelongToTheTestAndCountAsAChange) {
   window.grd->setFocus();
   EXPECT_EQ(Tests.Text(0, column::Comments), "[]3|new");
   EXPECT_EQ(Tests.Text(0, column::Mark), "*");
-  window.optX->setCurrentIndex(0);
+  window.txtComments->setFocus();
+  window.txtComments->setPlainText("newer");
+  QTest::mouseClick(window.optX, Qt::LeftButton, {}, window.optX->tabRect(0).center());
+  EXPECT_EQ(Tests.Text(0, column::Comments), "newer");
   EXPECT_FALSE(window.txtComments->isVisible());
+}
+
+TEST_F(ChartTest, ANewLanguageLeavesTheViewAsItIs) {
+  window.optX->addTab("Comments");
+  window.optX->setCurrentIndex(3);
+  window.TakeLanguage();
+  EXPECT_EQ(window.optX->currentIndex(), 3);
+  EXPECT_TRUE(window.txtComments->isVisible());
+}
+
+TEST_F(ChartTest, NothingButTheChartShowsInItsOwnView) {
+  window.fraRelay->show();
+  window.LayoutMainWindow();
+  window.ToggleChartOnlyView();
+  EXPECT_FALSE(window.fraRelay->isVisible());
+  // A run begins and ends.
+  window.ShowPicRec(true);
+  window.ShowPicRec(false);
+  window.gauges.ShowGaugesRunning(false);
+  EXPECT_FALSE(window.tbr->isVisible());
+  EXPECT_FALSE(window.lstChannels->isVisible());
+  window.ToggleChartOnlyView();
+  EXPECT_TRUE(window.fraRelay->isVisible());
+  EXPECT_TRUE(window.tbr->isVisible());
+  EXPECT_TRUE(window.lstChannels->isVisible());
 }
 
 TEST_F(ChartTest, TicksShowAndHideChannels) {
