@@ -6,6 +6,7 @@
 #include <QProcess>
 #include <QUrl>
 
+#include "app/runcontrol/run_memory.h"
 #include "tests/app/mainwindow/opened_window.h"
 
 using namespace app;
@@ -126,6 +127,18 @@ TEST_F(FileCommands, KeepsATestWhoseFileCanNotBeDeleted) {
   EXPECT_EQ(Tests.Count(), 1);
   EXPECT_EQ(Tests.Text(0, column::Mark), "*");
   ClearEditedMark(0);
+}
+
+// What records is the newest test, wherever another one comes from.
+TEST_F(FileCommands, OpensNothingWhileATestRecords) {
+  const QString path = Save("later");
+  Press("mnRemoveAll");
+  app::Run.isRecording = true;
+  OpenTestFiles(path);
+  EXPECT_EQ(Tests.Count(), 0);
+  app::Run.isRecording = false;
+  OpenTestFiles(path);
+  EXPECT_EQ(Tests.Count(), 1);
 }
 
 TEST_F(FileCommands, TakesTestFilesThatAreDropped) {

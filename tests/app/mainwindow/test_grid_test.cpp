@@ -108,8 +108,10 @@ TEST_F(TestGridTest, AsksAboutChangesAndStopsWhenTheOperatorDoes) {
 
 TEST_F(TestGridTest, AltDeleteTakesTheSelectedTestOutOfTheList) {
   Click(2, column::Name);
+  EngineControl->zoomX(4);
   QTest::keyClick(window.grd, Qt::Key_Delete, Qt::AltModifier);
   ASSERT_EQ(Tests.Count(), 2);
+  EXPECT_EQ(EngineControl->zoomX(), 4);
   EXPECT_EQ(window.grd->Text(1, column::Name), "newest");
   EXPECT_EQ(window.grd->Row(), 1);
   EXPECT_EQ(EngineControl->TestSelCUR(), 0);
