@@ -10,6 +10,7 @@
 #include "shared/rec_ctrl.h"
 #include "shared/unit_commands.h"
 #include "tests/engine/unit_peer.h"
+#include "tests/support/discovery_port.h"
 #include "virtualbench/bench/virtual_bench.h"
 
 using namespace engine;
@@ -159,6 +160,7 @@ TEST(UnitCommands, GoOnlyToUnitsThatKnowThem) {
 }
 
 TEST(UnitDiscovery, FindsAUnit) {
+  const DiscoveryPort alone;
   auto bench = std::make_unique<virtualbench::VirtualBench>();
   ASSERT_TRUE(bench->AnswerDiscovery());
   Engine engine;

@@ -14,6 +14,7 @@
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 #include "tests/engine/on_the_bench.h"
+#include "tests/support/discovery_port.h"
 
 using namespace shared;
 
@@ -248,6 +249,7 @@ TEST(Unit, TellsItsSettingsAndItsButtons) {
   EXPECT_EQ(link.ReadCmdBuffer(1), CMD_CONS_BUTTONS);
   EXPECT_EQ(on.lines.last(), "###");
 
+  const DiscoveryPort alone;
   ASSERT_TRUE(on.bench.AnswerDiscovery());
   EXPECT_EQ(engine::Broadcast(on.engine, "127.0.0.1"), "127.0.0.1");
 }
