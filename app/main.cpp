@@ -2,6 +2,7 @@
 
 #include "app/mainwindow/mainwindow.h"
 #include "app/services/services.h"
+#include "platform/end_request.h"
 
 int main(int argc, char** argv) {
   QApplication application(argc, argv);
@@ -12,6 +13,9 @@ int main(int argc, char** argv) {
   // Also when another window refuses to close.
   QObject::connect(
       window, &platform::Form::Unloaded, &application, [] { QApplication::exit(); }, Qt::QueuedConnection);
+  platform::OnEndRequest([window = QPointer(window)] {
+    if (window) window->close();
+  });
   window->show();
   return application.exec();
 }

@@ -10,6 +10,7 @@
 #include "app/testfiles/testfiles.h"
 #include "shared/channel_keys.h"
 #include "shared/config_exchange.h"
+#include "shared/rec_ctrl.h"
 #include "shared/unit_commands.h"
 
 using namespace shared;
@@ -24,11 +25,16 @@ EngineEvents::EngineEvents(engine::QVView41* control) : QObject(control), engine
   connect(control, &Control::OnCommand, this, &EngineEvents::TakeCommands);
   connect(control, &Control::OnString, this, &EngineEvents::TakeLines);
   connect(control, &Control::OnRecModeChanged, this, OnRunStateChanged);
-  connect(control, &Control::OnConnected, this, RunConnectSequence);
+  connect(control, &Control::OnConnected, this, &EngineEvents::Connect);
   connect(control, &Control::OnDisconnected, this, OnUnitDisconnected);
   connect(control, &Control::OnExtConfig, this, &EngineEvents::TakeItem);
   connect(control, &Control::OnConfigOK, this, OnUnitConfigFrame);
   connect(control, &Control::OnConfigNOK, this, OnUnitConfigFrameBad);
+}
+
+void EngineEvents::Connect() {
+  RunConnectSequence();
+  if (EngineControl && ConnectionState > 2 && EngineControl->RecCtrl(CTRL_vFW) >= 5) RequestCanBusInfo();
 }
 
 static void RefreshWindow(const char* name) {

@@ -11,6 +11,7 @@ class EngineEvents : public QObject {
   explicit EngineEvents(engine::QVView41* engine);
 
  private:
+  void Connect();
   void TakeFrame(int position);
   void TakeCommands();
   void TakeLines();

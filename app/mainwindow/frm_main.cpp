@@ -120,7 +120,6 @@ frmMain::frmMain() : Form("frmMain", "Torvane") {
     UpdateAll(shared::HPC_NONE, -1);
   });
   MainWindow = {this, optX, tbr, Find<QMenu>("mnRecent"), Find<QAction>("mnRestoreBackup"), estado, txtComments};
-  ConnectAreas();
 }
 
 frmMain::~frmMain() = default;
@@ -146,22 +145,6 @@ QGroupBox* frmMain::NewGaugePanel() {
   cmdGaugesClose->setParent(panel);
   cmdGaugesClose->setAutoFillBackground(true);  // the edge of the panel ends there
   return panel;
-}
-
-void frmMain::ConnectAreas() {
-  AboveConfig.grd = grd;
-  AboveConfig.gauge.assign(gauge.begin(), gauge.end());
-  AboveConfig.LoadDefaultColWidths = [this] { tests.LoadDefaultColWidths(); };
-  AboveConfig.updateMyGaugesStyle = [this] { gauges.updateMyGaugesStyle(); };
-  AboveChannels.optGroups = optGroups;
-  AboveChannels.optGroups_Click = [this] { channels.optGroups_Click(); };
-  AboveTestFiles.UpdateAll = [this](int option, int test) { UpdateAll(option, test); };
-  AboveRunControl.ShowPicRec = [this](bool show) { ShowPicRec(show); };
-  AboveRunControl.HideGauges = [this] { gauges.HideGauges(); };
-  AboveRunControl.ShowGaugesRunning = [this](bool show) { gauges.ShowGaugesRunning(show); };
-  AboveRunControl.UpdateButtons = [this] { UpdateButtons(); };
-  AboveRunControl.ChangeSelCur = [this](int test) { chart.ChangeSelCur(test); };
-  AboveRunControl.DropCutTool = [this] { return chart.DropCutTool(); };
 }
 
 // --- Keys and files that are dropped ---------------------------------------------------------------------------------

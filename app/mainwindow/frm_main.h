@@ -97,7 +97,6 @@ class frmMain : public platform::Form, public UnitWindow {
   void RestoreBars();
   void SaveMainWindowSplitters() const;
   void FillWithChart();
-  void ConnectAreas();  // what the areas below call of this window
   void dragEnterEvent(QDragEnterEvent* event) override;
   void dropEvent(QDropEvent* event) override;
 

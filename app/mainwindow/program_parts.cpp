@@ -11,13 +11,10 @@
 namespace app {
 
 void ConnectProgramParts(frmMain* window) {
-  Above.LoadChannelSettings = LoadChannelSettings;
-  Above.SaveAllSettings = SaveAllSettings;
-  Above.NameNextTest = [](const QString& name) { Config.CurrentTestHeader.test_name = name; };
-
   ConnectChannels();
   ConnectTestFiles();
   ConnectRunControl();
+  Above.SaveAllSettings = SaveAllSettings;
 
   AboveConfig.UpdateConnectionStatus = UpdateConnectionStatus;
   AboveConfig.StartRunTimer = [window] { window->supervisor.tmrRun.start(); };
@@ -28,6 +25,19 @@ void ConnectProgramParts(frmMain* window) {
     MainEnumComs();
     UpdatePanels();
   };
+  AboveConfig.grd = window->grd;
+  AboveConfig.gauge.assign(window->gauge.begin(), window->gauge.end());
+  AboveConfig.LoadDefaultColWidths = [window] { window->tests.LoadDefaultColWidths(); };
+  AboveConfig.updateMyGaugesStyle = [window] { window->gauges.updateMyGaugesStyle(); };
+  AboveChannels.optGroups = window->optGroups;
+  AboveChannels.optGroups_Click = [window] { window->channels.optGroups_Click(); };
+  AboveTestFiles.UpdateAll = [window](int option, int test) { window->UpdateAll(option, test); };
+  AboveRunControl.ShowPicRec = [window](bool show) { window->ShowPicRec(show); };
+  AboveRunControl.HideGauges = [window] { window->gauges.HideGauges(); };
+  AboveRunControl.ShowGaugesRunning = [window](bool show) { window->gauges.ShowGaugesRunning(show); };
+  AboveRunControl.UpdateButtons = [window] { window->UpdateButtons(); };
+  AboveRunControl.ChangeSelCur = [window](int test) { window->chart.ChangeSelCur(test); };
+  AboveRunControl.DropCutTool = [window] { return window->chart.DropCutTool(); };
 }
 
 void frmMain::UpdateSettings(int& key, float& value) {

@@ -1,5 +1,5 @@
 // How the program starts: the main window's load step brings everything up, in one order.
-#include <QApplication>
+#include <QCoreApplication>
 #include <QFileInfo>
 
 #include "app/channels/channels.h"
@@ -41,15 +41,17 @@ void CallAll(std::initializer_list<const char*> names) {
 }
 
 // The desktop starts the program with the test file that was opened there.
-static void OpenFilesOfCommandLine() {
-  for (const QString& file : QApplication::arguments().mid(1)) OpenTestFiles(QFileInfo(file).absoluteFilePath());
-}
-
 void frmMain::RestoreBars() {
   const auto stored = [](const char* key) { return TextValue(GetSettingValue(settingsOwner, "frmMain", key, {})); };
   if (const double top = stored("bar"); top > 900) panels.horizontalBarTop = top;
   if (const double left = stored("bar2"); left > 1000) panels.verticalBarLeft = left;
   LayoutMainWindow();
+}
+
+static void OpenFilesOfCommandLine() {
+  for (const QString& argument : QCoreApplication::arguments().mid(1)) {
+    if (GetTestExtension(argument).startsWith(".qv")) OpenTestFiles(QFileInfo(argument).absoluteFilePath());
+  }
 }
 
 void frmMain::Load() {
@@ -94,6 +96,7 @@ void frmMain::Load() {
       OpenFilesOfCommandLine,
       // A unit that does not answer is looked for later.
       [] { OpenMainCom(Config.MainPort, true); },
+      [this] { supervisor.tmrRun.start(); },
   };
   // One that fails does not keep the others from bringing the program up.
   for (const auto& step : steps) Quietly(step);

@@ -41,7 +41,7 @@ struct AnswerQuestions {
 };
 
 // The whole program on a virtual bench. The test is its operator: it presses keys and buttons, and waits for what is to
-// be seen. Whenever events run, time passes as fast as both can work.
+// be seen. Whenever events run, time passes as fast as both can work, and alike for both.
 class WholeProgram {
  public:
   explicit WholeProgram(const virtualbench::Options& options = {}) : bench(options) {
@@ -105,15 +105,13 @@ class WholeProgram {
   }
 
   virtualbench::VirtualBench bench;
-  double benchTime = 0;  // s; a busy machine lets less of it pass than Pass was told
 
  private:
   void Step() {
     pump.start(0);  // so that it goes on inside handlers that wait
-    constexpr double time = 0.02;
+    platform::SkipAhead(std::max(last + 0.02 - platform::Now(), 0.0));
+    const double time = platform::Now() - std::exchange(last, platform::Now());
     bench.Advance(time);
-    benchTime += time;
-    platform::SkipAhead(time);
     if (!app::EngineControl) return;
     app::EngineControl->Core().Tick();
     if ((sinceTick += time) < 0.5) return;
@@ -122,5 +120,5 @@ class WholeProgram {
   }
 
   QTimer pump;
-  double sinceTick = 0;
+  double last = platform::Now(), sinceTick = 0;
 };

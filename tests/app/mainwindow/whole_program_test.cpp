@@ -51,6 +51,7 @@ TEST(Program, FindsTheUnitAndRecordsAPullBetweenPressesOfStart) {
   program.Start();
   ASSERT_TRUE(program.AwaitConnection());
   EXPECT_EQ(program.Window().estado->Text("connect"), "Connected (QV6)");
+  EXPECT_TRUE(program.Window().supervisor.tmrRun.isActive());
   const TruePower truth(program.bench);
 
   program.Press(Qt::Key_F5);
@@ -120,11 +121,11 @@ struct Recording : WholeProgram {
     Pass(0.6);
     Press(Qt::Key_F5);
     EXPECT_TRUE(AwaitState(WM_RECORD, 2));
-    began = benchTime;
+    began = bench.Now().time;
     bench.driver.Pull();
     Pass(6);
   }
-  double Recorded() const { return benchTime - began; }
+  double Recorded() const { return bench.Now().time - began; }
 
  private:
   double began;

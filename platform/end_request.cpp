@@ -1,0 +1,44 @@
+#include "platform/end_request.h"
+
+#include <QCoreApplication>
+#include <QSocketNotifier>
+
+#ifdef Q_OS_UNIX
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <csignal>
+#endif
+
+namespace platform {
+
+#ifdef Q_OS_UNIX
+
+static int pipeEnds[2];
+
+// Nearly nothing is allowed inside a signal handler: the event loop does the rest.
+static void Tell(int) {
+  const char any = 0;
+  [[maybe_unused]] const auto written = write(pipeEnds[1], &any, 1);
+}
+
+void OnEndRequest(std::function<void()> end) {
+  if (pipe2(pipeEnds, O_CLOEXEC | O_NONBLOCK) != 0) return;
+  auto* notifier = new QSocketNotifier(pipeEnds[0], QSocketNotifier::Read, qApp);
+  QObject::connect(notifier, &QSocketNotifier::activated, [end = std::move(end)] {
+    char any;
+    if (read(pipeEnds[0], &any, 1) == 1) end();
+  });
+  struct sigaction action {};
+  action.sa_handler = Tell;
+  action.sa_flags = SA_RESETHAND | SA_RESTART;
+  for (const int signal : {SIGTERM, SIGINT, SIGHUP}) sigaction(signal, &action, nullptr);
+}
+
+#else
+
+void OnEndRequest(std::function<void()>) {}  // the system closes the windows itself
+
+#endif
+
+}  // namespace platform
