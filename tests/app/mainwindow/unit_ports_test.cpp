@@ -1,6 +1,7 @@
 #include "app/mainwindow/unit_ports.h"
 
 #include "tests/app/mainwindow/opened_window.h"
+#include "virtualbench/bench/virtual_bench.h"
 
 using namespace app;
 
@@ -32,6 +33,21 @@ TEST_F(UnitPorts, TheNetworkIsAlwaysListedAndTheOpenLinkChecked) {
   EXPECT_FALSE(network->isChecked());
   network->trigger();
   EXPECT_TRUE(network->isChecked());
+}
+
+TEST_F(UnitPorts, OfUsbAdaptersThoseOfTheUnitAreListed) {
+  virtualbench::VirtualBench bench;
+  const QString device = bench.OpenSerial();
+  qputenv("TORVANE_PORTS", ("3=" + device + ";4129=" + device + " FT232R USB UART;4130=" + device + " Mouse").toUtf8());
+  MainEnumComs(true);
+  const auto entry = [this](int port) { return window.Find<QAction>("mnCom", port); };
+  ASSERT_TRUE(entry(3) && entry(4129));
+  EXPECT_TRUE(entry(3)->text().startsWith("COM3  ("));
+  EXPECT_EQ(entry(4129)->text(), "FTDI (0x21)");
+  EXPECT_FALSE(entry(4130));
+  entry(3)->trigger();
+  EXPECT_EQ(Config.MainPort, 3);
+  qunsetenv("TORVANE_PORTS");
 }
 
 }  // namespace
