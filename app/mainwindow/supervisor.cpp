@@ -35,7 +35,8 @@ void Supervisor::EndWhenHanging() {
 }
 
 void Supervisor::KeepUnitGoing() {
-  if (!FrameSeen && LiveDataNeeded()) KeepUnitRunning = true;
+  // A tick out of turn comes too soon to tell silence.
+  if (!FrameSeen && silence.Passed() && LiveDataNeeded()) KeepUnitRunning = true;
   if (ConnectionState > 1) {
     const bool isRecording = EngineControl->RecCtrl(shared::CTRL_datarec) != 0;
     if (isRecording || KeepUnitRunning || ModalWindowOpen()) {
@@ -46,6 +47,7 @@ void Supervisor::KeepUnitGoing() {
     }
   }
   FrameSeen = false;
+  silence.Set(0.3);
 }
 
 void Supervisor::Reconnect() {

@@ -21,7 +21,7 @@ class Supervisor {
   void Reconnect();
 
   int closingTicks = 0;
-  platform::Deadline nextReconnect;
+  platform::Deadline nextReconnect, silence{0};
 };
 
 }  // namespace app

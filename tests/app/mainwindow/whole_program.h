@@ -77,6 +77,7 @@ class WholeProgram {
 
   void Start() {
     platform::Get<app::frmMain>()->show();
+    EXPECT_TRUE(Window().supervisor.tmrRun.isActive());
     platform::RunEvents();
   }
   app::frmMain& Window() const { return *platform::Loaded<app::frmMain>(); }
@@ -112,11 +113,13 @@ class WholeProgram {
     platform::SkipAhead(std::max(last + 0.02 - platform::Now(), 0.0));
     const double time = platform::Now() - std::exchange(last, platform::Now());
     bench.Advance(time);
-    if (!app::EngineControl) return;
+    auto* window = platform::Loaded<app::frmMain>();
+    if (!window) return;
     app::EngineControl->Core().Tick();
+    window->supervisor.tmrRun.stop();  // it would tick by another clock
     if ((sinceTick += time) < 0.5) return;
     sinceTick = 0;
-    if (auto* window = platform::Loaded<app::frmMain>()) window->supervisor.Tick();
+    window->supervisor.Tick();
   }
 
   QTimer pump;

@@ -51,7 +51,6 @@ TEST(Program, FindsTheUnitAndRecordsAPullBetweenPressesOfStart) {
   program.Start();
   ASSERT_TRUE(program.AwaitConnection());
   EXPECT_EQ(program.Window().estado->Text("connect"), "Connected (QV6)");
-  EXPECT_TRUE(program.Window().supervisor.tmrRun.isActive());
   const TruePower truth(program.bench);
 
   program.Press(Qt::Key_F5);
