@@ -48,12 +48,12 @@ void OpenTests() {
 // records must stay the newest.
 static void LoadFiles(QString names) {
   const Busy busy;
-  platform::Deadline pause(0.03);
+  platform::Deadline pause(0.015);
   while (!names.isEmpty() && !IsRecording()) {
     LoadTestFile(TestFolder + PopToken(names, QChar(0)));
     if (!pause.Passed()) continue;
     QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
-    pause.Set(0.03);
+    pause.Set(0.015);
   }
   SelectFirstTest();
 }

@@ -79,6 +79,7 @@ void frmMain::Load() {
       [this] { TakeLanguage(); },
       [] { LoadMainWindowGauges(); },
       [] { AboveConfig.LoadRelaySettings(); },
+      [] { CallAll({"LoadSequencerSettings"}); },
       OpenDevices,
       OnUnitDisconnected,
       [] { SetTestFolder(TestFolder); },

@@ -124,15 +124,13 @@ void AWorkingDay(benchmark::State& state) {
 
     if (Tests.Count() != 1 || Tests.Number(0, column::PeakPower) < 20) return state.SkipWithError("no run");
     const QString path = Tests.Text(0, column::Path);
-    measure("opening ten tests", [&path] {
-      QString paths = QFileInfo(path).path();
-      for (int i = 0; i < 10; ++i) {
-        const QString copy = QString("Copy_%1.qvx").arg(i);
-        QFile::copy(path, QFileInfo(path).path() + '/' + copy);
-        paths += QChar(0) + copy;
-      }
-      OpenTestFiles(paths);
-    });
+    QString paths = QFileInfo(path).path();
+    for (int i = 0; i < 10; ++i) {
+      const QString copy = QString("Copy_%1.qvx").arg(i);
+      QFile::copy(path, QFileInfo(path).path() + '/' + copy);
+      paths += QChar(0) + copy;
+    }
+    measure("opening ten tests", [&paths] { OpenTestFiles(paths); });
     if (Tests.Count() != 11) return state.SkipWithError("not all tests were opened");
     window.close();
   }
