@@ -352,7 +352,7 @@ float QVView41::Constant(int index) const {
 void QVView41::Constant(int index, float value) {
   EngineOptions& options = core->options;
   if (index < 0) {
-    options.numberSlots[-(index + 1) % options.numberSlots.size()] = static_cast<int32_t>(Truncated(value));
+    options.numberSlots[-(index + 1) % options.numberSlots.size()] = static_cast<int32_t>(Whole(value));
   } else {
     options.constants[std::min<size_t>(index, options.constants.size() - 1)] = value;
   }
@@ -436,7 +436,7 @@ float QVView41::ChValue(int key) const {
 }
 void QVView41::ChValue(int key, float value) {
   if (!IsKey(key) || (key < 32 && key != CH_HID_THR)) return;
-  core->link->SetKeyValue(key, value, static_cast<uint16_t>(Truncated(value)));
+  core->link->SetKeyValue(key, value, static_cast<uint16_t>(Whole(value)));
 }
 float QVView41::ChRaw(int key) const {
   if (!IsKey(key)) return -1;
@@ -445,7 +445,7 @@ float QVView41::ChRaw(int key) const {
   return channel && channel->isSigned ? static_cast<int16_t>(raw) : raw;
 }
 void QVView41::ChRaw(int key, float value) {
-  if (IsKey(key)) core->link->RawValue(key, static_cast<uint16_t>(Truncated(value)));
+  if (IsKey(key)) core->link->RawValue(key, static_cast<uint16_t>(Whole(value)));
 }
 int QVView41::ChTimeout(int key) const {
   return IsKey(key) ? core->link->Timeout(key) : -1;

@@ -284,13 +284,13 @@ int QVView41::SimulationInterval() const {
   return state->simulationInterval;
 }
 void QVView41::SimulationInterval(float value) {
-  state->simulationInterval = static_cast<int>(Truncated(value));
+  state->simulationInterval = static_cast<int>(Whole(value));
 }
 int QVView41::SimulationPosition() const {
   return core->replay->position;
 }
 void QVView41::SimulationPosition(float value) {
-  core->replay->position = static_cast<int32_t>(Truncated(value));
+  core->replay->position = static_cast<int32_t>(Whole(value));
 }
 
 int QVView41::GroupChannelColors() const {

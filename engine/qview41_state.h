@@ -9,13 +9,10 @@
 #include <cmath>
 
 #include "engine/chart/chart_view.h"
+#include "engine/link/numbers.h"
 #include "engine/qview41.h"
 
 namespace engine {
-
-inline int64_t Truncated(float value) {
-  return std::isfinite(value) ? static_cast<int64_t>(std::clamp(value, -1e15f, 1e15f)) : 0;
-}
 
 // What the control keeps beside the engine: its charts, and what the host and the mouse did to them.
 struct QVView41::State {
