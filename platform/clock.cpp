@@ -12,6 +12,8 @@ double Now() {
   return duration<double>(steady_clock::now() - start).count() + skipped;
 }
 
-void SkipAhead(double seconds) { skipped += seconds; }
+void SkipAhead(double seconds) {
+  skipped += seconds;
+}
 
 }  // namespace platform

@@ -7,7 +7,9 @@
 
 namespace platform {
 
-static QString Folder(const QString& path) { return QDir::cleanPath(path) + '/'; }
+static QString Folder(const QString& path) {
+  return QDir::cleanPath(path) + '/';
+}
 
 QString ProgramFolder() {
   // Installed, the resources lie beside the program; in a source tree the build knows where they are.

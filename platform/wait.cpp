@@ -23,8 +23,12 @@ void Wait(double seconds) {
   WaitUntil([] { return false; }, seconds);
 }
 
-void RunEvents() { QCoreApplication::processEvents(); }
+void RunEvents() {
+  QCoreApplication::processEvents();
+}
 
-void Pause(double seconds) { QThread::usleep(static_cast<unsigned long>(seconds * 1e6)); }
+void Pause(double seconds) {
+  QThread::usleep(static_cast<unsigned long>(seconds * 1e6));
+}
 
 }  // namespace platform

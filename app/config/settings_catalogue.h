@@ -6,7 +6,7 @@
 #include <limits>
 #include <vector>
 
-#include "engine/qview41.h"
+#include "engine/control/qview41.h"
 
 // What the program keeps in its settings, each setting declared once.
 namespace app {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/qview41.h"
+#include "engine/control/qview41.h"
 #include "platform/clock.h"
 
 namespace app {

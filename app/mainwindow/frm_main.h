@@ -12,7 +12,7 @@
 #include "app/mainwindow/running_gauges.h"
 #include "app/mainwindow/supervisor.h"
 #include "app/mainwindow/test_grid.h"
-#include "engine/qview41.h"
+#include "engine/control/qview41.h"
 #include "gauge/dialix41.h"
 #include "platform/forms/controls.h"
 

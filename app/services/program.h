@@ -6,7 +6,7 @@
 #include <QTabBar>
 #include <QToolBar>
 
-#include "engine/qview41.h"
+#include "engine/control/qview41.h"
 #include "platform/forms/bars.h"
 
 // What the whole program shares of its main window and of the unit. The main window sets it when it loads.

@@ -3,9 +3,9 @@
 #include <QLockFile>
 #include <cstdlib>
 
-#include "app/services/messages.h"
-#include "app/services/numbers.h"
-#include "app/services/settings.h"
+#include "app/services/settings/settings.h"
+#include "app/services/text/numbers.h"
+#include "app/services/windows/messages.h"
 #include "platform/places.h"
 #include "platform/wait.h"
 

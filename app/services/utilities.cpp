@@ -1,7 +1,7 @@
 #include "app/services/utilities.h"
 
-#include "app/services/numbers.h"
-#include "app/services/settings.h"
+#include "app/services/settings/settings.h"
+#include "app/services/text/numbers.h"
 #include "platform/file_types.h"
 #include "platform/places.h"
 #include "platform/ports.h"

@@ -10,7 +10,7 @@
 #include "app/testfiles/test_files.h"
 #include "app/testfiles/test_list.h"
 #include "app/testfiles/test_names.h"
-#include "engine/dyno_test.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"

@@ -9,7 +9,7 @@
 #include <QtCharts/QChart>
 #include <cmath>
 
-#include "engine/qview41.h"
+#include "engine/control/qview41.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/chart_options.h"

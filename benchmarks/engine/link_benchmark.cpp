@@ -3,9 +3,9 @@
 #include <QCoreApplication>
 #include <QTcpServer>
 
-#include "engine/daq_link.h"
 #include "engine/engine.h"
-#include "engine/unit_transport.h"
+#include "engine/link/daq_link.h"
+#include "engine/link/unit_transport.h"
 #include "platform/wait.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"

@@ -4,7 +4,7 @@
 #include <QFile>
 #include <QTemporaryDir>
 
-#include "engine/dyno_test.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "platform/files.h"
 #include "shared/channel_keys.h"

@@ -2,9 +2,9 @@
 #include <cmath>
 #include <utility>
 
-#include "engine/channel_series.h"
 #include "engine/chart/chart_view.h"
-#include "engine/dyno_test.h"
+#include "engine/data/channel_series.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 
 namespace engine {

@@ -3,11 +3,11 @@
 #include <cmath>
 #include <utility>
 
-#include "engine/channel_series.h"
 #include "engine/chart/chart_view.h"
 #include "engine/chart/colours.h"
 #include "engine/chart/curve.h"
-#include "engine/dyno_test.h"
+#include "engine/data/channel_series.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "shared/channel_keys.h"
 #include "shared/test_fields.h"

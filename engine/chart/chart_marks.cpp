@@ -1,11 +1,11 @@
 #include <QPainter>
 #include <algorithm>
 
-#include "engine/channel_series.h"
 #include "engine/chart/chart_view.h"
 #include "engine/chart/colours.h"
 #include "engine/chart/label_places.h"
-#include "engine/dyno_test.h"
+#include "engine/data/channel_series.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "shared/channel_keys.h"
 

@@ -2,11 +2,11 @@
 #include <algorithm>
 #include <optional>
 
-#include "engine/channel_series.h"
 #include "engine/chart/chart_view.h"
 #include "engine/chart/colours.h"
 #include "engine/chart/label_places.h"
-#include "engine/dyno_test.h"
+#include "engine/data/channel_series.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 
 namespace engine {

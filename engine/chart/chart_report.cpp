@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "engine/channel_series.h"
 #include "engine/chart/chart_view.h"
-#include "engine/dyno_test.h"
+#include "engine/data/channel_series.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "shared/channel_keys.h"
 

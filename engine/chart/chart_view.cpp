@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "engine/channel_series.h"
 #include "engine/chart/colours.h"
-#include "engine/dyno_test.h"
+#include "engine/data/channel_series.h"
+#include "engine/data/dyno_test.h"
+#include "engine/data/variant_number.h"
 #include "engine/engine.h"
-#include "engine/variant_number.h"
 #include "platform/text.h"
 #include "shared/channel_keys.h"
 #include "shared/test_fields.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <numbers>
 
-#include "engine/daq_link.h"
-#include "engine/dyno_test.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
+#include "engine/link/daq_link.h"
 #include "engine/link/unit_identity.h"
 #include "engine/trace.h"
 #include "shared/channel_keys.h"

@@ -4,10 +4,10 @@
 #include <numbers>
 #include <numeric>
 
-#include "engine/channel_series.h"
-#include "engine/daq_link.h"
-#include "engine/dyno_test.h"
+#include "engine/data/channel_series.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
+#include "engine/link/daq_link.h"
 #include "engine/link/numbers.h"
 #include "engine/link/unit_identity.h"
 #include "shared/channel_keys.h"

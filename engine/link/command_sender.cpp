@@ -1,8 +1,8 @@
 #include "engine/link/command_sender.h"
 
 #include "engine/link/unit_identity.h"
+#include "engine/link/unit_transport.h"
 #include "engine/trace.h"
-#include "engine/unit_transport.h"
 
 namespace engine {
 

@@ -4,7 +4,7 @@
 #include <array>
 #include <cstdint>
 
-#include "engine/unit_param_store.h"
+#include "engine/link/unit_param_store.h"
 #include "platform/clock.h"
 
 namespace engine {

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numeric>
 
-#include "engine/daq_link.h"
+#include "engine/link/daq_link.h"
 #include "engine/link/numbers.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"

@@ -3,12 +3,12 @@
 #include <QByteArray>
 #include <deque>
 
-#include "engine/daq_link.h"
+#include "engine/data/formula_engine.h"
 #include "engine/engine.h"
-#include "engine/formula_engine.h"
 #include "engine/link/bench_control.h"
 #include "engine/link/channel_intake.h"
 #include "engine/link/command_sender.h"
+#include "engine/link/daq_link.h"
 #include "engine/link/gear_ratio.h"
 #include "engine/link/ramp_control.h"
 #include "engine/link/recording_control.h"

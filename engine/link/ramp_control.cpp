@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/daq_link.h"
 #include "engine/link/controller_maps.h"
+#include "engine/link/daq_link.h"
 #include "engine/link/numbers.h"
 #include "engine/trace.h"
 #include "platform/clock.h"

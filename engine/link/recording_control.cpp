@@ -1,8 +1,8 @@
 #include "engine/link/recording_control.h"
 
-#include "engine/daq_link.h"
-#include "engine/dyno_test.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
+#include "engine/link/daq_link.h"
 #include "engine/link/ramp_control.h"
 #include "engine/link/unit_identity.h"
 #include "engine/trace.h"

@@ -4,11 +4,11 @@
 #include <numbers>
 #include <utility>
 
-#include "engine/daq_link.h"
-#include "engine/dyno_test.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
+#include "engine/link/daq_link.h"
 #include "engine/link/unit_identity.h"
-#include "engine/unit_param_store.h"
+#include "engine/link/unit_param_store.h"
 #include "shared/bench.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/crc16.h"
+#include "engine/link/crc16.h"
 #include "engine/link/unit_identity.h"
 #include "shared/channel_keys.h"
 #include "shared/unit_commands.h"

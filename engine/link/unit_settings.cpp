@@ -4,7 +4,7 @@
 #include <QStringList>
 #include <QtEndian>
 
-#include "engine/unit_transport.h"
+#include "engine/link/unit_transport.h"
 #include "shared/config_exchange.h"
 
 using namespace shared;

@@ -7,9 +7,9 @@
 
 namespace {
 
-const QStringList areas = {"services",     "config",     "channels", "testfiles", "corrections",
-                           "devices",      "runcontrol", "sequencer", "brakecontrol", "gauges",
-                           "testsetup",    "configwindows", "reports", "analysis", "mainwindow"};
+const QStringList areas = {"services",  "config",        "channels",  "testfiles",    "corrections",
+                           "devices",   "runcontrol",    "sequencer", "brakecontrol", "gauges",
+                           "testsetup", "configwindows", "reports",   "analysis",     "mainwindow"};
 
 const QMap<QString, QStringList> mayInclude = {
     {"platform", {}},

@@ -1,11 +1,11 @@
 // What the PC makes of live values for the unit's controllers.
 #include <gtest/gtest.h>
 
-#include "engine/channel_series.h"
-#include "engine/daq_link.h"
-#include "engine/dyno_test.h"
+#include "engine/data/channel_series.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "engine/link/controller_maps.h"
+#include "engine/link/daq_link.h"
 #include "engine/link/resistance_meter.h"
 #include "platform/clock.h"
 #include "shared/channel_keys.h"

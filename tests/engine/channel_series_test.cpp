@@ -1,8 +1,8 @@
-#include "engine/channel_series.h"
+#include "engine/data/channel_series.h"
 
 #include <gmock/gmock.h>
 
-#include "engine/dyno_test.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"

@@ -1,11 +1,11 @@
-#include "engine/daq_link.h"
+#include "engine/link/daq_link.h"
 
 #include <gmock/gmock.h>
 
-#include "engine/channel_series.h"
-#include "engine/dyno_test.h"
+#include "engine/data/channel_series.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
-#include "engine/unit_param_store.h"
+#include "engine/link/unit_param_store.h"
 #include "platform/clock.h"
 #include "shared/channel_keys.h"
 #include "shared/config_exchange.h"

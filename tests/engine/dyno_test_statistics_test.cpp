@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "engine/dyno_test.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "shared/channel_keys.h"
 #include "shared/test_fields.h"

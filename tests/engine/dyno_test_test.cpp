@@ -1,9 +1,9 @@
-#include "engine/dyno_test.h"
+#include "engine/data/dyno_test.h"
 
 #include <gmock/gmock.h>
 
-#include "engine/daq_link.h"
 #include "engine/engine.h"
+#include "engine/link/daq_link.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"

@@ -1,14 +1,14 @@
-#include "engine/elm_server.h"
+#include "engine/link/elm_server.h"
 
 #include <gtest/gtest.h>
 
 #include <QTcpSocket>
 #include <map>
 
-#include "engine/channel_series.h"
-#include "engine/daq_link.h"
-#include "engine/dyno_test.h"
+#include "engine/data/channel_series.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
+#include "engine/link/daq_link.h"
 #include "platform/wait.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"

@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "engine/channel_table.h"
-#include "engine/dyno_test.h"
+#include "engine/data/channel_table.h"
+#include "engine/data/dyno_test.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/test_fields.h"

@@ -1,10 +1,10 @@
-#include "engine/formula_engine.h"
+#include "engine/data/formula_engine.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
 
-#include "engine/dyno_test.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 
 using namespace engine;

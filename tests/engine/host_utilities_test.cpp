@@ -1,4 +1,4 @@
-#include "engine/host_utilities.h"
+#include "engine/control/host_utilities.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
-#include "engine/losses.h"
+#include "engine/power/losses.h"
 
 #include <gtest/gtest.h>
 
-#include "engine/daq_link.h"
+#include "engine/link/daq_link.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 #include "tests/engine/synthetic_run.h"

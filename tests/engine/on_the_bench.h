@@ -4,10 +4,10 @@
 
 #include <QStringList>
 
-#include "engine/daq_link.h"
-#include "engine/dyno_test.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
-#include "engine/unit_transport.h"
+#include "engine/link/daq_link.h"
+#include "engine/link/unit_transport.h"
 #include "platform/clock.h"
 #include "platform/wait.h"
 #include "shared/rec_ctrl.h"

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "engine/daq_link.h"
+#include "engine/link/daq_link.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 #include "tests/engine/synthetic_run.h"

@@ -1,5 +1,5 @@
 // The control as its host uses it.
-#include "engine/qview41.h"
+#include "engine/control/qview41.h"
 
 #include <gmock/gmock.h>
 

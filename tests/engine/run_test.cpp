@@ -1,9 +1,9 @@
 // A run as the engine steps it: lights, recording, coast-down, end.
 #include <gmock/gmock.h>
 
-#include "engine/daq_link.h"
-#include "engine/dyno_test.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
+#include "engine/link/daq_link.h"
 #include "platform/clock.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"

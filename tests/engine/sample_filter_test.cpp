@@ -1,10 +1,10 @@
-#include "engine/sample_filter.h"
+#include "engine/power/sample_filter.h"
 
 #include <gmock/gmock.h>
 
 #include <bit>
 
-#include "engine/dyno_test.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "shared/channel_keys.h"
 

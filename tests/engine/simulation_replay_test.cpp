@@ -1,11 +1,11 @@
-#include "engine/simulation_replay.h"
+#include "engine/link/simulation_replay.h"
 
 #include <gtest/gtest.h>
 
-#include "engine/channel_series.h"
-#include "engine/daq_link.h"
-#include "engine/dyno_test.h"
+#include "engine/data/channel_series.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
+#include "engine/link/daq_link.h"
 #include "platform/clock.h"
 #include "platform/wait.h"
 #include "shared/channel_keys.h"

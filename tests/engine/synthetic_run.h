@@ -6,7 +6,7 @@
 #include <random>
 #include <vector>
 
-#include "engine/dyno_test.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "shared/channel_keys.h"
 

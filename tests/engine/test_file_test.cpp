@@ -6,7 +6,7 @@
 #include <csignal>
 #include <random>
 
-#include "engine/dyno_test.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "platform/files.h"
 #include "shared/channel_keys.h"

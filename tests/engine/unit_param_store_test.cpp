@@ -1,4 +1,4 @@
-#include "engine/unit_param_store.h"
+#include "engine/link/unit_param_store.h"
 
 #include <gtest/gtest.h>
 

@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "engine/engine.h"
-#include "engine/unit_transport.h"
+#include "engine/link/unit_transport.h"
 #include "platform/wait.h"
 
 // The other end of an engine's TCP link: takes bytes and sends what it is told to.

@@ -1,9 +1,9 @@
 // The unit's network settings and its CAN buses.
 #include <gtest/gtest.h>
 
-#include "engine/daq_link.h"
-#include "engine/dyno_test.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
+#include "engine/link/daq_link.h"
 #include "shared/channel_keys.h"
 #include "shared/config_exchange.h"
 #include "shared/rec_ctrl.h"

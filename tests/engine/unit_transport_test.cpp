@@ -1,9 +1,9 @@
-#include "engine/unit_transport.h"
+#include "engine/link/unit_transport.h"
 
 #include <gtest/gtest.h>
 
-#include "engine/daq_link.h"
-#include "engine/unit_discovery.h"
+#include "engine/link/daq_link.h"
+#include "engine/link/unit_discovery.h"
 #include "platform/clock.h"
 #include "shared/channel_keys.h"
 #include "shared/config_exchange.h"

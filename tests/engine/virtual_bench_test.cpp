@@ -5,9 +5,9 @@
 #include <numbers>
 #include <set>
 
-#include "engine/channel_series.h"
-#include "engine/unit_discovery.h"
-#include "engine/unit_param_store.h"
+#include "engine/data/channel_series.h"
+#include "engine/link/unit_discovery.h"
+#include "engine/link/unit_param_store.h"
 #include "shared/bench.h"
 #include "shared/channel_keys.h"
 #include "shared/config_exchange.h"

@@ -1,11 +1,14 @@
-// Runs the tests of a folder as the program would run: with an application object, but no screen, and a home of its own.
+// Runs the tests of a folder as the program would run: with an application object, but no screen, and a home of its
+// own.
 #include <gtest/gtest.h>
 
 #include <QApplication>
 #include <QTemporaryDir>
 
 // Qt and its font libraries keep some memory until the process ends.
-extern "C" const char* __asan_default_options() { return "detect_leaks=0"; }
+extern "C" const char* __asan_default_options() {
+  return "detect_leaks=0";
+}
 
 int main(int argc, char** argv) {
   if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");

@@ -1,5 +1,5 @@
 // Ports, drive modes, power supplies and the stepper valve.
-#include "engine/daq_link.h"
+#include "engine/link/daq_link.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/unit_commands.h"

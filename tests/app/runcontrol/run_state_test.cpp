@@ -1,5 +1,5 @@
-#include "engine/daq_link.h"
 #include "engine/engine.h"
+#include "engine/link/daq_link.h"
 #include "tests/app/runcontrol/run_bench.h"
 
 using namespace app;

@@ -1,11 +1,11 @@
-#include "app/services/control_resizer.h"
+#include "app/services/windows/control_resizer.h"
 
 #include <gtest/gtest.h>
 
 #include <QtTest/QTest>
 
-#include "app/services/mouse_wheel.h"
-#include "app/services/settings.h"
+#include "app/services/settings/settings.h"
+#include "app/services/windows/mouse_wheel.h"
 #include "platform/forms/controls.h"
 #include "platform/wait.h"
 #include "tests/support/picture.h"

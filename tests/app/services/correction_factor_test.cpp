@@ -1,4 +1,4 @@
-#include "app/services/correction_factor.h"
+#include "app/services/vehicle/correction_factor.h"
 
 #include <gtest/gtest.h>
 
@@ -49,7 +49,8 @@ TEST(CorrectionFactor, RefersPowerToTheStandard) {
 
 TEST(CorrectionFactor, MendsWhatCanNotBeWeather) {
   for (auto [weather, mended] : {std::pair(Weather{150, 1500, 120}, Weather{120, 1200, 100}),
-                                 {{-80, 250, -1}, {-60, 300, 0}}, {{10, 0, 40}, {10, 0, 40}}}) {
+                                 {{-80, 250, -1}, {-60, 300, 0}},
+                                 {{10, 0, 40}, {10, 0, 40}}}) {
     CorrectionFactor(weather, 0, "ISO 1585");
     EXPECT_EQ(weather.temperature, mended.temperature);
     EXPECT_EQ(weather.pressure, mended.pressure);

@@ -1,10 +1,10 @@
-#include "app/services/grid_editor.h"
+#include "app/services/windows/grid_editor.h"
 
 #include <gtest/gtest.h>
 
 #include <QtTest/QTest>
 
-#include "app/services/settings.h"
+#include "app/services/settings/settings.h"
 #include "platform/wait.h"
 #include "tests/support/picture.h"
 

@@ -1,14 +1,14 @@
-#include "app/services/language.h"
+#include "app/services/text/language.h"
 
 #include <gtest/gtest.h>
 
 #include <QtTest/QTest>
 
 #include "app/services/above.h"
-#include "app/services/messages.h"
 #include "app/services/program.h"
-#include "app/services/settings.h"
-#include "app/services/translation.h"
+#include "app/services/settings/settings.h"
+#include "app/services/windows/messages.h"
+#include "app/services/windows/translation.h"
 #include "platform/files.h"
 #include "platform/forms/controls.h"
 #include "platform/places.h"

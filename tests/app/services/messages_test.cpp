@@ -1,4 +1,4 @@
-#include "app/services/messages.h"
+#include "app/services/windows/messages.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "app/services/numbers.h"
+#include "app/services/text/numbers.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "app/services/pictures.h"
+#include "app/services/pictures/pictures.h"
 
 #include <gtest/gtest.h>
 
@@ -6,7 +6,7 @@
 #include <QRandomGenerator>
 #include <QTemporaryDir>
 
-#include "app/services/gif.h"
+#include "app/services/pictures/gif.h"
 #include "platform/files.h"
 
 using namespace app;

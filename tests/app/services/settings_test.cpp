@@ -1,4 +1,4 @@
-#include "app/services/settings.h"
+#include "app/services/settings/settings.h"
 
 #include <gtest/gtest.h>
 #include <signal.h>
@@ -7,8 +7,8 @@
 #include <QDir>
 #include <QTemporaryDir>
 
-#include "app/services/messages.h"
 #include "app/services/program.h"
+#include "app/services/windows/messages.h"
 #include "platform/files.h"
 
 using namespace app;

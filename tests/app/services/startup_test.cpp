@@ -6,10 +6,10 @@
 #include <QGuiApplication>
 #include <QLockFile>
 
-#include "app/services/clipboard.h"
-#include "app/services/gif.h"
-#include "app/services/messages.h"
-#include "app/services/settings.h"
+#include "app/services/pictures/gif.h"
+#include "app/services/settings/settings.h"
+#include "app/services/text/clipboard.h"
+#include "app/services/windows/messages.h"
 #include "platform/files.h"
 #include "platform/places.h"
 

@@ -1,11 +1,11 @@
-#include "app/services/units.h"
+#include "app/services/vehicle/units.h"
 
 #include <gtest/gtest.h>
 
-#include "app/services/channel_texts.h"
-#include "app/services/language.h"
 #include "app/services/program.h"
-#include "app/services/vehicles.h"
+#include "app/services/text/channel_texts.h"
+#include "app/services/text/language.h"
+#include "app/services/vehicle/vehicles.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/chart_options.h"

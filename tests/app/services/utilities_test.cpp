@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "app/services/file_dialogs.h"
+#include "app/services/windows/file_dialogs.h"
 
 using namespace app;
 

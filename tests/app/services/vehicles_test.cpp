@@ -1,8 +1,8 @@
-#include "app/services/vehicles.h"
+#include "app/services/vehicle/vehicles.h"
 
 #include <gtest/gtest.h>
 
-#include "app/services/messages.h"
+#include "app/services/windows/messages.h"
 #include "platform/files.h"
 #include "platform/places.h"
 

@@ -1,10 +1,10 @@
-#include "app/services/window_helpers.h"
+#include "app/services/windows/window_helpers.h"
 
 #include <gtest/gtest.h>
 
-#include "app/services/messages.h"
-#include "app/services/settings.h"
-#include "app/services/window_placement.h"
+#include "app/services/settings/settings.h"
+#include "app/services/windows/messages.h"
+#include "app/services/windows/window_placement.h"
 #include "platform/controls.h"
 #include "platform/forms/controls.h"
 #include "platform/wait.h"

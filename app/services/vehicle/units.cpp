@@ -1,0 +1,173 @@
+#include "app/services/vehicle/units.h"
+
+#include <cmath>
+
+#include "app/services/program.h"
+#include "app/services/text/language.h"
+#include "app/services/text/numbers.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
+#include "shared/rec_ctrl.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace shared;
+
+BenchValues Bench;
+Units MeasurementUnits;
+
+constexpr float noRatio = 0.05f;
+constexpr float newtonsPerPound = 4.44528f;
+
+static bool IsVehicleBench() {
+  return EngineControl->RecCtrl(CTRL_vehicle) != 0;
+}
+static int AuxTorqueMode() {
+  return int(EngineControl->RecCtrl(CTRL_aux_torque_mode));
+}
+
+static void ChooseSpeed() {
+  Units& units = MeasurementUnits;
+  units.RpmAxisText = LangText(49);
+  units.SpeedUnitText = !IsVehicleBench() ? units.RpmAxisText : Bench.unit_speed ? "MPH" : LangText(7);
+  EngineControl->RecCtrl(CTRL_coef_KMH, Bench.unit_speed ? 1.609f : 1.f);
+}
+
+static void ChooseWeatherUnits() {
+  Units& units = MeasurementUnits;
+  units.PressureUnitText = Bench.unit_pressure ? "inHg" : "mbar";
+  units.pressureFactor = Bench.unit_pressure ? 1 / 33.8638 : 1;
+  EngineControl->GchKey(CH_WS_PRESS, ch_graph_scale, units.pressureFactor);
+  EngineControl->GchKey(CH_WS_PRESS, ch_unit, units.PressureUnitText);
+
+  units.TemperatureUnitText = Bench.unit_temp ? QStringLiteral("\u00BAF") : QStringLiteral("\u00BAC");
+  units.temperatureFactor = Bench.unit_temp ? 1.8f : 1.f;
+  units.temperatureOffset = Bench.unit_temp ? 32.f : 0.f;
+  for (const int key :
+       {65, 66, 67, 68, 69, 70, 71, 72, int(CH_WS_TEMP), int(CH_OBD_ENGINE_TEMP), int(CH_OBD_INTAKE_AIR_TEMP)}) {
+    EngineControl->GchKey(key, ch_graph_scale, units.temperatureFactor);
+    EngineControl->GchKey(key, ch_graph_offset, units.temperatureOffset);
+    EngineControl->GchKey(key, ch_unit, units.TemperatureUnitText);
+  }
+}
+
+static void ChoosePowerAndTorque() {
+  Units& units = MeasurementUnits;
+  switch (Bench.unit_hp) {
+    case -1:
+    case 0:
+      units.PowerUnitText = LangText(168);
+      units.powerFactor = 745;
+      break;
+    case 1:
+      units.PowerUnitText = LangText(50);
+      units.powerFactor = 1000;
+      break;
+    case 2:
+      units.PowerUnitText = "PS";
+      units.powerFactor = 736;
+      break;
+  }
+  switch (Bench.unit_tq) {
+    case -1:
+    case 0:
+      units.forceUnit = "N";
+      units.torqueFactor = 1;
+      break;
+    case 1:
+      units.forceUnit = "LB";
+      units.torqueFactor = 1.3545715f;
+      break;
+    case 2:
+      units.forceUnit = "Kg";
+      units.torqueFactor = 9.8f;
+      break;
+  }
+  const bool isForce = AuxTorqueMode() == 2;
+  units.TorqueUnitText = Bench.unit_tq == 1 ? "FT*LB" : units.forceUnit + "*m";
+  units.AuxTorqueUnitText = isForce ? units.forceUnit : units.TorqueUnitText;
+  units.auxTorqueFactor = isForce && Bench.unit_tq == 1 ? newtonsPerPound : units.torqueFactor;
+}
+
+static void NameAxes() {
+  const Units& units = MeasurementUnits;
+  const bool isVehicle = IsVehicleBench();
+  QTabBar* optX = MainWindow.optX;
+  if (!optX) return;
+  optX->setTabText(1, LangText(17) + ' ' + (isVehicle ? units.SpeedUnitText : LangText(151)));
+  const QString names[] = {"T  ", isVehicle ? units.SpeedUnitText : units.RpmAxisText, units.RpmAxisText};
+  if (optX->currentIndex() >= 0 && optX->currentIndex() < 3) EngineControl->Xname(names[optX->currentIndex()]);
+}
+
+static void MendPickUps() {
+  if (UnitClockFrequency == 0) UnitClockFrequency = 921600;
+  const float teeth = Bench.GetUnitParameter(CMD_TEETH);
+  if (EngineControl->RecCtrl(CTRL_has_commands) != 0 && teeth > -999999) {
+    Bench.RollerTeeth[0] = ToLong(std::min(teeth, 255.f));
+    Bench.Prescaler = Bench.EffectivePrescaler(Bench.RollerTeeth[0]);
+  }
+  Bench.RollerTeeth[0] = std::max(Bench.RollerTeeth[0], 1);
+  Bench.Prescaler = std::clamp<int16_t>(Bench.Prescaler, 1, 16);
+}
+
+void ApplyUnits() {
+  ChooseSpeed();
+  ChooseWeatherUnits();
+  ChoosePowerAndTorque();
+  ApplyUnitScaleFactors(1);
+  NameAxes();
+  MendPickUps();
+}
+
+QString FormatTemperature(float celsius) {
+  return FormatDecimals(celsius * MeasurementUnits.temperatureFactor + MeasurementUnits.temperatureOffset, 1);
+}
+
+QString FormatPressure(float mbar) {
+  return FormatDecimals(mbar * MeasurementUnits.pressureFactor, 1);
+}
+
+void ApplyUnitScaleFactors(float correction) {
+  Units& units = MeasurementUnits;
+  units.powerFactor = std::max(units.powerFactor, 1.f);
+  units.torqueFactor = std::max(units.torqueFactor, 1.f);
+  Bench.GearRatio = std::max(Bench.GearRatio, noRatio);
+  const float powerScale = correction / units.powerFactor;
+  float torqueScale = correction / units.torqueFactor;
+  if (Bench.GearRatio > noRatio) torqueScale /= Bench.GearRatio;
+
+  // The same scales as in stored tests: at the roller, as the force on its surface, else at the engine.
+  float auxScale = torqueScale;
+  if (AuxTorqueMode() == 1) {
+    auxScale = correction / units.torqueFactor;
+  } else if (AuxTorqueMode() == 2) {
+    if (Bench.RollerDiameter[0] == 0) Bench.RollerDiameter[0] = 1;
+    auxScale = correction / units.auxTorqueFactor / (Bench.RollerDiameter[0] / 2000);
+  }
+
+  for (const int key : {CH_POWER, CH_ENGINE_HP, CH_LOSSES_HP, CH_CALC_HP1, CH_CALC_HP2, CH_CALC_HP3, CH_CALC_HP4}) {
+    EngineControl->GchKey(key, ch_graph_scale, powerScale);
+  }
+  for (const int key : {CH_TORQUE, CH_CALC_TQ1, CH_CALC_TQ2, CH_CALC_TQ3, CH_CALC_TQ4}) {
+    EngineControl->GchKey(key, ch_graph_scale, torqueScale);
+  }
+  EngineControl->GchKey(CH_AUX_TQ, ch_graph_scale, auxScale);
+  EngineControl->GchKey(CH_AUX_TQ, ch_unit, units.AuxTorqueUnitText);
+}
+
+float RollerSpeedFactor(float diameter) {
+  const double factor = diameter / 1000.0 * 3.1415926535 / 60 * 3.6;
+  return float(Bench.unit_speed ? factor / EngineControl->RecCtrl(CTRL_coef_KMH) : factor);
+}
+
+float VehicleSpeedFactor(float diameter) {
+  return IsVehicleBench() ? RollerSpeedFactor(diameter) : 1;
+}
+
+int32_t SpeedFromRpm(float rpm, float ratio) {
+  const float speed = RollerSpeedFactor(Bench.RollerDiameter[0]) * rpm;
+  return ToLong(ratio >= noRatio ? speed / ratio : speed);
+}
+
+}  // namespace app

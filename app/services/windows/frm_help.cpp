@@ -1,0 +1,45 @@
+#include "app/services/windows/frm_help.h"
+
+#include "app/services/text/language.h"
+#include "app/services/text/numbers.h"
+
+namespace app {
+
+using namespace platform;
+
+frmHelp::frmHelp() : Form("frmHelp", "Help", {}, Border::Fixed) {
+  Content(Column{
+      Row{Image("imgTip", "info", 24, 24), lblField = Label("lblField", "Field Name", Bold, FontSize{11})},
+      Many(8,
+           [this](int i) {
+             return picHelp[i] =
+                        Image(At("picHelp", i + 1), "pictures/help" + QString::number(i + 1), 420, 262, Hidden);
+           }),
+      lblHelp = Label("lblHelp", "Explanation", Wrapped, Width{420}),
+      Gap(4),
+      Row{Spring, Button("cmdAceptar", "Ok", [this] { close(); })},
+  });
+}
+
+void frmHelp::Load() {
+  QString text = HelpText(help_num);
+  lblField->setText(PopToken(text, ';'));
+  lblHelp->setText(text.replace("\\r", "\n"));
+  if (pic_help >= 1 && pic_help <= int(picHelp.size())) picHelp[pic_help - 1]->show();
+  const QRect screen = this->screen()->availableGeometry();
+  move(screen.center() - QPoint(sizeHint().width(), sizeHint().height()) / 2);
+  Topmost(true);
+}
+
+void frmHelp::KeyDown(int& key, int) {
+  if (key == 27) close();
+}
+
+void ShowHelp(int textNumber, int picture) {
+  frmHelp help;
+  help.help_num = int16_t(textNumber);
+  help.pic_help = int16_t(picture);
+  help.ShowModal();
+}
+
+}  // namespace app

@@ -1,0 +1,115 @@
+#include "app/services/windows/frm_warning.h"
+
+#include <QImageReader>
+
+#include "app/services/above.h"
+#include "app/services/settings/settings.h"
+#include "app/services/text/language.h"
+#include "app/services/windows/messages.h"
+#include "platform/places.h"
+#include "platform/wait.h"
+
+namespace app {
+
+using namespace platform;
+
+int16_t DoNotShowRollersBlocked = 0;
+QString DefaultFolder;
+
+constexpr int red = 0x0000FF, white = 0xFFFFFF;
+
+frmWarning::frmWarning() : Form("frmWarning", "Form1", {}, Border::None) {
+  BackColour(this, red);
+  Content(Column{
+      Row{Spring, Button("lblClose", "X", Width{32}, [this] { close(); })},
+      lblWarning = Label("lblWarning", "", Fore{white}, FontSize{36}, Bold, Centred, Wrapped, Growing),
+      chkDoNotShow =
+          Check("chkDoNotShow", "Do Not Show This Message Again", Fore{white}, Hidden, [this] { DoNotShowAgain(); }),
+      Row{Spring, txtBarcode = Text("txtBarcode", FontSize{20}, Chars{24}, Hidden), Spring},
+  });
+}
+
+void frmWarning::Load() {
+  resize(760, 320);
+  move(screen()->availableGeometry().center() - rect().center());
+  Timer1.start();  // it was opened for nothing
+}
+
+void frmWarning::ShowWarning(const QString& text) {
+  EnsureLoaded();
+  chkDoNotShow->setVisible(show_close_option);
+  lblWarning->show();
+  lblWarning->setText(QString(text).remove('\r'));
+  picture = {};
+  Resize();
+  BackColour(this, red);
+  Timer1.start(10000);
+  show();
+  Topmost(true);
+  RunEvents();
+}
+
+void frmWarning::ShowImage(const QString& file) {
+  EnsureLoaded();
+  lblWarning->hide();
+  BackColour(this, white);
+  WindowState(this, 2);
+  Timer1.start(30000);
+  QImageReader reader(FindPath(DefaultFolder + file));
+  reader.setAutoTransform(true);
+  picture = QPixmap::fromImage(reader.read());
+  if (picture.isNull()) ShowMessage(reader.errorString() + "\n" + file, MessageIcon::Warning);
+  Resize();
+  show();
+  RunEvents();
+}
+
+void frmWarning::Resize() {
+  Background().Clear();
+  if (picture.isNull()) return;
+  const QSizeF size = picture.size().scaled(this->size(), Qt::KeepAspectRatio);
+  Background().unit = Surface::Unit::Pixels;
+  Background().Picture(picture, (width() - size.width()) / 2, (height() - size.height()) / 2, size.width(),
+                       size.height());
+}
+
+void frmWarning::ShowBarCode() {
+  lengthBefore = 0;
+  txtBarcode->clear();
+  txtBarcode->show();
+  txtBarcode->setFocus();
+  Timer2.start();
+}
+
+// A scanner types fast: the code is complete when nothing came for a second.
+void frmWarning::PollBarCode() {
+  const qsizetype length = txtBarcode->text().size();
+  if (length > lengthBefore) {
+    lengthBefore = length;
+  } else if (lengthBefore > 0) {
+    if (Above.NameNextTest) Above.NameNextTest(txtBarcode->text());
+    barcode_read = true;
+  }
+}
+
+void frmWarning::ShowOrClose() {
+  timer0.stop();
+  if (show_warning_code < 1)
+    close();
+  else
+    ShowWarning(LangText(show_warning_code));
+}
+
+void frmWarning::DoNotShowAgain() {
+  if (!chkDoNotShow->isVisible()) return;
+  DoNotShowRollersBlocked = 1;
+  Settings().Set(settingsOwner, "enables", "do_not_show_rollers_blocked", "1");
+  close();
+}
+
+void frmWarning::KeyDown(int& key, int shift) {
+  if (key == 27) close();
+  if (Above.HandleRemoteKey) Above.HandleRemoteKey(*this, key, shift);
+}
+
+}  // namespace app

@@ -1,0 +1,91 @@
+#include "app/services/windows/messages.h"
+
+#include <QApplication>
+#include <QMessageBox>
+
+#include "platform/places.h"
+
+namespace app {
+
+static MessageAnswers* answers = nullptr;
+
+MessageAnswers::MessageAnswers(std::function<Answer(const Message&)> answer)
+    : answer(std::move(answer)), previous(answers) {
+  answers = this;
+}
+
+MessageAnswers::~MessageAnswers() {
+  answers = previous;
+}
+
+static Answer Unanswered(Buttons buttons) {
+  switch (buttons) {
+    case Buttons::Ok:
+      return Answer::Ok;
+    case Buttons::YesNo:
+      return Answer::No;
+    case Buttons::AbortRetryIgnore:
+      return Answer::Abort;
+    default:
+      return Answer::Cancel;
+  }
+}
+
+Answer Ask(const Message& message) {
+  if (answers) {
+    answers->shown.push_back(message);
+    return message.buttons == Buttons::Ok ? Answer::Ok : answers->answer(message);
+  }
+  if (QGuiApplication::platformName() == "offscreen") {
+    qInfo("message: %s", qPrintable(message.text));
+    return Unanswered(message.buttons);
+  }
+
+  static const std::map<MessageIcon, QMessageBox::Icon> icons = {{MessageIcon::None, QMessageBox::NoIcon},
+                                                                 {MessageIcon::Information, QMessageBox::Information},
+                                                                 {MessageIcon::Question, QMessageBox::Question},
+                                                                 {MessageIcon::Warning, QMessageBox::Warning},
+                                                                 {MessageIcon::Critical, QMessageBox::Critical}};
+  static const std::map<Buttons, QMessageBox::StandardButtons> buttons = {
+      {Buttons::Ok, QMessageBox::Ok},
+      {Buttons::OkCancel, QMessageBox::Ok | QMessageBox::Cancel},
+      {Buttons::YesNo, QMessageBox::Yes | QMessageBox::No},
+      {Buttons::YesNoCancel, QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel},
+      {Buttons::AbortRetryIgnore, QMessageBox::Abort | QMessageBox::Retry | QMessageBox::Ignore}};
+  QMessageBox box(icons.at(message.icon), message.title.isEmpty() ? platform::ProgramName() : message.title,
+                  message.text, buttons.at(message.buttons), QApplication::activeWindow());
+  box.setTextFormat(Qt::PlainText);
+  switch (box.exec()) {
+    case QMessageBox::Ok:
+      return Answer::Ok;
+    case QMessageBox::Yes:
+      return Answer::Yes;
+    case QMessageBox::No:
+      return Answer::No;
+    case QMessageBox::Retry:
+      return Answer::Retry;
+    case QMessageBox::Ignore:
+      return Answer::Ignore;
+    default:
+      return Unanswered(message.buttons);
+  }
+}
+
+void ShowMessage(const QString& text, MessageIcon icon, const QString& title) {
+  Ask({text, icon, title});
+}
+
+bool AskYesNo(const QString& text, MessageIcon icon, const QString& title) {
+  return Ask({text, icon, title, Buttons::YesNo}) == Answer::Yes;
+}
+
+bool AskOkCancel(const QString& text, MessageIcon icon, const QString& title) {
+  const Answer answer = Ask({text, icon, title, Buttons::OkCancel});
+  return answer == Answer::Ok || answer == Answer::Yes;
+}
+
+Answer AskYesNoCancel(const QString& text, MessageIcon icon, const QString& title) {
+  return Ask({text, icon, title, Buttons::YesNoCancel});
+}
+
+}  // namespace app

@@ -1,0 +1,234 @@
+#include "engine/data/channel_series.h"
+
+#include "engine/data/dyno_test.h"
+#include "engine/engine.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
+
+namespace engine {
+
+using namespace shared;
+
+ChannelSeries::ChannelSeries(int16_t key, int32_t count, DynoTest& test)
+    : key(key),
+      name(QString("CH %1").arg(int(key), 2, 16, QChar(' ')).toUpper()),
+      debug(key < 44),
+      test(test),
+      isRing(test.IsLive()) {
+  if (count < 1) {
+    count = ringSize;
+    calibrationIn.resize(calibrationSize);
+    calibrationOut.resize(calibrationSize);
+  }
+  formulaEngine.Bind(test);
+  if (!Resize(count)) Q_EMIT test.engine.Warning("Memory error");
+}
+
+ChannelSeries::~ChannelSeries() = default;
+
+bool ChannelSeries::Resize(int32_t count) {
+  if (count < 0 || count > maxSize) return false;
+  if (count > capacity) {
+    Samples newRaw(static_cast<float*>(std::calloc(count, sizeof(float))));
+    Samples newFiltered(static_cast<float*>(std::calloc(count, sizeof(float))));
+    if (!newRaw || !newFiltered) return false;
+    std::copy_n(raw.get(), used, newRaw.get());
+    std::copy_n(filtered.get(), used, newFiltered.get());
+    raw = std::move(newRaw);
+    filtered = std::move(newFiltered);
+    capacity = count;
+  }
+  size = count;
+  return true;
+}
+
+void ChannelSeries::Write(int32_t at, float value) {
+  if (!InRange(at)) return;
+  // The main roller never stands still at the sample where a run begins.
+  if (at == 50 && value == 0 && key == CH_ROLLER_M) value = raw[49];
+  raw[at] = filtered[at] = value;
+  used = std::max(used, at + 1);
+}
+
+void ChannelSeries::WriteAll(std::span<const float> samples) {
+  if (size < 1) return;
+  const auto count = std::min<int32_t>(samples.size(), size - 1);
+  std::copy_n(samples.data(), count, &raw[1]);
+  std::copy_n(samples.data(), count, &filtered[1]);
+  for (float* rest : {raw.get(), filtered.get()}) std::fill(rest + count + 1, rest + std::max(used, count + 1), 0.0f);
+  used = std::max(used, count + 1);
+  if (key == CH_ROLLER_M) Write(50, Raw(50));
+}
+
+void ChannelSeries::Clear() {
+  SetMaximum(0, 0);
+  std::fill_n(raw.get(), used, 0.0f);
+  std::fill_n(filtered.get(), used, 0.0f);
+}
+
+void ChannelSeries::Finalise() {
+  if (test.header.postcount == 0) test.header.postcount = 10;
+  position = std::min(position, size - test.header.postcount);
+  std::copy_n(filtered.get(), used, raw.get());
+}
+
+float ChannelSeries::Step(int32_t at, bool skipFormula) {
+  if (IsPower() || IsAnyTorque() || !InRange(at)) return 0;
+  position = at;
+  if (!skipFormula && HasFormula()) {
+    // What the formula reads lags behind by the filters' delay.
+    position = at - test.header.delay_comp;
+    float result = formulaEngine.Compute(position);
+    if (maxv > 0) result = std::min(result, maxv);
+    if (position < 2 || result < minimum) minimum = result;
+    if (result > 0 && position > 50 && (smallestPositive == 0 || result < smallestPositive)) smallestPositive = result;
+    Write(position, result);
+  }
+  if (position >= size) return 0;
+  const float value = Raw(position);
+  const float smoothed = Smooth(value);
+  if (position > 50 && smoothed > maximum) SetMaximum(smoothed, lastFilteredPosition);
+  return value;
+}
+
+float ChannelSeries::Smooth(float value) {
+  const int32_t last = std::min<int32_t>(filter, stages.size() - 1) - 1;  // of the stages, each a two-point average
+  if (last < 0 || IsPower() || IsAnyTorque()) {
+    WriteFiltered(position, value);
+    lastFilteredPosition = position;
+    return value;
+  }
+  if (hold) {
+    WriteFiltered(position, heldOutput);
+    lastFilteredPosition = position;
+    return heldOutput;
+  }
+  stages[0] = value;
+  if (position == 0) {
+    std::fill_n(stages.begin(), last + 1, value);
+    std::fill_n(filtered.get(), used, 0.0f);
+  } else {
+    for (int32_t i = 1; i <= last; ++i) stages[i] = (stages[i - 1] + stages[i]) * 0.5f;
+  }
+  heldOutput = stages[last];
+
+  // The output lags, so it goes back to where it belongs.
+  lastFilteredPosition = std::max(position - last - 1, 0);
+  WriteFiltered(lastFilteredPosition, heldOutput);
+  if (last > 1) WriteFiltered(lastFilteredPosition + 1, stages[last - 1]);
+  if (!isRing && position == size - 1) {
+    for (int32_t i = last - 1; i >= 0; --i) WriteFiltered(++lastFilteredPosition, stages[i]);
+  }
+  return heldOutput;
+}
+
+void ChannelSeries::SetMaximum(float value, int32_t at) {
+  const bool reset = value == 0 && at == 0;
+  if (at < 50 && at != -1 && !reset) return;
+  const TestDataT& header = test.header;
+  const int32_t limit = IsPower() || IsAnyTorque() ? header.power_pos : header.testsize - header.postcount - 1;
+  if (!reset && !test.IsLiveOrSimulation() && at > limit) return;
+  maximum = value;
+  if (at >= 0) positionOfMaximum = at;
+}
+
+void ChannelSeries::TrackExtremes(float value, int32_t at) {
+  if (at < 50 || at > position) return;
+  if (value > maximum) {
+    positionOfMaximum = at;
+    maximum = value;
+  }
+  minimum = std::min(minimum, value);
+  if (positionOfMaximum >= at && value > 0 && (smallestPositive == 0 || value < smallestPositive)) {
+    smallestPositive = value;
+  }
+}
+
+void ChannelSeries::RescanMaximum() {
+  maximum = 0;
+  positionOfMaximum = 0;
+  minimum = Raw(50);
+  if (test.header.pos_view > 0 && key != CH_ROLLER_M) return;
+  for (int32_t i = 50; i < std::min(position - 1, size); ++i) {
+    if (filtered[i] > maximum) {
+      positionOfMaximum = i;
+      maximum = raw[i];
+    }
+    minimum = std::min(minimum, filtered[i]);
+  }
+}
+
+void ChannelSeries::ClearExtremes() {
+  maximum = minimum = smallestPositive = 0;
+}
+
+// A single character on the main roller is a left-over of older settings, no formula.
+bool ChannelSeries::HasFormula() const {
+  return !formula.isEmpty() && (key != CH_ROLLER_M || formula.size() > 1 || channelType == CT_UCC);
+}
+
+void ChannelSeries::CompileFormula() {
+  heldOutput = 0;
+  if (!HasFormula()) return;
+  formulaEngine.recalculate = false;
+  formulaEngine.Compile(formula);
+  formulaEngine.Compute(-1);
+  recalculateAfterTest = formulaEngine.recalculate;
+  ClearExtremes();
+  chartTop = 0;
+}
+
+float ChannelSeries::Evaluate(float input, int32_t at) {
+  if (!test.IsLiveOrSimulation()) {
+    if (at == 0) {
+      formulaEngine.Compile(formula);
+      formulaEngine.Compute(-1);
+      ClearExtremes();
+      recalculateAfterTest = 0;
+    }
+    return formulaEngine.Compute(at);
+  }
+  if (!interpolate || calibrationIn.empty()) return input;
+  const std::vector<float>&in = calibrationIn, &out = calibrationOut;
+  if (input <= in[0]) return out[0];
+  for (int i = 1; i < calibrationSize; ++i) {
+    if (in[i] < in[i - 1]) return out[i - 1];  // the rest of the table is not in use
+    if (input <= in[i]) return out[i - 1] + (out[i] - out[i - 1]) * (input - in[i - 1]) / (in[i] - in[i - 1]);
+  }
+  return out.back();
+}
+
+bool ChannelSeries::IsRoller() const {
+  return (key >= CH_ROLLER1 && key <= CH_ROLLER_M) || key == CH_ROLLER_DIF;
+}
+
+bool ChannelSeries::IsEngine() const {
+  return key == CH_ENGINE || key == CH_CALC_RPM || key == CH_OBD_ENGINE;
+}
+
+bool ChannelSeries::IsPower() const {
+  return (key >= CH_CALC_HP1 && key <= CH_CALC_HP4 && key % 2 == 0) || key == CH_POWER || key == CH_ENGINE_HP ||
+         key == CH_LOSSES_HP || key == CH_AUX_EIHP;
+}
+
+bool ChannelSeries::IsTorque() const {
+  return (key >= CH_CALC_TQ1 && key <= CH_CALC_TQ4 && key % 2 == 1) || key == CH_TORQUE;
+}
+
+bool ChannelSeries::IsAnyTorque() const {
+  return IsTorque() || key == CH_AUX_TQ;
+}
+
+bool ChannelSeries::IsInternal() const {
+  return channelType == CT_DCC || channelType == CT_DIC;
+}
+
+bool ChannelSeries::IsCalculated() const {
+  return channelType == CT_DCC || channelType == CT_CHP || channelType == CT_CTQ || channelType == CT_UCC;
+}
+
+bool ChannelSeries::IsLoadCell() const {
+  return key == CH_LCELL1 || (key >= CH_LCELL2 && key <= CH_LCELL4);
+}
+
+}  // namespace engine

@@ -1,0 +1,129 @@
+// How samples come into a test.
+#include "engine/data/dyno_test.h"
+#include "engine/engine.h"
+#include "engine/link/daq_link.h"
+#include "shared/channel_keys.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+
+namespace engine {
+
+using namespace shared;
+
+void DynoTest::StoreFrame(const float* frame) {
+  if (channels.empty()) return;
+  const bool stored = !IsLiveOrSimulation();
+  if (stored) {
+    const bool recording = engine.link->RecCtrl(CTRL_datarec) != 0;
+    const bool full = posRecord >= channels[0]->size;
+    if (full || !recording) {
+      // A run that fills its test is over, whatever length new tests get by now.
+      const bool ended = (full && recording) || posRecord >= engine.link->RecCtrl(CTRL_Max_Test_Length);
+      if (ended && static_cast<int>(engine.link->RecCtrl(CTRL_waiting)) != WM_END_NOW) {
+        header.EndReached = 1;
+        engine.link->RecCtrl(CTRL_waiting, WM_END_NOW);  // the handlers of this may remove the test
+      }
+      return;
+    }
+  } else {
+    if (header.precount <= 0) header.precount = ChannelSeries::ringSize;
+    posRecord %= header.precount;
+  }
+
+  const int32_t at = posRecord;
+  for (const auto& channel : channels) {
+    const float value = frame[channel->key];
+    channel->Write(at, value);
+    if (stored && channel->position > 50) {
+      if (value > channel->maximum) channel->SetMaximum(value, at);
+      if (value < channel->minimum || channel->minimum == 0) channel->minimum = value;
+    }
+    channel->position = calculators[0].outputPosition;
+  }
+  Process(at, HPC_ALL);
+  engine.link->SampleStep(header.test_mode, frame[CH_ROLLER_M], calculators[0].torque, at);
+
+  if (engine.link->RecCtrl(CTRL_rec_pause) == 0) {
+    ++posRecord;
+    if (!stored) posRecord %= header.precount;
+  }
+  if (stored) Q_EMIT engine.RedrawNeeded();
+}
+
+void DynoTest::CopySamples(const DynoTest& source, int32_t sourcePosition) {
+  for (const auto& channel : channels) {
+    const ChannelSeries* from = source.ChannelOf(channel->key);
+    if (!from) continue;
+    for (int32_t i = 0; i < ChannelSeries::ringSize; ++i) channel->Write(i, from->Raw(sourcePosition + i));
+    channel->Write(ChannelSeries::ringSize, from->Raw(sourcePosition + ChannelSeries::ringSize - 1));
+    if (channel->position >= ChannelSeries::ringSize) continue;
+    // Formulas have been computed where the samples come from.
+    for (int32_t i = std::max(channel->position, 0); i < ChannelSeries::ringSize; ++i) channel->Step(i, true);
+    channel->position = ChannelSeries::ringSize;
+  }
+}
+
+void DynoTest::FindExtremes(ChannelSeries& channel) {
+  channel.SetMaximum(0, 0);
+  channel.minimum = channel.smallestPositive = 0;
+  for (int32_t i = std::max<int32_t>(header.precount, 1); i < std::min(channel.size, header.testsize); ++i) {
+    const float sample = channel.Raw(i);
+    if (channel.minimum == 0 || (sample != 0 && sample < channel.minimum)) channel.minimum = sample;
+    if (channel.smallestPositive == 0) channel.smallestPositive = sample;
+  }
+  channel.position = channel.IsPower() || channel.IsAnyTorque() ? header.power_pos : header.testsize;
+}
+
+void DynoTest::Cut(int32_t first, int32_t end) {
+  first = std::max(first, 0);
+  end = std::min(end, header.testsize);
+  if (first >= end) return;
+  const int32_t size = end - first;
+  for (const auto& channel : channels) {
+    for (int32_t i = 0; first > 0 && i < size; ++i) {
+      const float filtered = channel->Filtered(i + first);
+      channel->Write(i, channel->Raw(i + first));
+      channel->WriteFiltered(i, filtered);
+    }
+  }
+  TestSize(size);
+  if (header.pos_negative > 0) header.pos_negative = std::clamp(header.pos_negative - first, 0, size - 1);
+  header.pos_coasting = header.pos_negative;
+  RecomputeDelays();
+  for (const auto& channel : channels) FindExtremes(*channel);
+  CalculatePower(HPC_CHECK);
+}
+
+float DynoTest::DataMatrix(int32_t position, int channelIndex) const {
+  if (channelIndex < 0 || channelIndex >= static_cast<int>(channels.size())) return 0;
+  const ChannelSeries& channel = *channels[channelIndex];
+  return position < channel.size ? channel.Raw(position) : 0;  // the host sees no ring
+}
+
+float DynoTest::DataMatrixF(int32_t position, int channelIndex) const {
+  if (channelIndex < 0 || channelIndex >= static_cast<int>(channels.size())) return 0;
+  return channels[channelIndex]->Filtered(position);
+}
+
+// The channel that a sample of the host goes to, with its extremes and its length brought up to date.
+ChannelSeries* DynoTest::Accept(int32_t position, int channelIndex, float value) {
+  if (channelIndex < 0 || channelIndex >= static_cast<int>(channels.size())) return nullptr;
+  ChannelSeries& channel = *channels[channelIndex];
+  if (position < 0 || position >= channel.size) return nullptr;
+  if (!IsLive()) {
+    if (value > channel.maximum) channel.SetMaximum(value, position);
+    if (value < channel.minimum || channel.minimum == 0) channel.minimum = value;
+  }
+  channel.position = std::max(channel.position, position);
+  return &channel;
+}
+
+void DynoTest::DataMatrix(int32_t position, int channelIndex, float value) {
+  if (ChannelSeries* channel = Accept(position, channelIndex, value)) channel->Write(position, value);
+}
+
+void DynoTest::DataMatrixF(int32_t position, int channelIndex, float value) {
+  if (ChannelSeries* channel = Accept(position, channelIndex, value)) channel->WriteFiltered(position, value);
+}
+
+}  // namespace engine

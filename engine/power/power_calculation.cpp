@@ -1,0 +1,283 @@
+#include <algorithm>
+
+#include "engine/data/channel_series.h"
+#include "engine/data/dyno_test.h"
+#include "engine/engine.h"
+#include "engine/link/daq_link.h"
+#include "engine/power/losses.h"
+#include "shared/bench.h"
+#include "shared/channel_keys.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+
+namespace engine {
+
+using namespace shared;
+
+namespace {
+
+bool IsEnabled(const DynoTest& test, int roller) {
+  return (test.header.rollers_array >> (4 * roller)) & 1;
+}
+
+// Several rollers: calculator 0 holds their sum and has no roller of its own.
+bool SumsRollers(const DynoTest& test) {
+  return test.header._awd_mode != 0 || test.header.rollers_array > 1;
+}
+
+void AddOutputChannels(DynoTest& test, int roller) {
+  const int32_t count = test.header.testsize;
+  if (roller == 0) {
+    for (const int key : {CH_POWER, CH_TORQUE, CH_AUX_TQ}) test.AddWithAttributes(key, count);
+  } else {
+    test.AddWithAttributes(CH_CALC_HP1 + 2 * (roller - 1), count);
+    test.AddWithAttributes(CH_CALC_TQ1 + 2 * (roller - 1), count);
+  }
+}
+
+void StartCalculation(DynoTest& test) {
+  TestDataT& header = test.header;
+  test.RecomputeDelays();
+  test.RecomputeRollers();
+  if (header.rollers_array == 0) header.rollers_array = test.DefaultRollersArray();
+  if (!test.IsLiveOrSimulation()) test.histogram = {};
+  for (int i = 0; i < 5; ++i) {
+    if (!IsEnabled(test, i)) continue;
+    test.calculators[i].Initialise();
+    AddOutputChannels(test, i);
+  }
+  if (test.FindCh(CH_ENGINE_HP) < 0) test.AddWithAttributes(CH_ENGINE_HP, header.testsize, CH_CALC_RPM);
+  for (RollerPowerCalc& calculator : test.calculators) {
+    for (ChannelSeries* output : {calculator.powerChannel, calculator.torqueChannel}) {
+      if (!output) continue;
+      output->Write(0, 0);
+      output->minimum = 0;
+    }
+    calculator.addsStaticLosses = &calculator == &test.calculators[header.rollers_array > 1 ? 1 : 0];
+  }
+  if (header.test_mode != TM_STEP_TEST) header.pos_negative = header.valid_losses_pos = 0;
+  for (const auto& channel : test.channels) channel->CompileFormula();
+}
+
+void SumRollers(DynoTest& test, int32_t position) {
+  const TestDataT& header = test.header;
+  const bool recording = test.engine.link->RecCtrl(CTRL_datarec) != 0;
+  RollerPowerCalc& sum = test.calculators[0];
+  sum.power = sum.torque = sum.enginePowerSum = 0;
+  int32_t reached = 0;
+  for (int i = 1; i < 5; ++i) {
+    if (!IsEnabled(test, i)) continue;
+    RollerPowerCalc& calculator = test.calculators[i];
+    calculator.Step(position);
+    sum.power += calculator.power;
+    if (header.awd_link_corr > 0 && i == header.driven_axle)
+      sum.power += calculator.power * header.awd_link_corr * 0.01f;
+    if (recording) calculator.enginePowerSum = calculator.power;
+    sum.torque += calculator.torque;
+    sum.enginePowerSum += calculator.enginePowerSum;
+    reached = std::max(reached, calculator.outputPosition);
+  }
+  sum.outputPosition = reached;
+  if (sum.speedChannel) sum.speed = sum.SpeedAt(reached);
+  sum.WriteOutputs();
+  sum.TrackMaxima();
+  PublishValue(test.engine, CH_POWER, sum.power);
+  PublishValue(test.engine, CH_TORQUE, sum.torque);
+  if ((header.enable_eng_inertia && header.engine_inertia > 0) || recording)
+    PublishValue(test.engine, CH_ENGINE_HP, sum.enginePowerSum);
+}
+
+// The coast-down starts where the rollers were fastest.
+void FindCoastDown(DynoTest& test) {
+  TestDataT& header = test.header;
+  const RollerPowerCalc& main = test.calculators[0];
+  if (test.IsLiveOrSimulation() || header.test_mode == TM_STEP_TEST) return;
+  if (!test.engine.options.running && main.speedChannel && main.speedChannel->positionOfMaximum > 0) {
+    const int32_t fastest = main.speedChannel->positionOfMaximum;
+    if (fastest > header.precount)
+      header.pos_negative = fastest;
+    else
+      header.pos_negative = header.valid_losses_pos = header.testsize - 1;
+  }
+  if (main.power > 0 && main.powerChannel && header.pos_negative > 0 &&
+      header.pos_negative < main.powerChannel->positionOfMaximum)
+    header.pos_negative = header.valid_losses_pos = 0;
+}
+
+void ProcessSample(DynoTest& test, int32_t position, int option) {
+  TestDataT& header = test.header;
+  if (header.awd_link_corr > 0) header.driven_axle = header.transmission == 0 ? 2 : header.transmission == 1 ? 1 : 0;
+  if (SumsRollers(test))
+    SumRollers(test, position);
+  else if (IsEnabled(test, 0))
+    test.calculators[0].Step(position);
+  FindCoastDown(test);
+  test.UpdateHistogram();
+  for (const auto& channel : test.channels) channel->Step(position, option == HPC_CHECK);
+  if (test.engine.options.running && test.engine.options.OBDinterpolation) test.InterpolateObd(position);
+}
+
+// Where the run ended, and the last samples, which the filters could not reach.
+void FinishSamples(DynoTest& test) {
+  TestDataT& header = test.header;
+  RollerPowerCalc& main = test.calculators[0];
+  int32_t end = header.testsize;
+  ChannelSeries& speed = *main.speedChannel;
+  header.pos_negative = speed.positionOfMaximum > header.precount ? speed.positionOfMaximum : header.testsize - 1;
+  if (header.pos_negative <= 1) {
+    speed.RescanMaximum();
+    header.pos_negative = speed.positionOfMaximum;
+  }
+  if (header.pos_negative > header.power_pos) {
+    header.valid_losses_pos = 0;
+    if (header.postcount == 0) header.postcount = 10;
+    end = header.testsize - header.postcount;
+  }
+  if (test.engine.link->RecCtrl(CTRL_filter_end_active) == 0) {
+    for (RollerPowerCalc& calculator : test.calculators)
+      for (ChannelSeries* output : {calculator.powerChannel, calculator.torqueChannel, calculator.auxTorqueChannel})
+        if (output) output->position = header.power_pos;
+    return;
+  }
+  const bool sums = SumsRollers(test);
+  const int32_t first = end - header.delay_comp;
+  for (int i = sums ? 1 : 0; i < 5; ++i) {
+    RollerPowerCalc& calculator = test.calculators[i];
+    if (!IsEnabled(test, i) || !calculator.powerChannel || !calculator.torqueChannel) continue;
+    calculator.SmoothTail(first, end - 2);
+    for (ChannelSeries* output : {calculator.powerChannel, calculator.torqueChannel})
+      for (const int32_t last : {end - 2, end - 1}) output->WriteFiltered(last, 0);
+  }
+  if (!sums) return;
+  for (int32_t n = first; n < end - 2; ++n) {
+    float power = 0, torque = 0;
+    for (int i = 1; i < 5; ++i) {
+      const RollerPowerCalc& calculator = test.calculators[i];
+      if (calculator.powerChannel) power += calculator.powerChannel->Filtered(n);
+      if (calculator.torqueChannel) torque += calculator.torqueChannel->Filtered(n);
+    }
+    main.powerChannel->WriteFiltered(n, power);
+    main.torqueChannel->WriteFiltered(n, torque);
+    if (main.enginePowerChannel) main.enginePowerChannel->WriteFiltered(n, 0);
+  }
+}
+
+void AddPerRollerChannels(DynoTest& test) {
+  const TestDataT& header = test.header;
+  const DynoTest& live = test.engine.Live();
+  int last = header._awd_mode > 1 ? CH_CALC_TQ4 : header._awd_mode > 0 ? CH_CALC_TQ2 : 0;
+  const bool onlyListed = header.qvx_device == DEVICE_QV6;
+  if (onlyListed) last = std::min<int>(CH_CALC_HP1 + 2 * (header.rollers - 1) - 1, CH_CALC_TQ4);
+  for (int key = CH_CALC_HP1; key <= last; ++key) {
+    const ChannelSeries* listed = live.ChannelOf(key);
+    if (test.FindCh(key) < 0 && (!onlyListed || (listed && listed->available > 1)))
+      test.AddWithAttributes(key, header.testsize);
+  }
+}
+
+void ClearExtremes(RollerPowerCalc& calculator) {
+  calculator.speedAtMaximumPower = calculator.speedAtMaximumTorque = 0;
+  for (ChannelSeries* output : {calculator.powerChannel, calculator.torqueChannel}) {
+    if (!output) continue;
+    output->ClearExtremes();
+    output->staticLossOffset = 0;
+  }
+}
+
+// Of a test whose power stays as it was stored.
+void FindMaxima(DynoTest& test) {
+  for (RollerPowerCalc& calculator : test.calculators) {
+    if (!calculator.powerChannel || !calculator.torqueChannel) continue;
+    ClearExtremes(calculator);
+    for (int32_t n = 0; n < test.header.testsize; ++n) {
+      calculator.outputPosition = n;
+      calculator.power = calculator.powerChannel->Filtered(n);
+      calculator.torque = calculator.torqueChannel->Filtered(n);
+      calculator.TrackMaxima();
+    }
+  }
+}
+
+void StepWhole(ChannelSeries& channel, int32_t end, bool skipFormula) {
+  if (!skipFormula) channel.CompileFormula();  // sums and extremes start anew
+  for (int32_t n = 0; n < end; ++n) channel.Step(n, skipFormula);
+}
+
+void AddTotals(DynoTest& test, int options) {
+  CalculateLosses(test);
+  if (options != HPC_CHECK) CalculateTotals(test);
+  FinaliseOutputs(test);
+}
+
+}  // namespace
+
+void DynoTest::RecomputeDelays() {
+  header.delay_comp = IsLive() ? 0 : std::max<int>(header.LPfilter / 2 + header.HFfilter, header.RollerFilter);
+  header.power_pos = header.testsize - (header.UsePolynomHP ? header.postcount : header.delay_comp) - 1;
+  for (RollerPowerCalc& calculator : calculators) {
+    if (!calculator.speedChannel) continue;
+    calculator.speedChannel->filter = header.RollerFilter;
+    calculator.speedChannel->hold = 0;
+  }
+}
+
+void DynoTest::Process(int32_t position, int option) {
+  if (position < 0)
+    StartCalculation(*this);
+  else
+    ProcessSample(*this, position, option);
+}
+
+void DynoTest::CalculatePower(int options) {
+  for (const int key : {CH_POWER, CH_TORQUE}) {
+    if (FindCh(key) >= 0) continue;
+    AddWithAttributes(key, header.testsize);
+    options = HPC_ALL;
+  }
+  AddPerRollerChannels(*this);
+  RecomputeDelays();
+
+  RollerPowerCalc& main = calculators[0];
+  const int32_t end = engine.options.running && main.speedChannel ? main.speedChannel->position : header.testsize;
+  if (options == HPC_ALL || options == HPC_CHECK) {
+    for (const auto& channel : channels) {
+      if (!channel->IsPower() && !channel->IsAnyTorque()) continue;
+      for (int32_t n = header.precount; n < end; ++n) channel->TrackExtremes(channel->Filtered(n), n);
+    }
+    if (FindCh(CH_LOSSES_HP) < 0 || FindCh(CH_ENGINE_HP) < 0) AddTotals(*this, options);
+    for (const auto& channel : channels) StepWhole(*channel, end, options == HPC_CHECK);
+  }
+  if (options == HPC_CHECK) return;
+  if (!header.recalculable) {
+    FindMaxima(*this);
+    return;
+  }
+  if (!main.speedChannel || !main.powerChannel || !main.torqueChannel) return;
+
+  for (RollerPowerCalc& calculator : calculators) {
+    ClearExtremes(calculator);
+    for (ChannelSeries* output : {calculator.powerChannel, calculator.torqueChannel})
+      if (output) output->Clear();
+  }
+  if (header.pos_negative <= 0 && main.speedChannel->positionOfMaximum > header.precount)
+    header.pos_negative = header.pos_coasting = main.speedChannel->positionOfMaximum;
+
+  Process(PROC_INIT, options);
+  for (int32_t n = 0; n < end; ++n) Process(n, options);
+  header.pos_coasting = header.pos_negative;
+  if (engine.options.OBDinterpolation) InterpolateObd(header.testsize);
+  for (RollerPowerCalc& calculator : calculators) {
+    for (ChannelSeries* output : {calculator.powerChannel, calculator.torqueChannel}) {
+      if (!output) continue;
+      output->position = header.power_pos;
+      output->Write(0, 0);
+    }
+  }
+  FinishSamples(*this);
+  if (header.UsePolynomHP) SmoothPowerCurve(*this);
+  AddTotals(*this, options);
+  for (const auto& channel : channels)
+    if (channel->recalculateAfterTest) StepWhole(*channel, header.testsize, false);
+}
+
+}  // namespace engine

@@ -1,0 +1,293 @@
+#include "engine/power/roller_power_calc.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "engine/data/channel_series.h"
+#include "engine/data/dyno_test.h"
+#include "engine/engine.h"
+#include "engine/link/daq_link.h"
+#include "shared/bench.h"
+#include "shared/channel_keys.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+
+namespace engine {
+
+using namespace shared;
+
+namespace {
+
+constexpr float samplePeriod = 0.02f;
+constexpr int maxFirstStage = 5;  // stages of the torque filter before the low-pass input is stored
+
+struct RollerKeys {
+  int speed, acceleration, load, brake, power, torque;
+};
+constexpr RollerKeys rollerKeys[] = {
+    {CH_ROLLER_M, CH_ACCEL1, CH_LCELL1, CH_BRAKE1, CH_POWER, CH_TORQUE},
+    {CH_ROLLER1, CH_ACCEL1, CH_LCELL1, CH_BRAKE1, CH_CALC_HP1, CH_CALC_TQ1},
+    {CH_ROLLER2, CH_ACCEL2, CH_LCELL2, CH_BRAKE2, CH_CALC_HP2, CH_CALC_TQ2},
+    {CH_ROLLER3, CH_ACCEL3, CH_LCELL3, CH_BRAKE3, CH_CALC_HP3, CH_CALC_TQ3},
+    {CH_ROLLER4, CH_ACCEL4, CH_LCELL4, CH_BRAKE4, CH_CALC_HP4, CH_CALC_TQ4},
+};
+
+bool Turns(float omega) {
+  return std::abs(omega) > 0.01f;
+}
+
+bool Holds(const ChannelSeries* channel, int32_t position) {
+  return channel && position >= 0 && position < channel->size;
+}
+
+void SetPosition(ChannelSeries* channel, int32_t position) {
+  if (channel) channel->position = position;
+}
+
+}  // namespace
+
+void PublishValue(Engine& engine, int key, float value) {
+  if (engine.link->RecCtrl(CTRL_waiting) > 0) engine.link->SetKeyValue(key, value);
+}
+
+RollerPowerCalc::RollerPowerCalc(DynoTest& test, int16_t roller) : test(test), roller(roller) {
+  Initialise();
+}
+
+void RollerPowerCalc::BindChannels() {
+  const RollerKeys& keys = rollerKeys[roller];
+  speedChannel = test.ChannelOf(keys.speed);
+  if (!speedChannel && roller == 1) speedChannel = test.ChannelOf(CH_ROLLER_M);
+  accelerationChannel = test.ChannelOf(keys.acceleration);
+  loadChannel = test.ChannelOf(keys.load);
+  brakeChannel = test.ChannelOf(keys.brake);
+  powerChannel = test.ChannelOf(keys.power);
+  torqueChannel = test.ChannelOf(keys.torque);
+  if (roller == 0) {
+    auxTorqueChannel = test.ChannelOf(CH_AUX_TQ);
+    lossesChannel = test.ChannelOf(CH_LOSSES_HP);
+    enginePowerChannel = test.ChannelOf(CH_ENGINE_HP);
+  }
+}
+
+void RollerPowerCalc::Initialise() {
+  outputPosition = 0;
+  speed = speedAtMaximumPower = speedAtMaximumTorque = 0;
+  power = torque = enginePowerSum = load = previousOmega = acceleration = 0;
+  SetUpFilters();
+  test.header.slip = std::clamp(test.header.slip, 1.0f, 1.05f);
+}
+
+void RollerPowerCalc::SetUpFilters() {
+  const TestDataT& header = test.header;
+  const int firstStage = std::min<int>(header.HFfilter, maxFirstStage);
+  torqueFilter.SetUp(SampleFilter::Cascade, firstStage, 0);
+  torqueSecondFilter.SetUp(SampleFilter::Cascade, header.HFfilter - firstStage, 0);
+  torqueLowPass.SetUp(header.EnhancedFilter ? SampleFilter::SineWeighted : SampleFilter::MovingAverage, header.LPfilter,
+                      0);
+}
+
+void RollerPowerCalc::Step(int32_t n) {
+  if (!powerChannel || !torqueChannel) return;
+  TestDataT& header = test.header;
+  const int algorithm = test.engine.options.AlgorithmCompatib;
+  const bool olderAlgorithm = algorithm == 2 || (algorithm == 1 && header.version < 3.5f);
+
+  for (ChannelSeries* output : {powerChannel, torqueChannel, auxTorqueChannel})
+    SetPosition(output, n - header.delay_comp - 1);
+  if (speedChannel) speed = speedChannel->Raw(n);
+  ReadLoad(n);
+
+  float omega = header.slip * speed * radPerSecond;
+  if (n == 0) {
+    previousOmega = omega;
+    return;
+  }
+  if (Turns(omega) != Turns(previousOmega)) {
+    previousOmega = omega;
+    if (n < header.testsize) SetUpFilters();
+  }
+  acceleration = (omega - previousOmega) / samplePeriod;
+  previousOmega = omega;
+  if (header.record_accel && accelerationChannel) acceleration = accelerationChannel->Raw(n);
+  if (olderAlgorithm) acceleration *= 1.0201f;
+  if (OnlyLoadCellCounts(n)) acceleration = 0;
+
+  const bool settling = n <= 2 && !test.IsLive();
+  torque = TorqueAtRoller(n);
+  torque = settling ? torqueFilter.Output() : torqueFilter.Step(torque);
+  if (Holds(torqueChannel, outputPosition)) torqueChannel->Write(n - torqueFilter.Window(), torque);
+  if (header.HFfilter > maxFirstStage) torque = torqueSecondFilter.Step(torque);
+
+  outputPosition = n - header.delay_comp;
+  if (test.IsLive())
+    outputPosition = (outputPosition % ChannelSeries::ringSize + ChannelSeries::ringSize) % ChannelSeries::ringSize;
+  if (Holds(torqueChannel, outputPosition)) torque = torqueLowPass.Step(torque);
+  if (Holds(speedChannel, outputPosition)) {
+    speed = SpeedAt(outputPosition);
+    if (!olderAlgorithm) omega = speed * radPerSecond;
+  }
+  power = omega * torque;
+  power = PowerFactor(power) * power;
+  WriteOutputs();
+  Publish();
+}
+
+float RollerPowerCalc::SpeedAt(int32_t position) const {
+  const float smoothed = speedChannel->Filtered(position);
+  return (smoothed != 0 ? smoothed : speedChannel->Raw(position)) * test.header.slip;  // 0: not smoothed yet
+}
+
+void RollerPowerCalc::ReadLoad(int32_t n) {
+  if (!loadChannel) return;
+  load = loadChannel->Raw(n);
+  if (load == 0 && test.engine.options.GlitchFilter && speedChannel && n > 0 && n < speedChannel->size - 2) {
+    const float before = loadChannel->Raw(n - 1), after = loadChannel->Raw(n + 1);
+    if (before != 0 && after != 0) load = (before + after) * 0.5f;
+  }
+}
+
+bool RollerPowerCalc::OnlyLoadCellCounts(int32_t n) const {
+  const TestDataT& header = test.header;
+  const bool steady = header.qvx_device > DEVICE_QV3 && header.test_mode == TM_STEADY &&
+                      test.engine.link->RecCtrl(CTRL_steady_only_cell) != 0;
+  return (steady || header.test_mode == TM_STEP_TEST) && (header.pos_negative <= 0 || n < header.pos_negative);
+}
+
+// What accelerates the roller, what the engine needs for itself, what the brake takes and what the rollers lose.
+float RollerPowerCalc::TorqueAtRoller(int32_t n) {
+  const TestDataT& header = test.header;
+  const bool coasting = header.pos_coasting > 0 && n > header.pos_coasting;
+  float sum = header.inertia[roller] * acceleration;
+  if (header.enable_eng_inertia && header.engine_inertia > 0 && !coasting)
+    sum += header.ratio_ * header.ratio_ * header.engine_inertia * acceleration;
+  if (AddsLoad(n, coasting)) sum += load;
+  if (test.engine.options.AddStaticLosses > 0) {
+    const float loss = StaticLoss(speed);
+    torqueChannel->staticLossOffset = std::max(torqueChannel->staticLossOffset, loss);
+    powerChannel->staticLossOffset = 0;
+    sum += loss;
+  }
+  return sum;
+}
+
+bool RollerPowerCalc::AddsLoad(int32_t n, bool coasting) const {
+  const TestDataT& header = test.header;
+  const bool addsCell =
+      test.engine.options.AddLoadCell && header.qvx_device >= DEVICE_QV1_PLUS && header.test_mode > TM_INERTIAL;
+  if (test.IsLive() || !coasting) return addsCell;
+  if (header.braked_coasting_val > 0) return !brakeChannel || brakeChannel->Raw(n) > 0.000001f;
+  return addsCell && !header.disable_cell_coast;
+}
+
+float RollerPowerCalc::PowerFactor(float value) {
+  TestDataT& header = test.header;
+  if (header.slip_min_power == 0 && header.slip_max_power == 0) return header.slip_comp;
+  header.slip_min_value = std::max(header.slip_min_value, 1.0f);
+  header.slip_max_value = std::max(header.slip_max_value, 1.0f);
+  const float horsepower = value * 0.0013605442f;
+  if (horsepower < header.slip_min_power) return header.slip_min_value;
+  if (horsepower >= header.slip_max_power) return header.slip_max_value;
+  return header.slip_min_value + (header.slip_max_value - header.slip_min_value) *
+                                     (horsepower - header.slip_min_power) /
+                                     (header.slip_max_power - header.slip_min_power);
+}
+
+// Flat below the second point, a line from point to point above it. The table ends where its speeds stop rising.
+float RollerPowerCalc::StaticLoss(float at) const {
+  if (!addsStaticLosses) return 0;
+  const auto& speeds = test.lossesSpeed;
+  const auto& losses = test.lossesValue;
+  if (at < speeds[1]) return losses[0];
+  size_t i = 0;
+  for (; i + 1 < speeds.size(); ++i) {
+    if (speeds[i + 1] <= 0 || speeds[i + 1] <= speeds[i]) break;
+    if (at <= speeds[i + 1])
+      return losses[i] + (losses[i + 1] - losses[i]) * (at - speeds[i]) / (speeds[i + 1] - speeds[i]);
+  }
+  return losses[i];
+}
+
+void RollerPowerCalc::WriteOutputs() {
+  const TestDataT& header = test.header;
+  const auto reached = [&](const ChannelSeries* channel) {
+    return channel && outputPosition >= 0 && outputPosition < channel->size - header.delay_comp;
+  };
+  if (reached(powerChannel)) {
+    powerChannel->Write(outputPosition, power);
+    powerChannel->position = outputPosition;
+  }
+  if (reached(enginePowerChannel)) enginePowerChannel->Write(outputPosition, enginePowerSum);
+  for (ChannelSeries* channel : {torqueChannel, auxTorqueChannel}) {
+    if (!reached(channel)) continue;
+    channel->WriteFiltered(outputPosition, torque);
+    channel->position = outputPosition;
+  }
+  if (outputPosition > header.precount) TrackMaxima();
+}
+
+void RollerPowerCalc::TrackMaxima() {
+  if (test.IsLiveOrSimulation() || outputPosition <= 50) return;
+  const float speedThere = speedChannel ? speedChannel->Filtered(outputPosition) : 0;
+  const auto track = [&](ChannelSeries* channel, float value, float& speedAtMaximum) {
+    if (!channel) return;
+    if (value > 0 && value > channel->maximum) {
+      channel->SetMaximum(value, outputPosition);
+      speedAtMaximum = speedThere;
+    }
+    if (value < 0 && outputPosition <= channel->size - test.header.delay_comp && speedAtMaximum > 0 &&
+        speedThere >= speedAtMaximum)
+      channel->minimum = value;
+    if (value > 0 && outputPosition <= channel->positionOfMaximum &&
+        (channel->smallestPositive == 0 || value < channel->smallestPositive))
+      channel->smallestPositive = value;
+  };
+  track(powerChannel, power, speedAtMaximumPower);
+  track(torqueChannel, torque, speedAtMaximumTorque);
+  track(auxTorqueChannel, torque, speedAtMaximumTorque);
+}
+
+void RollerPowerCalc::Publish() const {
+  PublishValue(test.engine, powerChannel->key, power);
+  PublishValue(test.engine, torqueChannel->key, torque);
+}
+
+// The filters lack the samples behind the end: the average narrows until it reaches the last sample.
+void RollerPowerCalc::SmoothTail(int32_t first, int32_t last) {
+  int32_t window = test.header.LPfilter & ~1;
+  if (window <= 0 || !powerChannel || !torqueChannel || !speedChannel) return;
+  const int32_t powerReached = powerChannel->position, torqueReached = torqueChannel->position;
+  first = std::max(first, 0);
+  std::vector<float> powers, torques;
+  int32_t n = first;
+  for (; n <= last; ++n) {
+    if (n + window / 2 >= last) window = std::min(window, std::max(2 * (last - n) - 2, 2));
+    const int32_t half = window / 2;
+    float sum = 0;
+    for (int32_t i = n - half; i < n + half; ++i) sum += torqueChannel->Raw(i);
+    torque = sum / static_cast<float>(window);
+    power = speedChannel->Filtered(n) * radPerSecond * torque;
+    outputPosition = powerChannel->position = torqueChannel->position = n;
+    if (power > powerChannel->maximum) powerChannel->SetMaximum(power, n);
+    if (torque > torqueChannel->maximum) torqueChannel->SetMaximum(torque, n);
+    powers.push_back(power);
+    torques.push_back(torque);
+  }
+  for (size_t i = 0; i < powers.size(); ++i) {
+    powerChannel->Write(first + static_cast<int32_t>(i), powers[i]);
+    torqueChannel->Write(first + static_cast<int32_t>(i), torques[i]);
+  }
+  powerChannel->position = std::max(powerChannel->position, powerReached);
+  torqueChannel->position = std::max(torqueChannel->position, torqueReached);
+}
+
+void RollerPowerCalc::ContinueFrom(const RollerPowerCalc& live) {
+  torqueFilter.ContinueFrom(live.torqueFilter);
+  torqueLowPass.ContinueFrom(live.torqueLowPass);
+  speed = live.speed;
+  previousOmega = live.previousOmega;
+  acceleration = live.acceleration;
+}
+
+}  // namespace engine

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/power/sample_filter.h"
+
+namespace engine {
+
+class ChannelSeries;
+class DynoTest;
+class Engine;
+
+constexpr float radPerSecond = 0.1047197551f;  // per rpm
+
+// Power and torque of one roller, sample by sample: acceleration times inertia, plus what load cell, engine and losses
+// add. The results lag behind the speed by the delay of the filters and are written back to where they belong.
+class RollerPowerCalc {
+ public:
+  RollerPowerCalc(DynoTest& test, int16_t roller);
+
+  void BindChannels();  // after every change of the test's channel list
+  void Initialise();
+  void Step(int32_t position);
+  void WriteOutputs();  // at the output position
+  void TrackMaxima();
+  void SmoothTail(int32_t first, int32_t last);    // where the filters run out of samples
+  void ContinueFrom(const RollerPowerCalc& live);  // a recording goes on where the live test is
+  float PowerFactor(float power);
+  float StaticLoss(float speed) const;
+  float SpeedAt(int32_t position) const;  // in rpm, with slip; needs the speed channel
+
+  // The channels it works on; null when the test lacks them.
+  ChannelSeries *speedChannel = nullptr, *accelerationChannel = nullptr, *powerChannel = nullptr;
+  ChannelSeries *torqueChannel = nullptr, *auxTorqueChannel = nullptr, *lossesChannel = nullptr;
+  ChannelSeries *enginePowerChannel = nullptr, *loadChannel = nullptr, *brakeChannel = nullptr;
+
+  int32_t outputPosition = 0;
+  float speed = 0;  // in rpm, with slip
+  float speedAtMaximumPower = 0, speedAtMaximumTorque = 0;
+  float power = 0, torque = 0, enginePowerSum = 0;
+  bool addsStaticLosses = false;
+
+ private:
+  void SetUpFilters();
+  void Publish() const;
+  void ReadLoad(int32_t position);
+  float TorqueAtRoller(int32_t position);
+  bool AddsLoad(int32_t position, bool coasting) const;
+  bool OnlyLoadCellCounts(int32_t position) const;
+
+  DynoTest& test;
+  int16_t roller;
+  float load = 0, previousOmega = 0, acceleration = 0;
+  SampleFilter torqueFilter, torqueSecondFilter, torqueLowPass;
+};
+
+// A calculated value becomes the live value of its key while a run is active.
+void PublishValue(Engine& engine, int key, float value);
+
+}  // namespace engine
