@@ -1,6 +1,12 @@
 # What every target of the project shares: language, warnings, Qt.
 option(TORVANE_SANITIZE "Build with address and undefined-behaviour checks" OFF)
 option(TORVANE_BENCHMARKS "Build the benchmarks" OFF)
+option(TORVANE_QUICK "With clang: build the program and the tests as fast as can be" OFF)
+option(TORVANE_BATCHES "Compile the files of a folder in batches" ON)
+
+# The areas of the program, lowest first.
+file(STRINGS ${PROJECT_SOURCE_DIR}/app/areas.txt TORVANE_AREAS)
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/app/areas.txt)
 
 set(CMAKE_CXX_STANDARD 20)
 set(CMAKE_CXX_STANDARD_REQUIRED ON)
@@ -8,6 +14,7 @@ set(CMAKE_CXX_EXTENSIONS OFF)
 set(CMAKE_POSITION_INDEPENDENT_CODE ON)
 set(CMAKE_AUTOMOC ON)
 set(CMAKE_AUTORCC ON)
+set(CMAKE_AUTOGEN_ORIGIN_DEPENDS OFF)  # or each library would be compiled only after those below it
 set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 # Libraries lie beside the program, where it looks for controls by name.
 set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/bin)
@@ -20,9 +27,11 @@ target_include_directories(torvane_common INTERFACE ${PROJECT_SOURCE_DIR})
 target_link_libraries(torvane_common INTERFACE Qt6::Widgets Qt6::Network Qt6::SerialPort Qt6::PrintSupport Qt6::Svg)
 target_compile_definitions(torvane_common INTERFACE QT_NO_KEYWORDS QT_NO_FOREACH)
 target_compile_options(torvane_common INTERFACE -Wall -Wextra -Werror)
+# In a batch every source is an included file, where g++ takes a private type for a mistake.
+target_compile_options(torvane_common INTERFACE $<$<CXX_COMPILER_ID:GNU>:-Wno-subobject-linkage>)
 if(TORVANE_SANITIZE)
-  target_compile_options(torvane_common INTERFACE -fsanitize=address,undefined -fno-sanitize=vptr
-                         -fno-sanitize-recover=all -fno-omit-frame-pointer)
+  set(TORVANE_CHECKS -fsanitize=address,undefined -fno-sanitize=vptr -fno-sanitize-recover=all -fno-omit-frame-pointer)
+  target_compile_options(torvane_common INTERFACE ${TORVANE_CHECKS})
   target_link_options(torvane_common INTERFACE -fsanitize=address,undefined)
 endif()
 find_program(TORVANE_MOLD mold)
@@ -30,7 +39,42 @@ if(TORVANE_MOLD)
   target_link_options(torvane_common INTERFACE -fuse-ld=mold)
 endif()
 
-# No precompiled header: with the compiler cache it costs more than it saves (measured: 10 s against 3 s a file).
+# With g++ a precompiled header saves a fifth and spoils the compiler cache.
+if(TORVANE_QUICK)
+  find_package(Qt6 REQUIRED COMPONENTS Test)
+  include(${CMAKE_CURRENT_LIST_DIR}/quick.cmake)
+endif()
+
+# Reading Qt's headers takes most of a file's time, so eight files of a folder are compiled as one; their private names
+# must differ. CMake's own unity files name their sources by full path, and no other checkout could use their objects.
+function(torvane_batches name sources)
+  if(NOT TORVANE_BATCHES)
+    return()
+  endif()
+  list(FILTER sources INCLUDE REGEX "\\.cpp$")
+  set(batches)
+  foreach(source ${sources})
+    get_source_file_property(definitions ${source} COMPILE_DEFINITIONS)
+    if(definitions)
+      continue()
+    endif()
+    file(RELATIVE_PATH path ${PROJECT_SOURCE_DIR} ${source})
+    cmake_path(GET path PARENT_PATH folder)
+    string(REPLACE "/" "_" folder ${folder})
+    list(LENGTH files_of_${folder} count)
+    list(APPEND files_of_${folder} ${path})
+    math(EXPR batch "${count} / 8")
+    list(APPEND batches ${folder}_${batch})
+    string(APPEND text_of_${folder}_${batch} "#include \"${path}\"\n")
+    set_source_files_properties(${source} PROPERTIES HEADER_FILE_ONLY ON)
+  endforeach()
+  list(REMOVE_DUPLICATES batches)
+  foreach(batch ${batches})
+    set(file ${CMAKE_CURRENT_BINARY_DIR}/batches/${batch}.cpp)
+    file(CONFIGURE OUTPUT ${file} CONTENT "${text_of_${batch}}" @ONLY)
+    target_sources(${name} PRIVATE ${file})
+  endforeach()
+endfunction()
 
 # torvane_target(NAME SHARED|STATIC|PROGRAM FOLDER [libraries...]): a target of all sources of a folder.
 function(torvane_target name kind folder)
@@ -42,6 +86,7 @@ function(torvane_target name kind folder)
     set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX DEFINE_SYMBOL "")
   endif()
   target_link_libraries(${name} PUBLIC torvane_common ${ARGN})
+  torvane_batches(${name} "${sources}")
   torvane_moc_new_files(${name} "${sources}")
 endfunction()
 

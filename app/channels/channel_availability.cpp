@@ -1,7 +1,7 @@
 #include "app/channels/channel_availability.h"
 
-#include "app/channels/above_channels.h"
 #include "app/channels/channel_settings.h"
+#include "app/channels/hooks.h"
 #include "app/channels/load_cells.h"
 #include "app/config/config.h"
 #include "app/services/services.h"
@@ -20,13 +20,9 @@ static void Mark(std::initializer_list<int> keys, bool available = true) {
   for (const int key : keys) EngineControl->GchKey(key, ch_available, available ? AVAIL_HW : AVAIL_NONE);
 }
 
-static int Control(int item) {
-  return ToLong(EngineControl->RecCtrl(item));
-}
-
 // The next test records unit, drive mode and bench type. Answers the rollers in use.
 static int UpdateLiveTest(int model, int driveMode) {
-  const bool recordsAsPlus = model == DEVICE_QV3 && Control(CTRL_vFW) >= 5;
+  const bool recordsAsPlus = model == DEVICE_QV3 && RecCtrlInt(CTRL_vFW) >= 5;
   EngineControl->Test(TEST_GRD, TD_QVx_device, recordsAsPlus ? DEVICE_QV1_PLUS : model);
   EngineControl->Test(TEST_GRD, TD_transmission, driveMode);
   EngineControl->Test(TEST_GRD, TD_dyno_type, Config.DynoType);
@@ -41,7 +37,7 @@ static void MarkRollers(int model, int rollers) {
     Mark({CH_ACCEL1 + roller, CH_ROLLER1 + roller, CH_CALC_HP1 + 2 * roller, CH_CALC_TQ1 + 2 * roller}, isUsed(roller));
     if (model >= lowestWithBrakes) Mark({BrakeKey(roller), LoadCellKey(roller)}, isUsed(roller));
   }
-  const bool recordsAll = Control(CTRL_Record_all_rollers) != 0;
+  const bool recordsAll = RecCtrlInt(CTRL_Record_all_rollers) != 0;
   const int measured = model >= DEVICE_QV6 ? 4 : model == DEVICE_QV5 ? 2 : 0;  // also without being in use
   for (int roller = 0; roller < measured; ++roller) {
     const int key = CH_ROLLER1 + roller;
@@ -66,7 +62,7 @@ static void MarkByModel(int model, int driveMode) {
     if (driveMode == WD_REAR || driveMode == WD_AWD_MODE) Mark({CH_LCELL4, CH_BRAKE4}, false);
   } else {
     Mark({CH_ROLLER1, CH_ACCEL1});
-    const int brakes = Control(CTRL_has_brakes);
+    const int brakes = RecCtrlInt(CTRL_has_brakes);
     if (brakes >= 1) Mark({CH_LCELL1});
     if (brakes >= 2) Mark({CH_BRAKE1});
   }
@@ -85,15 +81,15 @@ static void ListCalculatedRpm(QByteArray& keys) {
 
 void UpdateChannelAvailability() {
   if (!EngineControl) return;
-  AboveChannels.ApplyAwdLinkCorrection(TEST_GRD, Config.AwdLinkActive != 0);
+  hooks::ApplyAwdLinkCorrection(TEST_GRD, Config.AwdLinkActive != 0);
   Mark({CH_ROLLER_M, CH_ACCEL1, CH_POWER, CH_TORQUE, CH_CALC_RPM, CH_ODOMETER_M, CH_AUX_EIHP});
   if (Config.show_only_whp) Mark({CH_AUX_TQ});
   if (Config.enable_gears) Mark({CH_CURRENT_GEAR});
-  if (AboveChannels.DistanceProfileFlag) Mark({CH_RD_COEF_A});
-  if (Control(CTRL_ENABLE_R_MEAS)) Mark({CH_VRX1_R, CH_VRX2_R, CH_VRX3_R, CH_VRX4_R});
-  if (Control(CTRL_enable_mapped_PID) || Control(CTRL_CELL_FF_ENABLE)) Mark({CH_KP_FB});
+  if (DistanceProfile) Mark({CH_RD_COEF_A});
+  if (RecCtrlInt(CTRL_ENABLE_R_MEAS)) Mark({CH_VRX1_R, CH_VRX2_R, CH_VRX3_R, CH_VRX4_R});
+  if (RecCtrlInt(CTRL_enable_mapped_PID) || RecCtrlInt(CTRL_CELL_FF_ENABLE)) Mark({CH_KP_FB});
 
-  const int model = Control(CTRL_qvx_device);
+  const int model = RecCtrlInt(CTRL_qvx_device);
   const int driveMode = std::max<int>(ToInteger(GetUnitParameter(CMD_DRIVE_MODE)), WD_FRONT);
   MarkRollers(model, UpdateLiveTest(model, driveMode));
   ListCalculatedRpm(Config.AvailableChannelKeys);

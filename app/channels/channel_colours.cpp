@@ -2,9 +2,9 @@
 
 #include <QRandomGenerator>
 
-#include "app/channels/above_channels.h"
 #include "app/channels/channel_settings.h"
 #include "app/channels/chart_channels.h"
+#include "app/channels/hooks.h"
 #include "app/services/services.h"
 #include "platform/forms/form.h"
 #include "shared/channel_fields.h"
@@ -19,7 +19,7 @@ uint32_t GridColour = 0x606060;
 uint32_t HighlightColour = 0x00FF00;
 std::array<uint32_t, 8> UserColours{};
 
-static const QString section = "color32";
+static const QString colourSection = "color32";
 
 static const std::pair<int, uint32_t> channelColours[] = {
     {CH_ROLLER1, 0x0000FF}, {CH_ROLLER2, 0x5000F0}, {CH_ROLLER_M, 0x006000}, {CH_ENGINE, 0x40FFA0},
@@ -38,14 +38,14 @@ static QString ChannelKeyName(int key) {
   return "color_" + HexText(uint32_t(key));
 }
 
-static uint32_t Stored(const QString& name, uint32_t fallback) {
-  return uint32_t(HexToLong(Settings().Get(settingsOwner, section, name, HexText(fallback))));
+static uint32_t StoredColour(const QString& name, uint32_t fallback) {
+  return uint32_t(HexToLong(Settings().Get(settingsOwner, colourSection, name, HexText(fallback))));
 }
 
-static void Store(const QString& name, uint32_t colour) {
+static void StoreColour(const QString& name, uint32_t colour) {
   QString text = HexText(colour);
   PadToSixDigits(text);
-  Settings().Set(settingsOwner, section, name, text);
+  Settings().Set(settingsOwner, colourSection, name, text);
 }
 
 void PadToSixDigits(QString& text) {
@@ -58,23 +58,23 @@ void LoadChannelColours() {
     const int key = EngineControl->Gch(channel, ch_key).toInt();
     const auto fixed = defaults.find(key);
     const uint32_t colour = fixed == defaults.end() ? QRandomGenerator::global()->bounded(0x1000000u) : fixed->second;
-    EngineControl->Gch(channel, ch_color, Stored(ChannelKeyName(key), colour));
+    EngineControl->Gch(channel, ch_color, StoredColour(ChannelKeyName(key), colour));
   }
-  EngineControl->BackColor(uint32_t(HexToLong(GetSettingValue(settingsOwner, section, "background", "FFFFFF"))));
-  EngineControl->ForeColor(uint32_t(HexToLong(GetSettingValue(settingsOwner, section, "text", "000000"))));
+  EngineControl->BackColor(uint32_t(HexToLong(GetSettingValue(settingsOwner, colourSection, "background", "FFFFFF"))));
+  EngineControl->ForeColor(uint32_t(HexToLong(GetSettingValue(settingsOwner, colourSection, "text", "000000"))));
   for (int test = 0; test < int(std::size(testColours)); ++test) {
-    EngineControl->Constant(-test - 1, float(Stored("test_" + QString::number(test), testColours[test])));
+    EngineControl->Constant(-test - 1, float(StoredColour("test_" + QString::number(test), testColours[test])));
   }
-  GridColour = Stored("grid_color", 0x606060);
+  GridColour = StoredColour("grid_color", 0x606060);
   LoadUserColours();
-  HighlightColour = Stored("highlight_color", 0x00FF00);
+  HighlightColour = StoredColour("highlight_color", 0x00FF00);
   ApplyChartViewOptions();
 }
 
 void LoadUserColours() {
   for (int slot = 0; slot < int(UserColours.size()); ++slot) {
     const QString text =
-        Settings().Get(settingsOwner, section, "user_color" + QString::number(slot), HexText(userColours[slot]));
+        Settings().Get(settingsOwner, colourSection, "user_color" + QString::number(slot), HexText(userColours[slot]));
     if (text.size() <= 6) UserColours[slot] = uint32_t(HexToLong(text));
   }
 }
@@ -83,24 +83,22 @@ void SaveChannelColours() {
   for (int channel = 0; channel < ChannelCount(); ++channel) {
     SetChannelColour(EngineControl->Gch(channel, ch_key).toInt(), EngineControl->Gch(channel, ch_color).toUInt());
   }
-  for (const char* window : {"frmPIDMonitor", "frmGauge"}) {
-    if (auto* coloured = dynamic_cast<ShowsChannelColours*>(platform::LoadedForm(window))) coloured->UpdateColors();
-  }
+  TellWindows(&ShowsChannelColours::UpdateColors);
 }
 
 void SetChannelColour(int key, uint32_t colour) {
   EngineControl->GchKey(key, ch_color, colour);
-  Store(ChannelKeyName(key), colour);
+  StoreColour(ChannelKeyName(key), colour);
 }
 
 void SetTestColour(int test, uint32_t colour) {
   EngineControl->Constant(-test - 1, float(colour));
-  Store("test_" + QString::number(test), colour);
+  StoreColour("test_" + QString::number(test), colour);
 }
 
 void DeleteChannelColours() {
   for (int channel = 0; channel < ChannelCount(); ++channel) {
-    Settings().Delete(settingsOwner, section, ChannelKeyName(EngineControl->Gch(channel, ch_key).toInt()));
+    Settings().Delete(settingsOwner, colourSection, ChannelKeyName(EngineControl->Gch(channel, ch_key).toInt()));
   }
 }
 

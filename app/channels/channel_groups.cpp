@@ -3,7 +3,7 @@
 #include <QInputDialog>
 #include <QSignalBlocker>
 
-#include "app/channels/above_channels.h"
+#include "app/channels/hooks.h"
 #include "app/config/config.h"
 #include "app/services/services.h"
 #include "platform/text.h"
@@ -16,7 +16,7 @@ std::array<ChannelGroup, 21> ChannelGroups;
 int CurrentChannelGroup = 0;
 int CurrentGroupTab = 0;
 
-static const QString section = "groups";
+static const QString groupSection = "groups";
 
 void BuildChannelGroups() {
   static const ChannelGroup always[] = {
@@ -42,20 +42,20 @@ void LoadChannelGroupTabs(QTabBar* tabs) {
   for (int i = 0; i < int(ChannelGroups.size()); ++i) {
     ChannelGroup& group = ChannelGroups[i];
     const QString number = QString::number(i);
-    group.name = Settings().Get(settingsOwner, section, "group" + number, group.name);
-    group.keys =
-        platform::ToBytes(Settings().Get(settingsOwner, section, "ch_group" + number, platform::FromBytes(group.keys)));
+    group.name = Settings().Get(settingsOwner, groupSection, "group" + number, group.name);
+    group.keys = platform::ToBytes(
+        Settings().Get(settingsOwner, groupSection, "ch_group" + number, platform::FromBytes(group.keys)));
     if (group.name.isEmpty() && i > 1) isShown = false;
     if (tabs && isShown && !group.name.isEmpty() && i != 1) tabs->setTabData(tabs->addTab(group.name), i);
   }
-  AboveChannels.optGroups_Click();
+  hooks::optGroups_Click();
 }
 
 void SaveChannelGroups() {
   for (int i = 0; i < int(ChannelGroups.size()); ++i) {
     const QString number = QString::number(i);
-    Settings().Set(settingsOwner, section, "group" + number, ChannelGroups[i].name);
-    Settings().Set(settingsOwner, section, "ch_group" + number, platform::FromBytes(ChannelGroups[i].keys));
+    Settings().Set(settingsOwner, groupSection, "group" + number, ChannelGroups[i].name);
+    Settings().Set(settingsOwner, groupSection, "ch_group" + number, platform::FromBytes(ChannelGroups[i].keys));
   }
 }
 
@@ -65,7 +65,7 @@ void RenameChannelGroup() {
       QInputDialog::getText(MainWindow.window, LangText(630), LangText(667), QLineEdit::Normal, group.name);
   if (name.isEmpty()) return;
   group.name = name;
-  if (AboveChannels.optGroups) AboveChannels.optGroups->setTabText(CurrentGroupTab - 1, name);
+  if (MainWindow.optGroups) MainWindow.optGroups->setTabText(CurrentGroupTab - 1, name);
   SaveChannelGroups();
 }
 

@@ -2,11 +2,11 @@
 
 #include <QPointer>
 
-#include "app/channels/above_channels.h"
 #include "app/channels/can_settings.h"
 #include "app/channels/channel_colours.h"
 #include "app/channels/channel_groups.h"
 #include "app/channels/chart_channels.h"
+#include "app/channels/hooks.h"
 #include "app/config/config.h"
 #include "app/services/services.h"
 #include "platform/files.h"
@@ -23,7 +23,7 @@ using platform::Settings;
 
 QStringList UserScalePresets;
 
-static const QString section = "channels";
+static const QString channelSection = "channels";
 
 enum class Kind { Text, Number, Scale };
 struct RecordField {
@@ -61,12 +61,12 @@ int ChannelCount() {
   return EngineControl ? EngineControl->Test(TEST_GRD, TD_Channels).toInt() : 0;
 }
 
-static QString Stored(const QString& key, const QString& fallback = {}) {
-  return Settings().Get(settingsOwner, section, key, fallback);
+static QString StoredChannelText(const QString& key, const QString& fallback = {}) {
+  return Settings().Get(settingsOwner, channelSection, key, fallback);
 }
 
-static void Store(const QString& key, const QString& value) {
-  Settings().Set(settingsOwner, section, key, value);
+static void StoreChannelText(const QString& key, const QString& value) {
+  Settings().Set(settingsOwner, channelSection, key, value);
 }
 
 static QString HexKey(int channel) {
@@ -114,23 +114,23 @@ static int TakeTable(int channel, QString table) {
 static void LoadChannel(int channel, bool mayReplaceRollers) {
   const int key = EngineControl->Gch(channel, ch_key).toInt();
   const QString hex = HexKey(channel);
-  if (const QString record = Stored(hex + "_cfg"); !record.isEmpty()) {
+  if (const QString record = StoredChannelText(hex + "_cfg"); !record.isEmpty()) {
     TakeRecord(channel, record);
-    if (const QString formula = Stored(hex + "_formula"); !formula.isEmpty()) {
+    if (const QString formula = StoredChannelText(hex + "_formula"); !formula.isEmpty()) {
       EngineControl->Gch(channel, ch_formula, formula);
     }
     if ((key == CH_ROLLER_M || key == CH_ENGINE) && !mayReplaceRollers &&
         !EngineControl->Gch(channel, ch_formula).toString().isEmpty()) {
       EngineControl->Gch(channel, ch_formula, QString());
-      Store(hex + "_formula", {});
+      StoreChannelText(hex + "_formula", {});
     }
-    TakeTable(channel, Stored(hex + "_table"));
+    TakeTable(channel, StoredChannelText(hex + "_table"));
     EngineControl->Gch(channel, ch_changed, 1);
   } else if (key == CH_LAMBDA1 || key == CH_LAMBDA2) {
     ApplyUserScalePreset(channel, "21");
   }
   if (EngineControl->Gch(channel, ch_chtype).toInt() == CT_UCC) {
-    const QString stored = Stored(hex + "_add_calc");
+    const QString stored = StoredChannelText(hex + "_add_calc");
     if (!stored.isEmpty()) EngineControl->Gch(channel, ch_add_calc, ToInteger(TextValue(stored)));
   }
 }
@@ -139,12 +139,12 @@ void LoadChannelSettings() {
   if (!EngineControl) return;
   LoadUserScalePresets();
   BuildChannelGroups();
-  LoadChannelGroupTabs(AboveChannels.optGroups);
+  LoadChannelGroupTabs(MainWindow.optGroups);
 
   // Character n stands for channel n: "1" is visible.
-  QString view = Stored("view");
+  QString view = StoredChannelText("view");
   if (view.isEmpty()) view = QString(CH_ENGINE - 1, '0') + "111";
-  AboveChannels.BindObdiiChannels();
+  hooks::BindObdiiChannels();
   LoadCanSettings();
   LoadChannelColours();
 
@@ -161,7 +161,7 @@ void LoadChannelSettings() {
 void SaveChannelRecord(int channel) {
   if (channel < 0 || channel >= ChannelCount()) return;
   const QString hex = HexKey(channel);
-  Store(hex + "_cfg", RecordOf(channel));
+  StoreChannelText(hex + "_cfg", RecordOf(channel));
 
   QString table;
   if (EngineControl->Gch(channel, ch_interpolate).toInt()) {
@@ -170,13 +170,13 @@ void SaveChannelRecord(int channel) {
                SpacedNumber(EngineControl->ValueArray(channel, point)) + '|';
     }
   }
-  Store(hex + "_table", table);
+  StoreChannelText(hex + "_table", table);
   if (EngineControl->Gch(channel, ch_chtype).toInt() == CT_UCC) {
-    Store(hex + "_add_calc", QString::number(EngineControl->Gch(channel, ch_add_calc).toInt()));
-    Store(hex + "_formula", EngineControl->Gch(channel, ch_formula).toString());
+    StoreChannelText(hex + "_add_calc", QString::number(EngineControl->Gch(channel, ch_add_calc).toInt()));
+    StoreChannelText(hex + "_formula", EngineControl->Gch(channel, ch_formula).toString());
   }
   if (EngineControl->Gch(channel, ch_key).toInt() == CH_IGN_ANGLE) {
-    Store(hex + "_offset", SpacedNumber(EngineControl->Gch(channel, ch_user_offset).toFloat()));
+    StoreChannelText(hex + "_offset", SpacedNumber(EngineControl->Gch(channel, ch_user_offset).toFloat()));
   }
 }
 

@@ -2,7 +2,7 @@
 
 #include <QApplication>
 
-#include "app/channels/above_channels.h"
+#include "app/channels/hooks.h"
 #include "app/config/config.h"
 #include "app/services/services.h"
 #include "platform/forms/form.h"
@@ -67,7 +67,7 @@ static void Bind(Dialix41* gauge, int slot, int key) {
 
 void BindGaugeChannel(Dialix41* gauge, int slot, int key) {
   gauge->Keys(slot, key);
-  const bool live = Config.gauges_self_update == 1 && ConnectionState > 1;
+  const bool live = Config.gauges_self_update == 1 && ConnectionState > LINK_CONNECTING;
   if (slot == 0) {
     const float scale = live ? EngineControl->GchKey(key, ch_graph_scale).toFloat() : 1;
     gauge->ControlScale(scale == 0 ? 1 : scale);
@@ -83,7 +83,7 @@ void BindGaugeChannel(Dialix41* gauge, int slot, int key) {
 void BindGaugePeekAddresses(QWidget* window, bool clear) {
   for (Dialix41* gauge : GaugesOf(window)) {
     GaugeSuspendFlag = 1;
-    const bool live = !clear && ConnectionState > 1 && !IsHidden(gauge);
+    const bool live = !clear && ConnectionState > LINK_CONNECTING && !IsHidden(gauge);
     bool isBound = false;
     for (int slot = 0; slot < slots; ++slot) {
       if (live && gauge->Keys(slot) > 0) {
@@ -128,7 +128,7 @@ void ConfigureChannelGauge(const QString& keyText, Dialix41* gauge) {
 void ConfigureRollerGauge(Dialix41* gauge) {
   const int key = gauge->Key();
   if (!EngineControl->GchKey(key, ch_IsRoller).toInt()) return;
-  if (AboveChannels.DynoTypeChanged && EngineControl->RecCtrl(CTRL_vehicle) == 0) gauge->Option(0);
+  if (DynoTypeChanged && EngineControl->RecCtrl(CTRL_vehicle) == 0) gauge->Option(0);
   if (gauge->Option() == 0) {
     gauge->Units(LangText(49));
     gauge->Max(float(Config.max_roller));

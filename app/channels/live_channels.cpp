@@ -1,12 +1,10 @@
 #include "app/channels/live_channels.h"
 
-#include "app/channels/above_channels.h"
 #include "app/channels/can_settings.h"
+#include "app/channels/hooks.h"
 #include "app/config/config.h"
 #include "app/services/services.h"
 #include "platform/clock.h"
-#include "platform/forms/colours.h"
-#include "platform/forms/form.h"
 #include "platform/text.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
@@ -26,7 +24,7 @@ void TrackGearRatio() {
 
   const float mode = EngineControl->RecCtrl(CTRL_RatioMode);
   if (mode == 0 || mode == 1) Bench.GearRatio = EngineControl->RecCtrl(CTRL_get_calc_ratio);
-  if (Config.enable_gears) AboveChannels.UpdateCurrentGear(Bench.GearRatio);
+  if (Config.enable_gears) hooks::UpdateCurrentGear(Bench.GearRatio);
   if (CanRatioChannel < 1) return;
   const int ratio = ToLong(EngineControl->ChRaw(CanRatioChannel));
   if (ratio < lowestRatio || ratio == lastRatio || (next.IsSet() && !next.Passed())) return;
@@ -38,12 +36,8 @@ void TrackGearRatio() {
 void SetRatioEnabled(int value) {
   if (value >= 0) EngineControl->RecCtrl(CTRL_enable_ratio, float(value));
   const int enabled = int(EngineControl->RecCtrl(CTRL_enable_ratio));
-  if (platform::LoadedForm("frmTestData")) RatioUpdateFlag = enabled;
-  for (const char* name : {"frmPIDMonitor", "frmTestData"}) {
-    const platform::Form* window = platform::LoadedForm(name);
-    auto* button = window ? window->Find<QWidget>("cmdUpdateRatio") : nullptr;
-    if (button) platform::BackColour(button, enabled ? 0x0000FF : 0xFFF0F0);
-  }
+  if (OpenTestSetup()) RatioUpdateFlag = enabled;
+  TellWindows(&ShowsRatioUpdate::RatioUpdateSwitched, enabled != 0);
 }
 
 void SetAnalogResolution(bool high) {

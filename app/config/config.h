@@ -1,19 +1,20 @@
 #pragma once
 
 // The configuration of the bench: its values, where they are kept, and the link to the unit.
-#include "app/config/areas_above.h"
 #include "app/config/config_exchange.h"
 #include "app/config/config_values.h"
 #include "app/config/connection.h"
 #include "app/config/drive_mode.h"
 #include "app/config/dyno_profiles.h"
 #include "app/config/frm_connecting.h"
+#include "app/config/hooks.h"
 #include "app/config/main_window_layout.h"
 #include "app/config/number_text.h"
 #include "app/config/password.h"
 #include "app/config/port_list.h"
 #include "app/config/power_supplies.h"
 #include "app/config/ramp_settings.h"
+#include "app/config/run_windows.h"
 #include "app/config/stepper_settings.h"
 #include "app/config/unit_parameters.h"
 #include "app/config/unit_window.h"

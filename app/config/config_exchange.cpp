@@ -25,9 +25,6 @@ int ConfigAskCount = 0, ConfigFrameCount = 0;
 static constexpr int mostAsks = 3;
 static const QString endOfFrame(26, '-');
 
-static int Item(int item) {
-  return int(EngineControl->RecCtrl(item));
-}
 static float OfUnit(int key) {
   return EngineControl->ReadConfig(CFG_TEMP_VALUE, key);
 }
@@ -55,8 +52,8 @@ void RequestUnitConfig() {
 
 // `asModel` is the unit's model, or the one that it counts as.
 static bool TakesPart(int key, int asModel) {
-  const int model = Item(CTRL_qvx_device);
-  if (Item(CTRL_vFW) == 5) {
+  const int model = RecCtrlInt(CTRL_qvx_device);
+  if (RecCtrlInt(CTRL_vFW) == 5) {
     if (key == CMD_TEETH && (model == DEVICE_QV1 || model == DEVICE_QV1_PLUS)) return true;
     if (key == CMD_PRESCALER && model == DEVICE_QV1_PLUS) return true;
   }
@@ -66,7 +63,7 @@ static bool TakesPart(int key, int asModel) {
 
 int CompareUnitConfig() {
   for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
-    if (!TakesPart(key, Item(CTRL_qvx_device))) continue;
+    if (!TakesPart(key, RecCtrlInt(CTRL_qvx_device))) continue;
     if (!WasReceived(key)) {
       Trace("Not Avail: " + Quoted(key));
       continue;
@@ -87,7 +84,7 @@ void ResendUnitConfig(bool onlyDiffering) {
   if (!EngineControl) return;
   if (!onlyDiffering) Trace("Resend: ALL");
   Trace(QString(10, ' ') + '\t' + QString(25, ' ') + '\t' + Padded(" QVx", 9) + '\t' + Padded(" PC", 9) + "\tDiff");
-  const int model = Item(CTRL_qvx_device);
+  const int model = RecCtrlInt(CTRL_qvx_device);
   for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
     if (!TakesPart(key, model == DEVICE_QV1_PLUS ? int(DEVICE_QV5) : model) || !HasUnitParameter(key)) continue;
     const float difference = OfUnit(key) - OfPc(key);
@@ -102,7 +99,7 @@ void ResendUnitConfig(bool onlyDiffering) {
       }
       Trace(line);
     }
-    if (Item(CTRL_has_LPC) == 0) platform::Pause(0.05);  // slow units lose commands that follow closely
+    if (RecCtrlInt(CTRL_has_LPC) == 0) platform::Pause(0.05);  // slow units lose commands that follow closely
   }
 }
 
@@ -118,8 +115,8 @@ void PrepareParametersForModel() {
   const auto useNewScales = [&] {
     if (Config.new_scales && WasReceived(CMD_QVX_OPTIONS2)) setBit(CMD_QVX_OPTIONS2, 1);
   };
-  int model = Item(CTRL_qvx_device);
-  if (model == DEVICE_QV3 && Item(CTRL_vFW) >= 5) model = DEVICE_QV1_PLUS;
+  int model = RecCtrlInt(CTRL_qvx_device);
+  if (model == DEVICE_QV3 && RecCtrlInt(CTRL_vFW) >= 5) model = DEVICE_QV1_PLUS;
   switch (model) {
     case DEVICE_QV1_PLUS:
       SetUnitParameter(CMD_PRESCALER, 1);
@@ -179,7 +176,7 @@ static bool SendNewerData() {
   ShowConnectionStep(7, "Resend Frame. New ID=" + PlainNumber(OfPc(CMD_CONFIG_ID)));
   ResendUnitConfig(true);
   platform::Pause(0.3);
-  if (Item(CTRL_has_commands) == 0) return true;
+  if (RecCtrlInt(CTRL_has_commands) == 0) return true;
   if (++ConfigAskCount > mostAsks) {
     ShowConnectionStep(8, "MAX TRIES exceeded!");
     Trace("MAX TRIES exceeded!");

@@ -1,10 +1,9 @@
 #include "app/config/config_values.h"
 
-#include "app/config/areas_above.h"
+#include "app/config/hooks.h"
 
 namespace app {
 
 ConfigValues Config;
-AreasAboveConfig AboveConfig;
 
 }  // namespace app

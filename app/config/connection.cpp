@@ -2,12 +2,13 @@
 
 #include <QTimer>
 
-#include "app/config/areas_above.h"
 #include "app/config/config_exchange.h"
 #include "app/config/config_values.h"
 #include "app/config/drive_mode.h"
 #include "app/config/frm_connecting.h"
+#include "app/config/hooks.h"
 #include "app/config/main_window_layout.h"
+#include "app/config/run_windows.h"
 #include "app/config/unit_parameters.h"
 #include "app/config/unit_window.h"
 #include "app/services/services.h"
@@ -25,7 +26,7 @@ using platform::LoadedForm;
 
 namespace app {
 
-int ConnectionState = 0;
+int ConnectionState = LINK_DOWN;
 Deadline StopResendTime(0), ConnectDebounceTime(0);
 bool UnitConnected = false, KeepUnitRunning = false;
 QString UnitVersionText, UnitPidTypeText, UnitAwdText, UnitMacText, BrakeTableReply;
@@ -47,20 +48,14 @@ static int framesWhenSilent = -1;  // parameter frames that had come in it when 
 // The last event that came too early to be followed.
 static enum { Nothing, Connected, Disconnected } missed = Nothing;
 
-static int Item(int item) {
-  return EngineControl ? int(EngineControl->RecCtrl(item)) : 0;
-}
-static void Item(int item, float value) {
-  if (EngineControl) EngineControl->RecCtrl(item, value);
-}
-
 void TellUnit(char order) {
   if (EngineControl) EngineControl->PortOutput(platform::FromBytes(QByteArrayView(&order, 1)), 1);
 }
 
 bool LiveDataNeeded() {
   if (LoadedForm("frmConnecting")) return false;
-  if (Item(CTRL_waiting) >= WM_GAUGES || Item(CTRL_datarec) != 0 || AboveConfig.SequenceRunning()) return true;
+  if (RecCtrlInt(CTRL_waiting) >= WM_GAUGES || RecCtrlInt(CTRL_datarec) != 0 || SequencerState.SequencerRunning)
+    return true;
   for (const char* window : {"frmTQpeak", "frmRoadSimul", "frmSpeedCal", "frmSequencer", "frmLoadCell", "frmRealTime",
                              "frmHubMonitor", "frmPIDMonitor", "frmRatio", "frmGauge"}) {
     if (LoadedForm(window)) return true;
@@ -69,38 +64,38 @@ bool LiveDataNeeded() {
 }
 
 static int RunOrStop() {
-  AboveConfig.StartRunTimer();
+  hooks::StartRunTimer();
   if (LiveDataNeeded()) {
-    if (ConnectionState != 4) TellUnit('R');
-    if (Item(CTRL_waiting) == WM_IDLE) Item(CTRL_waiting, WM_MONITOR);
-    return 4;
+    if (ConnectionState != LINK_RUNNING) TellUnit('R');
+    if (RecCtrlInt(CTRL_waiting) == WM_IDLE) RecCtrl(CTRL_waiting, WM_MONITOR);
+    return LINK_RUNNING;
   }
-  if (ConnectionState != 3) TellUnit('S');
-  Item(CTRL_waiting, WM_IDLE);
-  return 3;
+  if (ConnectionState != LINK_STOPPED) TellUnit('S');
+  RecCtrl(CTRL_waiting, WM_IDLE);
+  return LINK_STOPPED;
 }
 
 int SetConnectionState(int state) {
   const int before = ConnectionState;
-  if (state == 1 && stopRetries <= 0) state = 2;
+  if (state == LINK_CONNECTING && stopRetries <= 0) state = LINK_DECIDE;
   switch (state) {
-    case 0:
-      if (Config.AutoQvx) Item(CTRL_qvx_device, 0);
-      Item(CTRL_vFW, 0);
+    case LINK_DOWN:
+      if (Config.AutoQvx) RecCtrl(CTRL_qvx_device, 0);
+      RecCtrl(CTRL_vFW, 0);
       stopRetries = 3;
       break;
-    case 1:
-      if (ConnectionState >= 3) break;
+    case LINK_CONNECTING:
+      if (ConnectionState >= LINK_STOPPED) break;
       TellUnit('S');
       StopResendTime.Set(1.5);
       --stopRetries;
       break;
-    case 2:
+    case LINK_DECIDE:
       state = RunOrStop();
       break;
   }
   ConnectionState = state;
-  if (before == 1 && state > 1) AboveConfig.UpdateConnectionStatus(true);
+  if (before == LINK_CONNECTING && state > LINK_CONNECTING) hooks::UpdateConnectionStatus(true);
   ShowConnectionStep(9);
   return ConnectionState;
 }
@@ -156,7 +151,7 @@ static bool AgreeOnParameters() {
 
 // The talk with a unit that has just been told to stop; false when it did not come to an end.
 static bool Introduce() {
-  const auto isKnown = [] { return Item(CTRL_qvx_device) > 0 && Item(CTRL_vFW) != 0; };
+  const auto isKnown = [] { return RecCtrlInt(CTRL_qvx_device) > 0 && RecCtrlInt(CTRL_vFW) != 0; };
   if (!Await(5, isKnown)) return false;
   if (!isKnown()) {
     Log("CONNECT TIMEOUT");
@@ -166,27 +161,27 @@ static bool Introduce() {
   Log("Channels?");
   TellUnit('C');
   if (!Await(0.3)) return false;
-  if (Item(CTRL_has_commands) != 0) {
+  if (RecCtrlInt(CTRL_has_commands) != 0) {
     Log("FW VERSION?");
     TellUnit('V');
     ConfigAccepted = false;
     if (!Await(0.3) || !AgreeOnParameters()) return false;
   }
-  if (Item(CTRL_vFW) >= 5) EngineControl->EnquiryConfigData(CFG_MAC);
+  if (RecCtrlInt(CTRL_vFW) >= 5) EngineControl->EnquiryConfigData(CFG_MAC);
   return true;
 }
 
 static void RefreshWindows() {
   if (Config.gauge_box_visible) LoadMainWindowGauges();
-  AboveConfig.UpdateQVxEnables();
+  hooks::UpdateQVxEnables();
   platform::Form* gauges = LoadedForm("frmGauge");
-  if (gauges && Config.gauges_self_update) AboveConfig.BindGaugePeekAddresses(gauges, false);
+  if (gauges && Config.gauges_self_update) hooks::BindGaugePeekAddresses(gauges, false);
   if (UnitWindow* window = OpenUnitWindow("frmPIDMonitor")) {
     window->UnitChanged();
     ApplyAllUnitParameters(true);
   }
-  AboveConfig.EnableGaugesOnForms(true);
-  if (gauges && link == Up) SetConnectionState(2);
+  hooks::EnableGaugesOnForms(true);
+  if (gauges && link == Up) SetConnectionState(LINK_DECIDE);
 }
 
 static void Connect() {
@@ -197,12 +192,12 @@ static void Connect() {
   ConnectDebounceTime.Set(debounceTime);
   Trace({});
   TraceMoment("Connecting");
-  if (platform::Form* gauges = LoadedForm("frmGauge")) AboveConfig.BindGaugePeekAddresses(gauges, false);
+  if (platform::Form* gauges = LoadedForm("frmGauge")) hooks::BindGaugePeekAddresses(gauges, false);
   TellUnit('S');
   platform::RunEvents();
   ConfigAskCount = ConfigFrameCount = 0;
   if (!LoadedForm("frmAutoComms")) {
-    AboveConfig.UpdateConnectionStatus(true);
+    hooks::UpdateConnectionStatus(true);
     if (!Config.disable_connection_window) platform::Get<frmConnecting>()->show();
   }
 
@@ -212,11 +207,11 @@ static void Connect() {
   ConnectDebounceTime.Set(debounceTime);
   if (good) {
     link = Up;
-    TraceMoment(QString("Connected: QV%1, firmware %2").arg(Item(CTRL_qvx_device)).arg(Item(CTRL_vFW)));
-    SetConnectionState(2);
+    TraceMoment(QString("Connected: QV%1, firmware %2").arg(RecCtrlInt(CTRL_qvx_device)).arg(RecCtrlInt(CTRL_vFW)));
+    SetConnectionState(LINK_DECIDE);
   } else {
-    SetConnectionState(0);
-    AboveConfig.UpdateConnectionStatus(false);
+    SetConnectionState(LINK_DOWN);
+    hooks::UpdateConnectionStatus(false);
   }
   if (frmConnecting::traceMode) {
     Log("(End)");
@@ -234,10 +229,10 @@ void RunConnectSequence() {
     Connect();
     if (!EngineControl) return;
   }
-  AboveConfig.tmrRun_Timer();
+  hooks::tmrRun_Timer();
   float none = 0;
-  AboveConfig.AverageLoadCell(-1, none);
-  AboveConfig.ApplyLoadCellCalibration();
+  hooks::AverageLoadCell(-1, none);
+  hooks::ApplyLoadCellCalibration();
   UpdateAnalogScaling();
   ConfigAskCount = 3;  // a later mismatch gets one more try
   if (UnitWindow* window = OpenUnitWindow("frmLoadCell")) window->UnitChanged();
@@ -253,7 +248,7 @@ static void ClearLiveValues() {
 
 void OnUnitDisconnected() {
   if (!EngineControl) return;
-  AboveConfig.LinkLost();
+  hooks::LinkLost();
   if (sequenceRuns) framesWhenSilent = ConfigFrameCount;
   if (sequenceRuns || !ConnectDebounceTime.Passed()) return Miss(Disconnected);
   link = Down;
@@ -262,31 +257,31 @@ void OnUnitDisconnected() {
   for (const char* name : {"frmConnecting", "frmWarning"}) {
     if (platform::Form* window = LoadedForm(name)) window->close();
   }
-  Item(CTRL_echo_cmd_enabled, 0);
+  RecCtrl(CTRL_echo_cmd_enabled, 0);
   UnitVersionText = UnitPidTypeText = UnitAwdText = UnitMacText = "---";
-  SetConnectionState(0);
+  SetConnectionState(LINK_DOWN);
 
-  AboveConfig.SetAnalogResolution(false);
-  if (platform::Form* gauges = LoadedForm("frmGauge")) AboveConfig.BindGaugePeekAddresses(gauges, false);
+  hooks::SetAnalogResolution(false);
+  if (platform::Form* gauges = LoadedForm("frmGauge")) hooks::BindGaugePeekAddresses(gauges, false);
   if (Config.gauge_box_visible) ReleaseMainWindowGauges();
   if (UnitWindow* window = OpenUnitWindow("frmLoadCell")) window->UnitChanged();
-  AboveConfig.UpdateConnectionStatus(false);
+  hooks::UpdateConnectionStatus(false);
   ClearLiveValues();
   if (UnitWindow* window = OpenUnitWindow("frmPIDMonitor")) window->UnitChanged();
   ApplyAllUnitParameters(true);
 
   ChannelListReceived = false;
   ConnectDebounceTime.Set(debounceTime);
-  AboveConfig.ApplyRelayOutputs(0);
+  hooks::ApplyRelayOutputs(0);
   ConsoleRelayMode = -1;
   StepperHomed = false;
 }
 
 void SetUnitModel(int model) {
-  const bool isNew = Config.AutoQvx && Item(CTRL_qvx_device) != model;
+  const bool isNew = Config.AutoQvx && RecCtrlInt(CTRL_qvx_device) != model;
   if (isNew) {
-    Item(CTRL_qvx_device, float(model));
-    AboveConfig.UpdateConnectionStatus(true);
+    RecCtrl(CTRL_qvx_device, float(model));
+    hooks::UpdateConnectionStatus(true);
   }
   if (UnitWindow* window = OpenUnitWindow("frmConfiguration")) {
     Bench.Prescaler = int16_t(EffectivePrescaler(Bench.RollerTeeth[0]));
@@ -297,7 +292,7 @@ void SetUnitModel(int model) {
 int EffectivePrescaler(int& teeth) {
   teeth = std::max(teeth, 1);
   if (!Config.AutoPrescaler) return Bench.Prescaler;
-  return Item(CTRL_has_prescaler) == 0 || teeth <= 12 ? 1 : teeth < 50 ? 4 : 16;
+  return RecCtrlInt(CTRL_has_prescaler) == 0 || teeth <= 12 ? 1 : teeth < 50 ? 4 : 16;
 }
 
 int DriveModeToAwdMode(int driveMode) {
@@ -314,13 +309,13 @@ int DriveModeToAwdMode(int driveMode) {
 }
 
 void SendRollerSettingsToUnit() {
-  if (Item(CTRL_has_cells) != 0) {
-    AboveConfig.ApplyLoadCellCalibration();
+  if (RecCtrlInt(CTRL_has_cells) != 0) {
+    hooks::ApplyLoadCellCalibration();
     SendUnitParameter(CMD_LC_SCALE, float(Config.LoadCellScale[0]));
     SendUnitParameter(CMD_LC_ZERO, float(Config.LoadCellZero[0]));
   }
   const int teeth = Bench.RollerTeeth[0];
-  if (Item(CTRL_has_commands) != 0) {
+  if (RecCtrlInt(CTRL_has_commands) != 0) {
     SendUnitParameter(CMD_TEETH, float(teeth));
     SendUnitParameter(CMD_PRESCALER, Bench.Prescaler);
     return;
@@ -331,8 +326,8 @@ void SendRollerSettingsToUnit() {
     platform::Pause(0.05);
   }
   TellUnit(1);
-  Item(CTRL_roller_teeth, float(teeth));
-  Item(CTRL_roller_prescaler, Bench.Prescaler);
+  RecCtrl(CTRL_roller_teeth, float(teeth));
+  RecCtrl(CTRL_roller_prescaler, Bench.Prescaler);
   SetUnitParameter(CMD_TEETH, float(teeth));
   SetUnitParameter(CMD_PRESCALER, Bench.Prescaler);
 }

@@ -8,11 +8,11 @@
 // The program's view of the link to the unit, from the first byte to the loss of the unit.
 namespace app {
 
-// 0 disconnected, 1 connecting, 2 to be decided, 3 connected and stopped, 4 connected and running.
+enum : int { LINK_DOWN, LINK_CONNECTING, LINK_DECIDE, LINK_STOPPED, LINK_RUNNING };  // the last two are connected
 extern int ConnectionState;
 
-// Asks for a state and answers the one entered. A window that needs live data asks for 2 when it loads and unloads: the
-// unit then runs or stops as the open windows need it.
+// Asks for a state and answers the one entered. A window that needs live data asks for LINK_DECIDE when it loads and
+// unloads: the unit then runs or stops as the open windows need it.
 int SetConnectionState(int state);
 bool LiveDataNeeded();
 

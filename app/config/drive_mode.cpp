@@ -2,11 +2,11 @@
 
 #include <optional>
 
-#include "app/config/areas_above.h"
 #include "app/config/config_values.h"
 #include "app/config/connection.h"
 #include "app/config/dyno_profiles.h"
-#include "app/config/number_text.h"
+#include "app/config/hooks.h"
+#include "app/config/run_windows.h"
 #include "app/config/unit_parameters.h"
 #include "app/services/services.h"
 #include "platform/forms/controls.h"
@@ -18,16 +18,11 @@
 #include "shared/unit_commands.h"
 
 using namespace shared;
-using platform::Form;
-using platform::LoadedForm;
 
 namespace app {
 
-static int Item(int item) {
-  return EngineControl ? int(EngineControl->RecCtrl(item)) : 0;
-}
 static int UnitModel() {
-  return Item(CTRL_qvx_device);
+  return RecCtrlInt(CTRL_qvx_device);
 }
 
 static void AskChannelListAndWait() {
@@ -49,7 +44,7 @@ static void ChangeDriveMode(int mode) {
 }
 
 void SetDriveMode(QWidget* window, int& mode) {
-  if (!UnitConnected || Item(CTRL_has_LPC) == 0) return;
+  if (!UnitConnected || RecCtrlInt(CTRL_has_LPC) == 0) return;
   if (UnitModel() == DEVICE_QV1_PLUS) mode = WD_FRONT;
 
   // The operator may choose again while the unit is being asked; the last choice counts.
@@ -60,14 +55,14 @@ void SetDriveMode(QWidget* window, int& mode) {
   busy = true;
   const QPointer<QWidget> shown = window;
   if (shown) shown->setCursor(Qt::WaitCursor);
-  AboveConfig.EnableGaugesOnForms(false);
+  hooks::EnableGaugesOnForms(false);
   while (next && EngineControl) ChangeDriveMode(*std::exchange(next, std::nullopt));
   busy = false;
   if (shown) shown->unsetCursor();
   if (!EngineControl) return;  // the program was closed meanwhile
-  AboveConfig.EnableGaugesOnForms(true);
+  hooks::EnableGaugesOnForms(true);
   if (!ChannelListReceived) ShowMessage(LangText(732), MessageIcon::Critical);
-  if (ConnectionState >= 4) TellUnit('R');
+  if (ConnectionState >= LINK_RUNNING) TellUnit('R');
   ChannelListDeadline.Set(0);
 }
 
@@ -120,27 +115,18 @@ bool IsCarDyno() {
 }
 
 bool IsRpmMeasured() {
-  const int mode = Item(CTRL_RatioMode);
+  const int mode = RecCtrlInt(CTRL_RatioMode);
   return mode == RM_USE_CLAMP || mode == RM_OBDII_KLN;
 }
 
 void SetFixedRatio(float ratio) {
   if (!EngineControl) return;
   EngineControl->RecCtrl(CTRL_fixed_ratio, ratio);
-  const auto show = [ratio] {
-    const Form* setUp = LoadedForm("frmTestData");
-    if (auto* txtRatio = setUp ? setUp->Find<QLineEdit>("txtRatio") : nullptr) {
-      txtRatio->setText(FormatDecimals(ratio, 3));
-    }
-  };
-  show();
-  if (Item(CTRL_RatioMode) == RM_FIXED_RATIO) return;
-  EngineControl->RecCtrl(CTRL_RatioMode, RM_FIXED_RATIO);
-  const Form* setUp = LoadedForm("frmTestData");
-  if (auto* option = setUp ? setUp->Find<QRadioButton>("optRatioMode", RM_FIXED_RATIO) : nullptr) {
-    option->setChecked(true);  // its handler may show another ratio
-    show();
-  }
+  TellWindows(&TestSetupWindow::ShowRatio, ratio);
+  if (RecCtrlInt(CTRL_RatioMode) == RM_FIXED_RATIO) return;
+  RecCtrl(CTRL_RatioMode, RM_FIXED_RATIO);
+  TellWindows(&TestSetupWindow::ChooseFixedRatio);
+  TellWindows(&TestSetupWindow::ShowRatio, ratio);  // that may have shown another one
 }
 
 void ApplyLiveTestInertias() {
@@ -152,11 +138,7 @@ void ApplyLiveTestInertias() {
         ComputeTestInertia(-1, Config.RollerInertia[roller], Config.drivetrain_corr_enable, vehicle.drivetrain_inertia,
                            Config.engine_corr_enable, vehicle.vehicle_engine_inertia));
   }
-  const Form* setUp = LoadedForm("frmTestData");
-  if (auto* txtEngInertia = setUp ? setUp->Find<QLineEdit>("txtEngInertia") : nullptr) {
-    txtEngInertia->setVisible(Config.engine_corr_enable);
-    txtEngInertia->setText(PlainNumber(vehicle.vehicle_engine_inertia));
-  }
+  TellWindows(&TestSetupWindow::ShowEngineInertia);
 }
 
 bool Options2Bit0Clear() {
@@ -166,7 +148,7 @@ bool Options2Bit0Clear() {
 
 void UpdateAnalogScaling() {
   if (UnitModel() != DEVICE_QV1_PLUS && UnitModel() != DEVICE_QV5) return;
-  AboveConfig.SetAnalogResolution(!Options2Bit0Clear());
+  hooks::SetAnalogResolution(!Options2Bit0Clear());
 }
 
 }  // namespace app

@@ -1,9 +1,9 @@
 #include "app/config/dyno_profiles.h"
 
-#include "app/config/areas_above.h"
 #include "app/config/config_values.h"
 #include "app/config/connection.h"
 #include "app/config/drive_mode.h"
+#include "app/config/hooks.h"
 #include "app/config/number_text.h"
 #include "app/config/settings_catalogue.h"
 #include "app/config/unit_parameters.h"
@@ -161,14 +161,14 @@ int LoadDynoProfile(int profile) {
   if (!HasUnitParameter(CMD_AWD_ROL_THRES)) SetUnitParameter(CMD_AWD_ROL_THRES, 200);
   for (const Setting& setting : Profile()) LoadSetting(section, setting);
   ApplyProfile();
-  AboveConfig.UpdateQVxEnables();
+  hooks::UpdateQVxEnables();
 
   LoadLossesSettings(TEST_GRD, profile);
   LoadMap(profile, "PID_map", MAP_PID_RPM, MAP_PID_KP);
   LoadMap(profile, "Brake_map", MAP_BRK_RPM, MAP_BRK_VAL);
   LoadMap(profile, "Brake_time", MAP_BRK_TIME, MAP_BRK_TVAL);
   LoadMap(profile, "Airspeed_map", MAP_AIRSPEED_RPM, MAP_AIRSPEED_PCT);
-  AboveConfig.UpdateProfile();
+  hooks::UpdateProfile();
   return profile;
 }
 
@@ -196,7 +196,7 @@ void SendDynoProfileToUnit() {
     sendCell(2, CMD_LC3_ZERO, CMD_LC3_SCALE);
     sendCell(3, CMD_LC4_ZERO, CMD_LC4_SCALE);
   }
-  AboveConfig.ApplyLoadCellCalibration();
+  hooks::ApplyLoadCellCalibration();
   SendUnitParameter(CMD_TEETH, float(Bench.RollerTeeth[0]));
   SendUnitParameter(CMD_RATIO, float(Bench.GearRatio));
   SendUnitParameter(CMD_PRESCALER, float(Bench.Prescaler));
@@ -317,7 +317,7 @@ void ApplyTwoSensorAxleMode(QWidget* window) {
     SendUnitParameter(CMD_AWD_TI, 0);
   }
   Config.LoadCellScale[1] = 0;
-  AboveConfig.ApplyLoadCellCalibration();
+  hooks::ApplyLoadCellCalibration();
 }
 
 bool GetInvertedCells() {

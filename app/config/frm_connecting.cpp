@@ -32,7 +32,7 @@ void frmConnecting::Load() {
 }
 
 void frmConnecting::KeyDown(int& key, int) {
-  if (key == 27) close();
+  if (key == platform::keys::Escape) close();
 }
 
 QString frmConnecting::Line(int code, const QString& text) const {
@@ -59,7 +59,7 @@ QString frmConnecting::Line(int code, const QString& text) const {
     case 9: {
       static const char* const states[] = {"STATUS = Disconnected", "STATUS = Connecting", "",
                                            "STATUS = Connected / Stop", "STATUS = Connected / Run"};
-      return states[std::clamp(ConnectionState, 0, 4)];
+      return states[std::clamp<int>(ConnectionState, LINK_DOWN, LINK_RUNNING)];
     }
     default:
       return text;

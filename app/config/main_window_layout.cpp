@@ -1,7 +1,7 @@
 #include "app/config/main_window_layout.h"
 
-#include "app/config/areas_above.h"
 #include "app/config/config_values.h"
+#include "app/config/hooks.h"
 #include "app/config/whole_configuration.h"
 #include "app/services/services.h"
 #include "gauge/config.h"
@@ -20,9 +20,9 @@ static QString WidthKey(int column) {
 }
 
 void LoadGridColumnWidths() {
-  platform::FlexGrid* grd = AboveConfig.grd;
+  platform::FlexGrid* grd = MainWindow.grd;
   if (!grd) return;
-  AboveConfig.LoadDefaultColWidths();
+  hooks::LoadDefaultColWidths();
   for (int i = 0; i < grd->Cols(); ++i) {
     const QString current = QString::number(grd->ColWidth(i));
     const double width = TextValue(GetSettingValue(settingsOwner, section, WidthKey(i), current));
@@ -35,14 +35,14 @@ void LoadGridColumnWidths() {
 }
 
 void SaveGridColumnWidths() {
-  platform::FlexGrid* grd = AboveConfig.grd;
+  platform::FlexGrid* grd = MainWindow.grd;
   for (int i = 0; grd && i < grd->Cols(); ++i) {
     SaveSettingValue(settingsOwner, section, WidthKey(i), ToLong(grd->ColWidth(i)));
   }
 }
 
 void UpdateRollerColumns() {
-  platform::FlexGrid* grd = AboveConfig.grd;
+  platform::FlexGrid* grd = MainWindow.grd;
   if (!grd || Config.DynoType < DT_CAR_AWD_4_SENSORS) return;
   for (const auto& [roller, name] : {std::pair{3, " (F2)"}, {4, " (R2)"}}) {
     grd->Text(0, 54 + roller - 1, LangText(100) + QString::number(roller) + name);
@@ -64,7 +64,7 @@ void LoadMainWindowGauges(int visible) {
   static constexpr int firstKeys[] = {0,         0,         CH_ROLLER_M, CH_ENGINE,
                                       CH_LCELL1, CH_BRAKE1, CH_LCELL2,   CH_OBD_ENGINE_TEMP};
   const bool isNew = HexToLong(StoredGauge(2)) == 0;
-  const auto& gauges = AboveConfig.gauge;
+  const auto& gauges = MainWindow.gauge;
   for (size_t i = 0; i < gauges.size(); ++i) {
     gauge::Dialix41* gauge = gauges[i];
     if (!gauge) continue;
@@ -73,21 +73,21 @@ void LoadMainWindowGauges(int visible) {
     // The key of the channel, and for rollers "|" and whether it shows revolutions or speed.
     QString stored = StoredGauge(i);
     const int key = HexToLong(PopToken(stored, '|'));
-    AboveConfig.BindGaugeChannel(gauge, 0, isNew && i > 1 && i < std::size(firstKeys) ? firstKeys[i] : key);
+    hooks::BindGaugeChannel(gauge, 0, isNew && i > 1 && i < std::size(firstKeys) ? firstKeys[i] : key);
     if (!stored.isEmpty()) gauge->Option(ToInteger(TextValue(stored)));
     const int channel = EngineControl->FindGch(gauge->Key());
     if (channel < 0) continue;
     gauge->Caption(EngineControl->Gch(channel, ch_name).toString());
     gauge->decs(EngineControl->Gch(channel, ch_decs).toInt());
-    if (EngineControl->Gch(channel, ch_IsRoller).toInt()) AboveConfig.ConfigureRollerGauge(gauge);
+    if (EngineControl->Gch(channel, ch_IsRoller).toInt()) hooks::ConfigureRollerGauge(gauge);
   }
   if (visible && MainWindow.window) MainWindow.window->setVisible(true);
-  AboveConfig.updateMyGaugesStyle();
+  hooks::updateMyGaugesStyle();
 }
 
 void SaveMainWindowGauges() {
-  for (size_t i = 0; i < AboveConfig.gauge.size(); ++i) {
-    const gauge::Dialix41* gauge = AboveConfig.gauge[i];
+  for (size_t i = 0; i < MainWindow.gauge.size(); ++i) {
+    const gauge::Dialix41* gauge = MainWindow.gauge[i];
     if (!gauge) continue;
     QString stored = QString::number(gauge->Key(), 16).toUpper();
     if (EngineControl->GchKey(gauge->Key(), ch_IsRoller).toInt()) stored += '|' + QString::number(gauge->Option());
@@ -96,7 +96,7 @@ void SaveMainWindowGauges() {
 }
 
 void ReleaseMainWindowGauges() {
-  for (gauge::Dialix41* gauge : AboveConfig.gauge) {
+  for (gauge::Dialix41* gauge : MainWindow.gauge) {
     if (!gauge) continue;
     gauge->PeekAddr(0, 0, nullptr);
     gauge->PeekAddr(0, 1, nullptr);
@@ -105,11 +105,11 @@ void ReleaseMainWindowGauges() {
 }
 
 void RefreshOutputDisplays() {
-  AboveConfig.ResetControllerFields();
+  hooks::ResetControllerFields();
   const bool before = std::exchange(MainWindowLoading(), true);
-  AboveConfig.ShowRelaysOff();
+  hooks::ShowRelaysOff();
   MainWindowLoading() = before;
-  AboveConfig.ResetThrottleSlider();
+  hooks::ResetThrottleSlider();
 }
 
 }  // namespace app

@@ -1,8 +1,8 @@
 #include "app/config/settings_catalogue.h"
 
-#include "app/config/areas_above.h"
 #include "app/config/config_values.h"
 #include "app/config/connection.h"
+#include "app/config/hooks.h"
 #include "app/config/main_window_layout.h"
 #include "app/config/number_text.h"
 #include "app/config/port_list.h"
@@ -379,12 +379,12 @@ const std::vector<SettingsBlock>& SettingsCatalogue() {
        CreateDefaultFolders},
       {"main", {{"firmware_ver", "", Item(CTRL_vFW)}, {"operators_email", "", c.operators_email}}, {}},
       {"main", WrittenMainSettings(), {}},
-      {"TestData", NextTestSettings(), [] { AboveConfig.ParseGearList(); }},
+      {"TestData", NextTestSettings(), [] { hooks::ParseGearList(); }},
       {"TestData",
        {{"temperature", "25", next.temperature},
         {"pressure", "1000", next.pressure},
         {"humidity", "60", next.humidity}},
-       [] { AboveConfig.LoadWeatherSettings(); }},
+       [] { hooks::LoadWeatherSettings(); }},
       {"main", MainSettings(), LimitTestLength},
       {"gauges", GaugeSettings(), [] { LoadMainWindowGauges(); }},
       {"main", {{"latest_folder", "1", c.latest_folder}}, {}},
@@ -420,7 +420,7 @@ const std::vector<SettingsBlock>& SettingsCatalogue() {
          if (c.option < 1 || c.option > 3) c.option = 1;
        }},
       {"scale", ChartSettings(), LoadRampSettings},
-      {"modes", RunSettings(), [] { AboveConfig.LoadStepTestSettings(); }},
+      {"modes", RunSettings(), [] { hooks::LoadStepTestSettings(); }},
       {"menu",
        {{"automatic_start", "0", Item(CTRL_AutomaticStart)}, {"automatic_stop", "0", Item(CTRL_AutomaticStop)}},
        {}},
@@ -451,7 +451,7 @@ const std::vector<SettingsBlock>& SettingsCatalogue() {
         {"slip", "1.01", c.slip, AlwaysDefault},
         {"language", "", LanguageSettings.name}},
        [] {
-         if (LanguageSettings.name.isEmpty()) AboveConfig.ChooseLanguage();
+         if (LanguageSettings.name.isEmpty()) hooks::ChooseLanguage();
          if (LanguageSettings.name.isEmpty()) LanguageSettings.name = "English";
        }},
       {"menu", DisplaySettings(), {}},
@@ -464,8 +464,8 @@ const std::vector<SettingsBlock>& SettingsCatalogue() {
         {"show_only_whp", "0", c.show_only_whp}},
        [] {
          UpdatePowerUnitButton();
-         AboveConfig.ApplyPowerTorqueSides();
-         AboveConfig.ApplyPowerTorqueScaleGroups();
+         hooks::ApplyPowerTorqueSides();
+         hooks::ApplyPowerTorqueScaleGroups();
        }},
       {"constants", FormulaConstants(), {}},
       {"menu", {{"channels", "0", c.AvailableChannelKeys}}, {}},

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <bitset>
 
-#include "app/config/areas_above.h"
 #include "app/config/config_values.h"
 #include "app/config/connection.h"
+#include "app/config/hooks.h"
 #include "app/config/unit_window.h"
 #include "app/config/whole_configuration.h"
 #include "app/services/services.h"
@@ -58,7 +58,7 @@ void SetUnitParameter(int key, float& value) {
 QString SendUnitParameter(int key, float& value, bool doNotCache) {
   if (MainWindowLoading() || !EngineControl) return {};
   if (key == CMD_RAMP_RATE && Config.MaxRampRate > 0) value = std::min(value, Config.MaxRampRate);
-  if (key == CMD_THR1 && Config.enableVESC) AboveConfig.SetMotorControllerThrottle(value);
+  if (key == CMD_THR1 && Config.enableVESC) hooks::SetMotorControllerThrottle(value);
 
   // Newer units may refuse a mode: the windows follow their echo.
   if (key != CMD_MODE || EngineControl->RecCtrl(CTRL_vFW) < 5) ApplyUnitParameter(key, value);
@@ -68,8 +68,8 @@ QString SendUnitParameter(int key, float& value, bool doNotCache) {
   if (!doNotCache) SetUnitParameter(key, value);
   const QString text = FormatDecimals(value, int(EngineControl->ReadConfig(CFG_GET_DECS, key)));
   EngineControl->SendCommand(key, value);
-  AboveConfig.SendPidUnitParameter(key, value);
-  if (key == CMD_RATIO) AboveConfig.UpdateGaugeScales(2);
+  hooks::SendPidUnitParameter(key, value);
+  if (key == CMD_RATIO) hooks::UpdateGaugeScales(2);
   return text;
 }
 

@@ -2,11 +2,11 @@
 
 #include <QDir>
 
-#include "app/config/areas_above.h"
 #include "app/config/config_exchange.h"
 #include "app/config/config_values.h"
 #include "app/config/connection.h"
 #include "app/config/first_run.h"
+#include "app/config/hooks.h"
 #include "app/config/main_window_layout.h"
 #include "app/config/ramp_settings.h"
 #include "app/config/settings_catalogue.h"
@@ -25,9 +25,9 @@ void StartConfiguration() {
   Bench.EffectivePrescaler = [](int32_t teeth) { return ToInteger(EffectivePrescaler(teeth)); };
   OpenConfigTrace();
   LoadAllSettings();
-  AboveConfig.LoadRelaySettings();
+  hooks::LoadRelaySettings();
   UpdateRecentFilesMenu();
-  AboveConfig.LoadAlarms();
+  hooks::LoadAlarms();
 }
 
 bool& MainWindowLoading() {
@@ -47,9 +47,9 @@ void LoadAllSettings() {
   LoadGridColumnWidths();
   LoadStepperSettings();
   LoadUnitParameterCache();
-  AboveConfig.ApplyChartViewOptions();
+  hooks::ApplyChartViewOptions();
   UpdateManualScaleButton();
-  AboveConfig.FollowConfiguration();
+  hooks::FollowConfiguration();
 }
 
 void LoadAverageSettings() {
@@ -81,10 +81,10 @@ void SaveAllSettings() {
        "wheel_base tyre_size tyre_diameter comment vehicle_customer_email vehicle_engine_inertia generate_testname "
        "add_postfix_testmode add_results_testname add_time_testname use_upper_case clear_comment ratio "
        "auto_update_ratio_on gears_list temperature humidity pressure");
-  AboveConfig.SaveWeatherSettings();
-  AboveConfig.SaveObdiiSettings();
-  AboveConfig.SaveExternalDeviceSettings();
-  AboveConfig.SaveKlnSettings();
+  hooks::SaveWeatherSettings();
+  hooks::SaveObdiiSettings();
+  hooks::SaveExternalDeviceSettings();
+  hooks::SaveKlnSettings();
   Save("main",
        "detail_ch simulateRPM autosave backup_files prescaler arrange model max_tests max_speed max_roller "
        "max_engine_rpm max_brake_pct max_awd_sync max_load_cell vehicle dyno_type max_test continuous_tests "
@@ -129,7 +129,7 @@ void SaveAllSettings() {
        "OpenThrottle CloseThrottle steady_rpm_set steady_rol_set steady_speed_set Brake_end_of_test manual_brake_Value "
        "keep_brake_after_test decel_ramp decel_brake ramp_rate ramp_time Test_Type_Mode ramp_setting "
        "DisableInertialMode OverwriteRPM fixed_load_n");
-  AboveConfig.SaveStepTestSettings();
+  hooks::SaveStepTestSettings();
   Save("menu", "automatic_start automatic_stop");
   Save("modes", "inertial_auto_start inertial_auto_stop steady_inertia_rpm steady_inertia_on");
   Save("main", "ConfigureSteady RemapRPMChannels");
@@ -153,10 +153,10 @@ void SaveAllSettings() {
   Save("menu", "slip");
   Save("channels", "view");
   SaveGridColumnWidths();
-  AboveConfig.SaveRelaySettings();
+  hooks::SaveRelaySettings();
   Save("output", "Formula_Output_Enable Formula_Output_Str");
   SaveUnitParameterCache();
-  AboveConfig.SaveAlarms();
+  hooks::SaveAlarms();
   SaveStepperSettings();
 }
 

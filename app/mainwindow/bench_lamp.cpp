@@ -36,7 +36,7 @@ BenchLamp::State BenchLamp::CurrentState() {
       break;
   }
   if (!UnitConnected) return {LangText(173), grey};
-  if (ConnectionState < 3) return {LangText(469), amber};
+  if (ConnectionState < LINK_STOPPED) return {LangText(469), amber};
   return run == WM_GAUGES ? State{LangText(154), green} : State{LangText(172), green};
 }
 

@@ -16,7 +16,7 @@ namespace app {
 
 using namespace shared;
 
-enum Column { NameColumn, ValueColumn, KeyColumn };
+enum { NameColumn, ValueColumn, KeyColumn };
 
 static int KeyOf(const QTreeWidgetItem* row) {
   return row->text(KeyColumn).toInt();

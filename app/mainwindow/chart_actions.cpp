@@ -64,10 +64,10 @@ void ChartActions::ShowCursorValues() {
 }
 
 void ChartActions::ShowGpsPosition(int test) {
-  if (!Config.enable_gps_main_window || !OtherAreas.DrawGpsPosition) return;
+  if (!Config.enable_gps_main_window || !hooks::DrawGpsPosition.IsConnected()) return;
   const int fromRight = window.picGPS->width() + 200 / platform::twipsPerPixel;
   window.picGPS->move(window.width() - fromRight, window.grd->y());
-  OtherAreas.DrawGpsPosition(window.picGPS, window.picAUX, test, window.oGraphs->curPos());
+  hooks::DrawGpsPosition(window.picGPS, window.picAUX, test, window.oGraphs->curPos());
 }
 
 void ChartActions::PressMouse(int button, int shift, int x) {

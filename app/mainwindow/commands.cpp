@@ -19,9 +19,6 @@ using namespace shared;
 
 // --- When a command is there, and when it can be used ----------------------------------------------------------------
 
-static bool HasTests() {
-  return EngineControl->TestCount() > 0;
-}
 static bool IsTechnician() {
   return Config.UserLevel > 1;
 }
@@ -29,7 +26,7 @@ static bool HasController() {
   return EngineControl->RecCtrl(CTRL_last_qvx_device) > float(DEVICE_QV1);
 }
 static bool CanPrint() {
-  return bool(OtherAreas.PrintDynoReport);
+  return hooks::PrintDynoReport.IsConnected();
 }
 
 struct Rule {
@@ -61,8 +58,8 @@ static const Rule rules[] = {
     {"mnLossesConfig", Rule::Shown, [] { return Config.show_add_static_losses != 0; }},
     {"max", Rule::Shown, [] { return Config.enable_max_button != 0; }},
     {"mnPreview mnImprimir preview print", Rule::Shown, CanPrint},
-    {"mnExportHPsummary", Rule::Shown, [] { return bool(OtherAreas.ExportPowerSummary); }},
-    {"mnConfiguracion tools", Rule::Shown, [] { return bool(OtherAreas.ShowConfiguration); }},
+    {"mnExportHPsummary", Rule::Shown, [] { return hooks::ExportPowerSummary.IsConnected(); }},
+    {"mnConfiguracion tools", Rule::Shown, [] { return hooks::ShowConfiguration.IsConnected(); }},
 };
 
 static bool Holds(const QString& command, int what) {

@@ -34,7 +34,7 @@ EngineEvents::EngineEvents(engine::QVView41* control) : QObject(control), engine
 
 void EngineEvents::Connect() {
   RunConnectSequence();
-  if (EngineControl && ConnectionState > 2 && EngineControl->RecCtrl(CTRL_vFW) >= 5) RequestCanBusInfo();
+  if (EngineControl && ConnectionState >= LINK_STOPPED && EngineControl->RecCtrl(CTRL_vFW) >= 5) RequestCanBusInfo();
 }
 
 static void RefreshWindow(const char* name) {
@@ -44,7 +44,7 @@ static void RefreshWindow(const char* name) {
 void EngineEvents::TakeFrame(int position) {
   if (ProgramClosing) return;
   FrameSeen = true;
-  if (!UnitConnected && ConnectionState >= 3) UpdateConnectionStatus(true);
+  if (!UnitConnected && ConnectionState >= LINK_STOPPED) UpdateConnectionStatus(true);
   for (int cell = 0; cell < 4; ++cell) {
     float value = engine.ChValue(LoadCellKey(cell));
     AverageLoadCell(cell, value);
@@ -58,7 +58,7 @@ void EngineEvents::TakeFrame(int position) {
     RefreshWindow("frmChannelConf");
     RefreshWindow("frmHubMonitor");
   }
-  AboveRunControl.StepTestFrame(position);
+  hooks::StepTestFrame(position);
   if (nextAlarmCheck.Passed()) {
     CallOffered("CheckAlarms");
     nextAlarmCheck.Set(0.9);
@@ -106,7 +106,7 @@ void EngineEvents::TakeLines() {
 void EngineEvents::TakeItem(int item, const QString& data) {
   if (item == CFG_MAC) UnitMacText = data;
   if (item == CFG_BRAKE_TABLE_CMD) BrakeTableReply = data;
-  if (UnitWindow* window = OpenUnitWindow("frmEthernetConfig")) window->UnitItemReceived(item, data);
+  TellWindows(&UnitWindow::UnitItemReceived, item, data);
 }
 
 }  // namespace app

@@ -21,10 +21,6 @@ static int Selected() {
   return EngineControl->TestSelCUR();
 }
 
-static bool HasTests() {
-  return EngineControl->TestCount() > 0;
-}
-
 // --- Open ------------------------------------------------------------------------------------------------------------
 
 void OpenTests() {
@@ -131,7 +127,7 @@ void ExportHP(int test) {
   const QString path = AskSaveFile(LangText(27), LangText(150), {}, "*.csv");
   if (path.isEmpty()) return;
   try {
-    OtherAreas.ExportPowerSummary(test, path);
+    hooks::ExportPowerSummary(test, path);
   } catch (const Error& error) {
     ShowMessage(error.text, MessageIcon::Warning, LangText(27));
   }
@@ -140,7 +136,7 @@ void ExportHP(int test) {
 void PrintReport(bool preview) {
   ResetChartZoom();
   EngineControl->Refresh();
-  OtherAreas.PrintDynoReport(preview);
+  hooks::PrintDynoReport(preview);
 }
 
 }  // namespace app

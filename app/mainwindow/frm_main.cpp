@@ -119,7 +119,8 @@ frmMain::frmMain() : Form("frmMain", "Torvane") {
     SendDynoProfileToUnit();
     UpdateAll(shared::HPC_NONE, -1);
   });
-  MainWindow = {this, optX, tbr, Find<QMenu>("mnRecent"), Find<QAction>("mnRestoreBackup"), estado, txtComments};
+  MainWindow = {this,        optX, tbr,       Find<QMenu>("mnRecent"),     Find<QAction>("mnRestoreBackup"), estado,
+                txtComments, grd,  optGroups, {gauge.begin(), gauge.end()}};
 }
 
 frmMain::~frmMain() = default;
@@ -151,14 +152,14 @@ QGroupBox* frmMain::NewGaugePanel() {
 
 void frmMain::KeyDown(int& key, int shift) {
   if (cargando) return;
-  constexpr int escape = 27, f5 = 116, f11 = 122, ctrlShift = 3;
   if (chart.CutToolActive) chart.ShowCutPointer("cut_right");
-  if (key == escape) {
+  if (key == platform::keys::Escape) {
     key = 0;
     HandleEscape(false);
-  } else if (key == f5 && !shift) {  // the menu is locked while a test records
+  } else if (key == platform::keys::F5 && !shift) {  // the menu is locked while a test records
     NextRunState(0);
-  } else if (key == f11 && (shift & ctrlShift) == ctrlShift) {
+  } else if (key == platform::keys::F11 && (shift & (platform::keys::WithCtrl | platform::keys::WithShift)) ==
+                                               (platform::keys::WithCtrl | platform::keys::WithShift)) {
     key = 0;
     ToggleChartOnlyView();
   } else {

@@ -37,7 +37,7 @@ static QAction* Needing(const char* offer, QAction* entry) {
 }
 
 static int AskAccess() {
-  return OtherAreas.AskConfigurationPassword ? OtherAreas.AskConfigurationPassword() : Config.UserLevel;
+  return hooks::AskConfigurationPassword.IsConnected() ? hooks::AskConfigurationPassword() : Config.UserLevel;
 }
 
 static Shortcut Keys(const char* keys) {
@@ -180,14 +180,14 @@ void Commands::BuildMenus() {
 void Commands::Configure() {
   const int level = AskAccess();
   if (level < 0) return;
-  OtherAreas.ShowConfiguration(level);
+  hooks::ShowConfiguration(level);
 
   const Busy busy;
   SaveAllSettings();
   ApplyChartViewOptions();
   LoadLanguage();
   window.TakeLanguage();
-  AboveConfig.LoadRelaySettings();
+  hooks::LoadRelaySettings();
   {
     const Loading loading(&window);
     FillDynoProfileCombo(window.cmbProfiles);

@@ -30,10 +30,10 @@ static QString UnitName() {
 void UpdateConnectionStatus(bool active) {
   if (!EngineControl) return;
   UnitConnected = active;
-  if (active && ConnectionState == 0 && StopResendTime.Passed()) SetConnectionState(1);
+  if (active && ConnectionState == LINK_DOWN && StopResendTime.Passed()) SetConnectionState(LINK_CONNECTING);
 
-  const char* picture = !active ? "disconnected" : ConnectionState > 2 ? "connected" : "connecting";
-  const int text = !active ? 173 : ConnectionState > 2 ? 172 : 469;
+  const char* picture = !active ? "disconnected" : ConnectionState >= LINK_STOPPED ? "connected" : "connecting";
+  const int text = !active ? 173 : ConnectionState >= LINK_STOPPED ? 172 : 469;
   if (MainWindow.estado) MainWindow.estado->Picture("connect", platform::Icon(picture));
   Show("connect", active ? LangText(text) + UnitName() : LangText(text));
 }
@@ -73,7 +73,7 @@ void ShowUnitParameter(int key, float& value) {
   switch (key) {
     case CMD_RELAYS:
       if (value < 0 || value > 255) value = 0;
-      AboveConfig.ApplyRelayOutputs(int(value));
+      hooks::ApplyRelayOutputs(int(value));
       return;
     case CMD_BRAKE1:
       value = std::clamp(value, 0.f, 100.f);
@@ -93,7 +93,7 @@ void ShowUnitParameter(int key, float& value) {
       return;
   }
   ShowPidStatus(mode, target, brake);
-  if (key == CMD_PID_TARGET && Config.TestTypeMode == TM_STEADY) AboveRunControl.StepTargetChanged(value);
+  if (key == CMD_PID_TARGET && Config.TestTypeMode == TM_STEADY) hooks::StepTargetChanged(value);
 }
 
 }  // namespace app

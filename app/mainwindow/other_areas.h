@@ -1,23 +1,23 @@
 #pragma once
 
 #include <QString>
-#include <functional>
 
+#include "app/services/services.h"
 #include "gauge/dialix41.h"
 #include "platform/forms/surface.h"
 
-namespace app {
-
 // What the main window calls of other areas with more than a name (see Offer). While one is missing, so is its command.
-struct OtherAreasOfMain {
-  std::function<void(bool preview)> PrintDynoReport;
-  std::function<void(int test, const QString& path)> ExportPowerSummary;  // throws Error
-  std::function<int()> AskConfigurationPassword;                          // the access level, -1 when refused
-  std::function<void(int level)> ShowConfiguration;                       // frmConfiguration, modal
-  std::function<void(gauge::Dialix41*)> ShowGaugeProperties;              // frmBoxProperties: channel, decimals, colour
-  std::function<void(platform::PictureBox* picture, platform::PictureBox* background, int test, int sample)>
-      DrawGpsPosition;
-};
-extern OtherAreasOfMain OtherAreas;
+namespace app::hooks {
 
-}  // namespace app
+inline Hook<void(bool preview)> PrintDynoReport{"PrintDynoReport"};
+inline Hook<void(int test, const QString& path)> ExportPowerSummary{"ExportPowerSummary"};  // throws Error
+
+inline Hook<int()> AskConfigurationPassword{"AskConfigurationPassword"};  // the level, -1 when refused
+inline Hook<void(int level)> ShowConfiguration{"ShowConfiguration"};      // frmConfiguration, modal
+
+inline Hook<void(gauge::Dialix41*)> ShowGaugeProperties{"ShowGaugeProperties"};  // channel, decimals, colour
+
+inline Hook<void(platform::PictureBox* picture, platform::PictureBox* background, int test, int sample)>
+    DrawGpsPosition{"DrawGpsPosition"};
+
+}  // namespace app::hooks

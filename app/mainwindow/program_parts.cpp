@@ -14,30 +14,27 @@ void ConnectProgramParts(frmMain* window) {
   ConnectChannels();
   ConnectTestFiles();
   ConnectRunControl();
-  Above.SaveAllSettings = SaveAllSettings;
+  hooks::SaveAllSettings = SaveAllSettings;
 
-  AboveConfig.UpdateConnectionStatus = UpdateConnectionStatus;
-  AboveConfig.StartRunTimer = [window] { window->supervisor.tmrRun.start(); };
-  AboveConfig.tmrRun_Timer = [window] { window->supervisor.Tick(); };
-  AboveConfig.ChooseLanguage = [] { ShowFormSafe<frmLanguage>(true); };
-  AboveConfig.FollowConfiguration = [window] {
+  hooks::UpdateConnectionStatus = UpdateConnectionStatus;
+  hooks::StartRunTimer = [window] { window->supervisor.tmrRun.start(); };
+  hooks::tmrRun_Timer = [window] { window->supervisor.Tick(); };
+  hooks::ChooseLanguage = [] { ShowFormSafe<frmLanguage>(true); };
+  hooks::FollowConfiguration = [window] {
     window->commands.ShowStates();
     MainEnumComs();
     UpdatePanels();
   };
-  AboveConfig.grd = window->grd;
-  AboveConfig.gauge.assign(window->gauge.begin(), window->gauge.end());
-  AboveConfig.LoadDefaultColWidths = [window] { window->tests.LoadDefaultColWidths(); };
-  AboveConfig.updateMyGaugesStyle = [window] { window->gauges.updateMyGaugesStyle(); };
-  AboveChannels.optGroups = window->optGroups;
-  AboveChannels.optGroups_Click = [window] { window->channels.optGroups_Click(); };
-  AboveTestFiles.UpdateAll = [window](int option, int test) { window->UpdateAll(option, test); };
-  AboveRunControl.ShowPicRec = [window](bool show) { window->ShowPicRec(show); };
-  AboveRunControl.HideGauges = [window] { window->gauges.HideGauges(); };
-  AboveRunControl.ShowGaugesRunning = [window](bool show) { window->gauges.ShowGaugesRunning(show); };
-  AboveRunControl.UpdateButtons = [window] { window->UpdateButtons(); };
-  AboveRunControl.ChangeSelCur = [window](int test) { window->chart.ChangeSelCur(test); };
-  AboveRunControl.DropCutTool = [window] { return window->chart.DropCutTool(); };
+  hooks::LoadDefaultColWidths = [window] { window->tests.LoadDefaultColWidths(); };
+  hooks::updateMyGaugesStyle = [window] { window->gauges.updateMyGaugesStyle(); };
+  hooks::optGroups_Click = [window] { window->channels.optGroups_Click(); };
+  hooks::UpdateAll = [window](int option, int test) { window->UpdateAll(option, test); };
+  hooks::ShowPicRec = [window](bool show) { window->ShowPicRec(show); };
+  hooks::HideGauges = [window] { window->gauges.HideGauges(); };
+  hooks::ShowGaugesRunning = [window](bool show) { window->gauges.ShowGaugesRunning(show); };
+  hooks::UpdateButtons = [window] { window->UpdateButtons(); };
+  hooks::ChangeSelCur = [window](int test) { window->chart.ChangeSelCur(test); };
+  hooks::DropCutTool = [window] { return window->chart.DropCutTool(); };
 }
 
 void frmMain::UpdateSettings(int& key, float& value) {

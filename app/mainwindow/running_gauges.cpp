@@ -90,8 +90,8 @@ void RunningGauges::Feed() {
 }
 
 void RunningGauges::ShowProperties(size_t index) {
-  if (!OtherAreas.ShowGaugeProperties) return;
-  OtherAreas.ShowGaugeProperties(window.gauge[index]);
+  if (!hooks::ShowGaugeProperties.IsConnected()) return;
+  hooks::ShowGaugeProperties(window.gauge[index]);
   window.gauge[index]->Style(Config.style);
 }
 

@@ -33,7 +33,7 @@ static void SetFirstValues() {
 
 void OpenDevices() {
   CallAll({"ReadWeatherStations", "InitObdii", "OpenExternalDevices", "InitKln", "OpenPidUnit"});
-  AboveChannels.BindObdiiChannels();
+  hooks::BindObdiiChannels();
 }
 
 void CallAll(std::initializer_list<const char*> names) {
@@ -78,7 +78,7 @@ void frmMain::Load() {
       ApplyUnits,
       [this] { TakeLanguage(); },
       [] { LoadMainWindowGauges(); },
-      [] { AboveConfig.LoadRelaySettings(); },
+      [] { hooks::LoadRelaySettings(); },
       [] { CallAll({"LoadSequencerSettings"}); },
       OpenDevices,
       OnUnitDisconnected,

@@ -37,12 +37,12 @@ void Supervisor::EndWhenHanging() {
 void Supervisor::KeepUnitGoing() {
   // A tick out of turn comes too soon to tell silence.
   if (!FrameSeen && silence.Passed() && LiveDataNeeded()) KeepUnitRunning = true;
-  if (ConnectionState > 1) {
+  if (ConnectionState > LINK_CONNECTING) {
     const bool isRecording = EngineControl->RecCtrl(shared::CTRL_datarec) != 0;
     if (isRecording || KeepUnitRunning || ModalWindowOpen()) {
       if (!ModalWindowOpen() && !platform::LoadedForm("frmConnecting")) TellUnit('R');
     } else {
-      if (ConnectionState == 3) TellUnit('D');
+      if (ConnectionState == LINK_STOPPED) TellUnit('D');
       if (FrameSeen && !platform::LoadedForm("frmAutoComms")) UpdateConnectionStatus(true);
     }
   }

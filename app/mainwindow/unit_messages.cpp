@@ -20,10 +20,6 @@ namespace app {
 
 static constexpr double usualFrameRate = 50, clockStep = 921600, fastClock = 2500000;
 
-static int Item(int item) {
-  return int(EngineControl->RecCtrl(item));
-}
-
 static void SetClock(double frequency) {
   UnitClockFrequency = frequency;
   EngineControl->RecCtrl(CTRL_pic_clk, float(frequency));
@@ -35,20 +31,20 @@ static void TakeModel(int model) {
   if (model == 2) {
     // Two sister models report the same number: the bigger one has a load cell.
     model = Config.AvailableChannelKeys.contains(char(CH_LCELL1)) ? DEVICE_QV3 : DEVICE_QV1;
-    if (Item(CTRL_qvx_device) < model) {
+    if (RecCtrlInt(CTRL_qvx_device) < model) {
       EngineControl->RecCtrl(CTRL_qvx_device, float(model));
-      AboveConfig.UpdateQVxEnables();
+      hooks::UpdateQVxEnables();
     }
   }
   if (model < DEVICE_QV6) FourHubUnit = false;
-  if (Item(CTRL_vFW) <= 0) EngineControl->RecCtrl(CTRL_vFW, float(std::max(model, 1)));
-  if (Item(CTRL_has_commands) != 0) SetClock(clockStep);
+  if (RecCtrlInt(CTRL_vFW) <= 0) EngineControl->RecCtrl(CTRL_vFW, float(std::max(model, 1)));
+  if (RecCtrlInt(CTRL_has_commands) != 0) SetClock(clockStep);
 }
 
 static void TakeFirmware() {
-  if (Config.AutoQvx) SetUnitModel(Item(CTRL_qvx_device));
-  EngineControl->RecCtrl(CTRL_qv4_checksum, Item(CTRL_vFW) > 4);
-  if (Item(CTRL_qvx_device) > DEVICE_QV3) {
+  if (Config.AutoQvx) SetUnitModel(RecCtrlInt(CTRL_qvx_device));
+  EngineControl->RecCtrl(CTRL_qv4_checksum, RecCtrlInt(CTRL_vFW) > 4);
+  if (RecCtrlInt(CTRL_qvx_device) > DEVICE_QV3) {
     UnitPidTypeText = "KI";
     UnitOvType = 0;
   }
@@ -59,11 +55,7 @@ static void TakeFirmware() {
 static void TakeRelayOwner(int mode) {
   if (ConsoleRelayMode == mode) return;
   ConsoleRelayMode = mode;
-  AboveConfig.LoadRelaySettings();
-}
-
-static void TellPidMonitor() {
-  if (UnitWindow* window = OpenUnitWindow("frmPIDMonitor")) window->UnitTextsChanged();
+  hooks::LoadRelaySettings();
 }
 
 void ParseUnitMessage(QString line) {
@@ -92,7 +84,7 @@ void ParseUnitMessage(QString line) {
   }
   if (is("%ver:")) {
     UnitVersionText = line.mid(5);
-    TellPidMonitor();
+    TellWindows(&UnitWindow::UnitTextsChanged);
     ShowConnectionStep(6);
   }
   if (is("%PANIC")) CallOffered("HandleEmergencyStop");
@@ -103,7 +95,7 @@ void ParseUnitMessage(QString line) {
   }
   if (is("%TI")) {
     UnitPidTypeText = "TI";
-    TellPidMonitor();
+    TellWindows(&UnitWindow::UnitTextsChanged);
     ShowConnectionStep(2);
   }
   if (is("%TD")) UnitOvType = 1;
@@ -134,9 +126,7 @@ void ProcessAvailableChannels(const QString& line) {
   MainWindowLoading() = false;
   RefreshAvailableChannels();
   ChannelListReceived = true;
-  for (const char* name : {"frmMain", "frmRealTime", "frmChannelConf"}) {
-    if (UnitWindow* window = OpenUnitWindow(name)) window->ChannelListChanged();
-  }
+  TellWindows(&UnitWindow::ChannelListChanged);
 }
 
 }  // namespace app

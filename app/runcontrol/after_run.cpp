@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "app/runcontrol/above_run_control.h"
+#include "app/runcontrol/hooks.h"
 #include "app/runcontrol/run_memory.h"
 #include "app/runcontrol/run_state.h"
 #include "shared/bench.h"
@@ -108,7 +108,7 @@ void CheckStartRpmReached() {
     RestBench();
     Run.isBraked = false;
     EngineControl->Refresh();
-    if (SequencerState.stop_engine) AboveRunControl.RequestRelayState(ignitionRelay, false);
+    if (SequencerState.stop_engine) hooks::RequestRelayState(ignitionRelay, false);
   }
   if (!Config.enable_direct_ratio_mode || speed >= start) return;
   TestSetupWindow* setup = OpenTestSetup();
@@ -118,7 +118,7 @@ void CheckStartRpmReached() {
 void CheckFanRunOn() {
   if (!Run.fanStop.Passed()) return;
   Run.fanStop.Clear();
-  AboveRunControl.SetTestAirSpeed(0);
+  hooks::SetTestAirSpeed(0);
 }
 
 }  // namespace app

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "app/channels/channels.h"
-#include "app/runcontrol/above_run_control.h"
+#include "app/runcontrol/hooks.h"
 #include "app/runcontrol/run_memory.h"
 #include "app/runcontrol/run_state.h"
 #include "shared/rec_ctrl.h"
@@ -46,7 +46,7 @@ frmSemaphore::frmSemaphore() : Form("frmSemaphore", "Message") {
       lblMessage = Label("lblMessage", "Warm up the engine and press the button to start the test.", 57, medium,
                          Wrapped, Growing),
       Row{chkDisable = Check("chkDisable", "", "*", [this] { Disable(); }), Spring,
-          cmdFixControls = Button("cmdFixControls", "Fix Controls", [] { AboveRunControl.FindHiddenControls(); }),
+          cmdFixControls = Button("cmdFixControls", "Fix Controls", [] { hooks::FindHiddenControls(); }),
           cmdCancel = Button("cmdCancel", "Cancel", [this] { close(); })},
   });
 }
@@ -160,14 +160,13 @@ void frmSemaphore::Disable() {
 }
 
 void frmSemaphore::KeyDown(int& key, int shift) {
-  constexpr int escape = 27, f5 = 116;
-  if (key == escape) {
+  if (key == platform::keys::Escape) {
     close();
     return;
   }
   const int pressed = key;
-  if (Above.HandleRemoteKey) Above.HandleRemoteKey(*this, key, shift);
-  if (pressed == f5 && shift == 0) NextRunState(0);
+  hooks::HandleRemoteKey(*this, key, shift);
+  if (pressed == platform::keys::F5 && shift == 0) NextRunState(0);
 }
 
 static bool IsWaiting(int state) {

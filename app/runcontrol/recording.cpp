@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "app/channels/channels.h"
-#include "app/runcontrol/above_run_control.h"
 #include "app/runcontrol/after_run.h"
+#include "app/runcontrol/hooks.h"
 #include "app/runcontrol/results_popup.h"
 #include "app/runcontrol/run_memory.h"
 #include "app/runcontrol/run_state.h"
@@ -22,18 +22,6 @@ using namespace shared;
 
 constexpr int preCount = 50;  // samples from before the start
 
-static float Control(int item) {
-  return EngineControl->RecCtrl(item);
-}
-static void Control(int item, float value) {
-  EngineControl->RecCtrl(item, value);
-}
-static QVariant Item(int item) {
-  return EngineControl->Test(0, item);
-}
-static void Item(int item, const QVariant& value) {
-  EngineControl->Test(0, item, value);
-}
 static void Comment(int text) {
   if (MainWindow.estado) MainWindow.estado->Text("comment", LangText(text));
 }
@@ -56,7 +44,8 @@ void MakeRoomForTest() {
 }
 
 void BeginRecording() {
-  if (SequencerState.SequencerRunning && SequencerState.sequencer_type < 2) return;  // it records by itself
+  if (SequencerState.SequencerRunning && SequencerState.sequencer_type != SEQ_DRIVE_PROFILE)
+    return;  // it records by itself
   CloseWindow("frmSemaphore");
   const int type = Config.TestTypeMode;
   if (Config.steady_inertia_on) {
@@ -77,9 +66,9 @@ static void NameTest() {
   AddTestToList(name);
   FillTestIdentification();
   EngineControl->TestSelCUR(0);
-  Item(TD_Edited, 1);
-  if (Config.TestTypeMode == TM_STEADY) AboveRunControl.StartSteadyTest();
-  if (Config.TestTypeMode == TM_STEP_TEST) AboveRunControl.StartStepTest();
+  EngineControl->Test(0, TD_Edited, 1);
+  if (Config.TestTypeMode == TM_STEADY) hooks::StartSteadyTest();
+  if (Config.TestTypeMode == TM_STEP_TEST) hooks::StartStepTest();
   WriteUsageLogLine(1, '#' + QString::number(Usage.tests) + " Start_test: " + name);
 
   IncrementTestNumber();
@@ -91,8 +80,8 @@ static void NameTest() {
 }
 
 static void AddChannels() {
-  if (Item(TD_Freq0).toInt() == 0) Item(TD_Freq0, 50);
-  const int length = int(Control(CTRL_Max_Test_Length));
+  if (EngineControl->Test(0, TD_Freq0).toInt() == 0) EngineControl->Test(0, TD_Freq0, 50);
+  const int length = int(RecCtrl(CTRL_Max_Test_Length));
   for (int channel = 0; channel < ChannelCount(); ++channel) {
     if (EngineControl->Gch(channel, ch_available).toInt() < 1) continue;
     const int key = EngineControl->Gch(channel, ch_key).toInt();
@@ -101,48 +90,48 @@ static void AddChannels() {
   }
   for (int roller = 1; roller < 4; ++roller) {
     const float inertia = Config.RollerInertia[size_t(roller)];
-    if (inertia > 0) Item(TD_Inertia1 + roller, inertia);
+    if (inertia > 0) EngineControl->Test(0, TD_Inertia1 + roller, inertia);
   }
   AddStaticLossesToTest(0);
-  AboveRunControl.AddExternalChannelsToTest(0);
+  hooks::AddExternalChannelsToTest(0);
 }
 
 static void RunUnit() {
   if (!EngineControl->Connected()) return;
   if (Config.OpenThrottle) SendUnitParameter(CMD_THR1, Config.fixed_thr_on_Value);
   TellUnit('R');
-  if (ConnectionState == 3) ConnectionState = 4;
-  AboveConfig.StartRunTimer();
+  if (ConnectionState == LINK_STOPPED) ConnectionState = LINK_RUNNING;
+  hooks::StartRunTimer();
 }
 
 void StartTest() {
   if (RunState() != WM_START_PAUSE) MakeRoomForTest();
   EndOfTestHold = Run.isBraked = false;
   Run.fanStop.Clear();
-  Control(CTRL_Pause_Data, 0);
-  AboveRunControl.HideGauges();
+  RecCtrl(CTRL_Pause_Data, 0);
+  hooks::HideGauges();
   EngineControl->running(1);
   Run.isRecording = true;
-  AboveRunControl.ShowPicRec(true);
+  hooks::ShowPicRec(true);
   if (TextValue(GetSettingValue(settingsOwner, "step_test", "step_store_results_comments", "1")) != 0) {
     CloseWindow("frmComment");
   }
 
   NameTest();
-  Item(TD_PreCount, preCount);
-  Tests.Text(0, column::TimeOffset, PlainNumber(Item(TD_TimeOffset).toFloat()));
+  EngineControl->Test(0, TD_PreCount, preCount);
+  Tests.Text(0, column::TimeOffset, PlainNumber(EngineControl->Test(0, TD_TimeOffset).toFloat()));
   ResetChartZoom();
   AddChannels();
   EngineControl->Process(0, -1);
-  Item(TD_PosRecord, preCount);
-  AboveTestFiles.UpdateAll(HPC_NONE, 0);
+  EngineControl->Test(0, TD_PosRecord, preCount);
+  hooks::UpdateAll(HPC_NONE, 0);
   Run.nextPress.Set(pressTime);
   Comment(176);
 
   RunUnit();
-  AboveRunControl.ShowGaugesRunning(true);
-  Control(CTRL_datarec, 1);
-  Control(CTRL_rec_pause, 0);
+  hooks::ShowGaugesRunning(true);
+  RecCtrl(CTRL_datarec, 1);
+  RecCtrl(CTRL_rec_pause, 0);
 }
 
 // --- End -------------------------------------------------------------------------------------------------------------
@@ -153,39 +142,40 @@ void StopRun() {
 }
 
 void StopRun(const QString& reason) {
-  if (Run.isRecording && EngineControl->TestCount() > 0 && Item(TD_debug_info).toString().isEmpty())
-    Item(TD_debug_info, reason);
+  if (Run.isRecording && EngineControl->TestCount() > 0 && EngineControl->Test(0, TD_debug_info).toString().isEmpty())
+    EngineControl->Test(0, TD_debug_info, reason);
   StopRun();
 }
 
 // A full test in a continuous run: the next one goes on where it ends.
 static bool PausesForNextTest() {
-  if (!Config.continuous_tests || !Config.keep_gauges_open || !Item(TD_End_Reached).toInt()) return false;
-  Item(TD_End_Reached, 0);
-  Control(CTRL_rec_pause, 1);
-  Item(TD_Copy_Pretime, 0);
+  if (!Config.continuous_tests || !Config.keep_gauges_open || !EngineControl->Test(0, TD_End_Reached).toInt())
+    return false;
+  EngineControl->Test(0, TD_End_Reached, 0);
+  RecCtrl(CTRL_rec_pause, 1);
+  EngineControl->Test(0, TD_Copy_Pretime, 0);
   return true;
 }
 
 static void ReleaseBench() {
-  AboveRunControl.ShowGaugesRunning(false);
+  hooks::ShowGaugesRunning(false);
   CloseWindow("frmSemaphore");
   RearmAfterRun();
-  AboveRunControl.EndStepTest();
+  hooks::EndStepTest();
   if (Config.CloseThrottle) SendUnitParameter(CMD_THR1, 0);
   if (!SequencerState.ScriptRunActive) {
     EndOfTestHold = true;
-    if (SequencerState.sequencer_type != 1 && Config.ActiveTestType == TM_SEQUENCER) AboveRunControl.StopSequencer();
+    if (SequencerState.sequencer_type != SEQ_SCRIPT && Config.ActiveTestType == TM_SEQUENCER) hooks::StopSequencer();
     if (Config.Brake_end_of_test) {
       ApplyEndOfTestBrake();
-    } else if (Control(CTRL_braked_coasting_val) > 0) {
+    } else if (RecCtrl(CTRL_braked_coasting_val) > 0) {
       SendUnitParameter(CMD_MODE, 0);
     }
   }
   EngineControl->running(0);
-  AboveRunControl.UpdateButtons();
-  if (UnitConnected) SetConnectionState(2);
-  AboveRunControl.ShowPicRec(false);
+  hooks::UpdateButtons();
+  if (UnitConnected) SetConnectionState(LINK_DECIDE);
+  hooks::ShowPicRec(false);
 }
 
 static void MeasureTest() {
@@ -193,26 +183,26 @@ static void MeasureTest() {
   EngineControl->testsize(0, length);
   Tests.Text(0, column::Length, QString::number(length));
   Tests.Text(0, column::Duration, FormatDecimals((EngineControl->testsize(0) - preCount) / FrameRate, 2));
-  if (Control(CTRL_vFW) > 3) Tests.Text(0, column::Errors, "K:" + Item(TD_chk_errors).toString());
+  if (RecCtrl(CTRL_vFW) > 3) Tests.Text(0, column::Errors, "K:" + EngineControl->Test(0, TD_chk_errors).toString());
 
   // It may have become known only after the test had begun.
   const bool isUnknown = std::min(double(Bench.GearRatio), Tests.Number(0, column::Ratio)) <= unknownRatio;
-  if ((!isUnknown && !Config.recalculate_ratio) || int(Control(CTRL_RatioMode)) == RM_FIXED_RATIO) return;
+  if ((!isUnknown && !Config.recalculate_ratio) || int(RecCtrl(CTRL_RatioMode)) == RM_FIXED_RATIO) return;
   const float ratio = std::round(EngineControl->GetHisto(0) * 100) / 100;
   if (ratio == 0) return;
   Tests.Text(0, column::Ratio, PlainNumber(ratio));
-  Item(TD_Ratio, ratio);  // without it there is no torque
+  EngineControl->Test(0, TD_Ratio, ratio);  // without it there is no torque
   if (isUnknown) Bench.GearRatio = ratio;
 }
 
 static void CalculateTest() {
-  Item(TD_LPfilter, EngineControl->LPfilter());
+  EngineControl->Test(0, TD_LPfilter, EngineControl->LPfilter());
   if (Config.Auto_LP_Filter) SetAutoLowPassFilter(0);
   if (Config.use_comp_table) ApplyVariableCompensation(0);
-  if (Item(TD_braked_coasting_val).toInt() > 0) {
+  if (EngineControl->Test(0, TD_braked_coasting_val).toInt() > 0) {
     const QVariant fastest = EngineControl->Info(0, EngineControl->FindCh(0, CH_ROLLER_M), ch_maxAT);
-    Item(TD_pos_negative, fastest);
-    Item(TD_pos_coasting, fastest);
+    EngineControl->Test(0, TD_pos_negative, fastest);
+    EngineControl->Test(0, TD_pos_coasting, fastest);
   }
   EngineControl->HPcalculate(0, HPC_ALL);
   ApplyTestGridValues(0);
@@ -226,7 +216,7 @@ static void CalculateTest() {
 static void FinishTest() {
   const QScopedValueRollback asking(Run.isAsking, true);
   Comment(283);
-  AboveRunControl.ChangeSelCur(0);
+  hooks::ChangeSelCur(0);
   {
     const HoldAutomaticSaves untilNamed;
     MeasureTest();
@@ -236,7 +226,7 @@ static void FinishTest() {
     if (IsAutoSaveOrManagedFolders()) SaveTest(0);
   }
   UpdateTestColours();
-  AboveRunControl.AppendTestToDatabase(0);
+  hooks::AppendTestToDatabase(0);
   ShowResultsPopup(0);
 
   EngineControl->TestSelCUR(0);
@@ -254,7 +244,7 @@ void EndTest() {
   if (ProgramClosing) return;
   const bool wasRecording = std::exchange(Run.isRecording, false);
   const bool hasTest = wasRecording && EngineControl->TestCount() > 0;
-  if (!hasTest || !PausesForNextTest()) Control(CTRL_datarec, 0);
+  if (!hasTest || !PausesForNextTest()) RecCtrl(CTRL_datarec, 0);
   SetRunStateIdle();
   if (wasRecording) ReleaseBench();
   if (!hasTest || ProgramClosing) return;

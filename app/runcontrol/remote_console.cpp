@@ -2,7 +2,7 @@
 
 #include <QScopedValueRollback>
 
-#include "app/runcontrol/above_run_control.h"
+#include "app/runcontrol/hooks.h"
 #include "app/runcontrol/run_memory.h"
 #include "app/runcontrol/run_state.h"
 #include "platform/wait.h"
@@ -93,7 +93,7 @@ void ReleaseDynoControls() {
     pause();
   };
   if (SequencerState.stop_engine) {
-    AboveRunControl.RequestRelayState(ignitionRelay, false);
+    hooks::RequestRelayState(ignitionRelay, false);
     pause();
   }
   release(CMD_THR1);

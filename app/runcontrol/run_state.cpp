@@ -3,9 +3,9 @@
 #include <QScopedValueRollback>
 
 #include "app/channels/channels.h"
-#include "app/runcontrol/above_run_control.h"
 #include "app/runcontrol/after_run.h"
 #include "app/runcontrol/frm_semaphore.h"
+#include "app/runcontrol/hooks.h"
 #include "app/runcontrol/recording.h"
 #include "app/runcontrol/results_popup.h"
 #include "app/runcontrol/run_memory.h"
@@ -20,9 +20,6 @@ using platform::LoadedForm;
 
 RunMemory Run;
 
-int RunState() {
-  return EngineControl ? int(EngineControl->RecCtrl(CTRL_waiting)) : WM_IDLE;
-}
 void RunState(int state) {
   EngineControl->RecCtrl(CTRL_waiting, float(state));
 }
@@ -34,10 +31,6 @@ bool CloseWindow(const char* name) {
   platform::Form* window = LoadedForm(name);
   if (window) UnloadSafe(window);
   return window;
-}
-
-bool ModalWindowOpen() {
-  return LoadedForm("frmRatio") || LoadedForm("frmComment") || LoadedForm("frmHisto");
 }
 
 bool IsDirectStartTestType() {
@@ -81,10 +74,10 @@ static void LeaveGauges() {
   if (Config.enable_direct_ratio_mode || (StartsDirectly() && ratioMode != RM_TEST_RATIO)) {
     if (Config.TestTypeMode != TM_SEQUENCER) return RunState(WM_START);
     const int type = SequencerState.sequencer_type;
-    AboveRunControl.StartSequencer(type);
-    if (type == 2) RunState(WM_START_PAUSE);
+    hooks::StartSequencer(type);
+    if (type == SEQ_DRIVE_PROFILE) RunState(WM_START_PAUSE);
   } else if (ratioMode == RM_TEST_RATIO) {
-    if (Config.TestTypeMode == TM_STEP_TEST && Config.SteadyTarget > 0) AboveRunControl.PrepareStepTest();
+    if (Config.TestTypeMode == TM_STEP_TEST && Config.SteadyTarget > 0) hooks::PrepareStepTest();
     RunState(WM_RATIO);
   } else {
     RunState(WM_STEADY);
@@ -146,12 +139,13 @@ static void EnterGaugesState() {
     GaugeFrameMode.clear();
     CallOffered("MDIgauge");
   }
-  if (ConnectionState > 2) SetConnectionState(2);  // the engine finds the start in what the unit measures
+  if (ConnectionState >= LINK_STOPPED)
+    SetConnectionState(LINK_DECIDE);  // the engine finds the start in what the unit measures
 
   TestSetupWindow* setup = OpenTestSetup();
   if (Config.keep_gauges_open && Config.enable_direct_ratio_mode && setup && setup->AreTestTypesLocked()) {
     setup->SetEnable(true);
-    AboveConfig.UpdateQVxEnables();
+    hooks::UpdateQVxEnables();
   }
 }
 
@@ -176,7 +170,7 @@ void OnRunStateChanged() {
     case WM_STEADY:
       LockSetup();
       ShowLights(3);
-      if (Config.TestTypeMode == TM_STEP_TEST) AboveRunControl.SendStepThrottle();
+      if (Config.TestTypeMode == TM_STEP_TEST) hooks::SendStepThrottle();
       return;
     case WM_RED:
     case WM_GREEN:
@@ -195,10 +189,10 @@ void OnRunStateChanged() {
 // --- Esc -------------------------------------------------------------------------------------------------------------
 
 void HandleEscape(bool fromRemote) {
-  if (CloseWindow("frmRemotePopup") || AboveRunControl.DropCutTool()) return;
+  if (CloseWindow("frmRemotePopup") || hooks::DropCutTool()) return;
   Run.isStopped = true;
   if (IsRecording() || EngineControl->RecCtrl(CTRL_datarec) != 0) return StopRun("esc_pressed");
-  if (SequencerState.SequencerRunning) return AboveRunControl.StopSequencer();
+  if (SequencerState.SequencerRunning) return hooks::StopSequencer();
   if (!fromRemote && AskYesNo(LangText(146)) && MainWindow.window) MainWindow.window->close();
 }
 

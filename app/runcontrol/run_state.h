@@ -4,7 +4,6 @@ namespace app {
 
 // The state of the run, WAIT_STAT_ENUM. It lives in the engine, which moves it too, and tells every write as
 // OnRecModeChanged before the write returns.
-int RunState();
 void RunState(int state);
 void SetRunStateIdle();
 
@@ -21,6 +20,5 @@ void HandleEscape(bool fromRemote);
 bool IsDirectStartTestType();  // the run begins without a steady phase
 
 // A window is open that keeps the operator's Start, and the unit's streaming, for itself.
-bool ModalWindowOpen();
 
 }  // namespace app

@@ -15,16 +15,12 @@ using namespace shared;
 
 constexpr float band = 30;  // rpm of the rollers around the target
 
-static float Control(int item) {
-  return EngineControl->RecCtrl(item);
-}
-
 static float GearRatio() {
   return Bench.GearRatio = std::max(Bench.GearRatio, unknownRatio);
 }
 
 static float Shown(float rollerRpm) {
-  switch (int(Control(CTRL_ramp_rpm_mode))) {
+  switch (int(RecCtrl(CTRL_ramp_rpm_mode))) {
     case RAM_ENGINE:
       return rollerRpm * GearRatio();
     case RAM_SPEED:
@@ -36,24 +32,24 @@ static float Shown(float rollerRpm) {
 }
 
 float GetStartDisplayValue() {
-  switch (int(Control(CTRL_ramp_rpm_mode))) {
+  switch (int(RecCtrl(CTRL_ramp_rpm_mode))) {
     case RAM_ENGINE:
-      return Control(CTRL_auto_rpm_ini);
+      return RecCtrl(CTRL_auto_rpm_ini);
     case RAM_SPEED:
-      return Control(CTRL_auto_speed_ini);
+      return RecCtrl(CTRL_auto_speed_ini);
     case RAM_ROLLER:
-      return Control(CTRL_auto_rol_ini);
+      return RecCtrl(CTRL_auto_rol_ini);
   }
   return 0;
 }
 
 float GetSteadyDisplayTarget() {
-  const bool isEngineSpeed = int(Control(CTRL_ramp_rpm_mode)) == RAM_ENGINE;
+  const bool isEngineSpeed = int(RecCtrl(CTRL_ramp_rpm_mode)) == RAM_ENGINE;
   return isEngineSpeed ? Config.SteadyTarget : Shown(Config.SteadyTarget / GearRatio());
 }
 
 float GetCoastEndDisplayValue() {
-  return Shown(Control(CTRL_coasting_rol_end));
+  return Shown(RecCtrl(CTRL_coasting_rol_end));
 }
 
 // --- The steady phase ------------------------------------------------------------------------------------------------
@@ -70,16 +66,16 @@ void SteadyPhase::SendTestMode() {
 static float Target() {
   switch (Config.TestTypeMode) {
     case TM_STEADY:
-      return Control(CTRL_steady_rol_set);
+      return RecCtrl(CTRL_steady_rol_set);
     case TM_STEP_TEST:
       return Config.SteadyTarget / GearRatio();
     default:
-      return Control(CTRL_auto_rol_ini);
+      return RecCtrl(CTRL_auto_rol_ini);
   }
 }
 
 SteadyPhase::Advice SteadyPhase::Step() {
-  const float difference = Control(CTRL_roller_filt) - Target();
+  const float difference = RecCtrl(CTRL_roller_filt) - Target();
   if (difference > band) {
     resendPending = true;
     deadline.Set(Config.preload_time);

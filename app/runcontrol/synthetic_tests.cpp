@@ -252,7 +252,7 @@ void CreateSyntheticTest(int type) {
     default:
       return;
   }
-  AboveTestFiles.UpdateAll(type < 2 ? HPC_NONE : HPC_CHECK, 0);
+  hooks::UpdateAll(type < 2 ? HPC_NONE : HPC_CHECK, 0);
 }
 
 }  // namespace app

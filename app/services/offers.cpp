@@ -2,8 +2,6 @@
 
 #include <QHash>
 
-#include "platform/forms/form.h"
-
 namespace app {
 
 static QHash<QString, std::function<void()>>& Offers() {
@@ -21,12 +19,6 @@ bool IsOffered(const QString& name) {
 
 void CallOffered(const QString& name) {
   if (const auto action = Offers().value(name)) action();
-}
-
-void TellWindows(void (FollowingWindow::*news)()) {
-  for (platform::Form* form : platform::Forms()) {
-    if (auto* window = dynamic_cast<FollowingWindow*>(form)) (window->*news)();
-  }
 }
 
 }  // namespace app

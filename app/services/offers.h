@@ -12,15 +12,4 @@ void Offer(const QString& name, std::function<void()> action);
 bool IsOffered(const QString& name);
 void CallOffered(const QString& name);  // nothing when nobody offers it
 
-// What a window is that shows tests or settings besides its own. It is told while it is open.
-class FollowingWindow {
- public:
-  virtual void TestsChanged() {}     // the current test is another one, or the list has changed
-  virtual void SettingsChanged() {}  // units, scales or the bench profile
-
- protected:
-  ~FollowingWindow() = default;
-};
-void TellWindows(void (FollowingWindow::*news)());  // TellWindows(&FollowingWindow::TestsChanged)
-
 }  // namespace app

@@ -1,5 +1,7 @@
 #include "app/services/program.h"
 
+#include "shared/rec_ctrl.h"
+
 namespace app {
 
 QPointer<engine::QVView41> EngineControl;
@@ -8,5 +10,25 @@ double UnitClockFrequency = 921600;
 bool ProgramClosing = false;
 QString TestFolder;
 MainWindowControls MainWindow;
+
+float RecCtrl(int item) {
+  return EngineControl ? EngineControl->RecCtrl(item) : 0;
+}
+
+int RecCtrlInt(int item) {
+  return int(std::clamp(RecCtrl(item), -2e9F, 2e9F));
+}
+
+void RecCtrl(int item, float value) {
+  if (EngineControl) EngineControl->RecCtrl(item, value);
+}
+
+int RunState() {
+  return RecCtrlInt(shared::CTRL_waiting);
+}
+
+float TestValue(int test, int item) {
+  return EngineControl->Test(test, item).toFloat();
+}
 
 }  // namespace app

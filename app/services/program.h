@@ -7,7 +7,9 @@
 #include <QToolBar>
 
 #include "engine/control/qview41.h"
+#include "gauge/dialix41.h"
 #include "platform/forms/bars.h"
+#include "platform/forms/flex_grid.h"
 
 // What the whole program shares of its main window and of the unit. The main window sets it when it loads.
 namespace app {
@@ -18,6 +20,14 @@ extern double UnitClockFrequency;                 // Hz, of the unit's roller pi
 extern bool ProgramClosing;                       // never cleared
 extern QString TestFolder;                        // of the tests being loaded and saved; ends with "/"
 
+// The engine's run-time settings (REC_CTRL_TYPE). Without an engine they read 0 and take nothing.
+float RecCtrl(int item);
+int RecCtrlInt(int item);
+void RecCtrl(int item, float value);
+int RunState();  // WAIT_STAT_ENUM
+
+float TestValue(int test, int item);  // a property of a test (TD_ENUM) that is a number
+
 struct MainWindowControls {
   QPointer<QWidget> window;
   QPointer<QTabBar> optX;  // X axis of the chart: time, speed, engine speed
@@ -25,7 +35,10 @@ struct MainWindowControls {
   QPointer<QMenu> mnRecent;  // the recent files
   QPointer<QAction> mnRestoreBackup;
   QPointer<platform::StatusBar> estado;
-  QPointer<QPlainTextEdit> txtComments;  // of the current test
+  QPointer<QPlainTextEdit> txtComments;          // of the current test
+  QPointer<platform::FlexGrid> grd;              // the test list
+  QPointer<QTabBar> optGroups;                   // each tab holds the number of its channel group
+  std::vector<QPointer<gauge::Dialix41>> gauge;  // the dials and the gauges of its panel
 };
 extern MainWindowControls MainWindow;
 

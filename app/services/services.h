@@ -1,7 +1,8 @@
 #pragma once
 
 // The services that every window of the program shares.
-#include "app/services/above.h"
+#include "app/services/failures.h"
+#include "app/services/hooks.h"
 #include "app/services/offers.h"
 #include "app/services/pictures/pictures.h"
 #include "app/services/program.h"
@@ -11,7 +12,7 @@
 #include "app/services/text/clipboard.h"
 #include "app/services/text/language.h"
 #include "app/services/text/numbers.h"
-#include "app/services/utilities.h"
+#include "app/services/text/port_text.h"
 #include "app/services/vehicle/bench_values.h"
 #include "app/services/vehicle/correction_factor.h"
 #include "app/services/vehicle/units.h"
@@ -28,6 +29,7 @@
 #include "app/services/windows/grid_editor.h"
 #include "app/services/windows/messages.h"
 #include "app/services/windows/mouse_wheel.h"
+#include "app/services/windows/news.h"
 #include "app/services/windows/translation.h"
 #include "app/services/windows/window_helpers.h"
 #include "app/services/windows/window_placement.h"

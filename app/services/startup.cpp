@@ -6,6 +6,7 @@
 #include "app/services/settings/settings.h"
 #include "app/services/text/numbers.h"
 #include "app/services/windows/messages.h"
+#include "platform/file_types.h"
 #include "platform/places.h"
 #include "platform/wait.h"
 
@@ -56,6 +57,15 @@ void LoadPrintColumns() {
     PrintColumns[size_t(i)] =
         ToInteger(TextValue(platform::Settings().Get(settingsOwner, "print", key, printed.contains(i) ? "1" : "0")));
   }
+}
+
+void RegisterFileTypes() {
+  const QString program = platform::ProgramName();
+  const QString icon = platform::FindFile("icons/logo.svg"), backupIcon = platform::FindFile("icons/logo_dark.svg");
+  platform::RegisterFileTypes({{".qv1", "QV1_file", program + " QV1 file", icon},
+                               {".qvx", "QVx_file", program + " QVx file", icon},
+                               {".qv1_bak", "QV1_back_file", program + " Backup QV1 file", backupIcon},
+                               {".qvx_bak", "QVx_back_file", program + " Backup QVx file", backupIcon}});
 }
 
 }  // namespace app

@@ -14,6 +14,8 @@ QString VersionString();  // both, for the user
 // Ends the program at once, with nothing saved, when it runs already and the settings allow one instance only.
 void CheckSingleInstance();
 
+void RegisterFileTypes();  // of the test files, at every start
+
 // An installation whose program file bears another name shows its own logo.
 void LoadBrandLogo(platform::PictureBox& picture);
 

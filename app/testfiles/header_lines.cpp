@@ -17,10 +17,6 @@ using enum Form;
 
 static constexpr float greatestSlip = 1.05f;
 
-static float Item(int item) {
-  return EngineControl->Test(0, item).toFloat();
-}
-
 static QString Line(const char* key, const QString& value) {
   return QString(key) + '=' + value + "\r\n";
 }
@@ -48,7 +44,7 @@ static void ReadVersion(HeaderReading& reading, const QString& value) {
 static void ReadSlip(HeaderReading& reading, const QString& value) {
   const auto slip = float(TextValue(value));
   reading.slip = slip < 1 ? Config.slip : std::min(slip, greatestSlip);
-  if (Item(TD_Version) < 3.8f) EngineControl->Test(0, TD_Slip_Comp, reading.slip);
+  if (TestValue(0, TD_Version) < 3.8f) EngineControl->Test(0, TD_Slip_Comp, reading.slip);
 }
 
 static void ReadSlipCompensation(HeaderReading& reading, const QString& value) {
@@ -61,16 +57,16 @@ static void ReadSlipCompensation(HeaderReading& reading, const QString& value) {
 static void ReadOldRatio(HeaderReading& reading, const QString& value) {
   const double ratio = TextValue(value) * 3.1415926535 * reading.lastDiameter / 1000 / 60 * 3.6;
   EngineControl->Test(0, TD_Ratio, ratio);
-  EngineControl->Xratio(0, Item(TD_Ratio));
-  Tests.Text(0, column::Ratio, FormatDecimals(Item(TD_Ratio), 3));
+  EngineControl->Xratio(0, TestValue(0, TD_Ratio));
+  Tests.Text(0, column::Ratio, FormatDecimals(TestValue(0, TD_Ratio), 3));
 }
 
 static void ReadRatio(HeaderReading&, const QString&) {
-  EngineControl->Xratio(0, Item(TD_Ratio));
+  EngineControl->Xratio(0, TestValue(0, TD_Ratio));
 }
 
 static void ReadRecalculable(HeaderReading&, const QString&) {
-  if (Item(TD_Recalculable) == 0) Tests.Text(0, column::CorrectionFactor, "1");
+  if (TestValue(0, TD_Recalculable) == 0) Tests.Text(0, column::CorrectionFactor, "1");
 }
 
 static void ReadAwdMode(HeaderReading&, const QString& value) {

@@ -16,10 +16,6 @@ namespace app {
 
 using namespace shared;
 
-static int Item(int item) {
-  return EngineControl->Test(0, item).toInt();
-}
-
 static void SetDefaults() {
   const auto cell = [](int column, const char* text) { Tests.Text(0, column, text); };
   const auto item = [](int item, const QVariant& value) { EngineControl->Test(0, item, value); };
@@ -39,7 +35,7 @@ static void SetDefaults() {
   }
   const bool hasBrakes = int(EngineControl->RecCtrl(CTRL_qvx_device)) != DEVICE_QV1;
   item(TD_Test_Mode, int(hasBrakes ? TM_RAMP : TM_INERTIAL));
-  Tests.Text(0, column::TestMode, QString::number(Item(TD_Test_Mode)));
+  Tests.Text(0, column::TestMode, QString::number(EngineControl->Test(0, TD_Test_Mode).toInt()));
   cell(column::CompensationTable, "-");
   cell(column::EngineCorrected, "N");
   cell(column::Losses, "0;0");
@@ -88,7 +84,9 @@ HeaderReading ReadTestHeader(const QByteArray& header, const QString& path) {
   for (QString value : text.split('\r')) {
     const QString line = value, key = PopToken(value, '=');
     if (!key.isEmpty()) ReadValue(reading, key, value);
-    if (Item(TD_QVx_device) == DEVICE_QV1 && Item(TD_AWD_mode) == AWD_2_AWD && Item(TD_rollers_array) == 1) {
+    if (EngineControl->Test(0, TD_QVx_device).toInt() == DEVICE_QV1 &&
+        EngineControl->Test(0, TD_AWD_mode).toInt() == AWD_2_AWD &&
+        EngineControl->Test(0, TD_rollers_array).toInt() == 1) {
       EngineControl->Test(0, TD_AWD_mode, int(AWD_NO));
     }
     ReadTitle(line);

@@ -5,7 +5,7 @@
 #include "app/channels/channels.h"
 #include "app/config/config.h"
 #include "app/services/services.h"
-#include "app/testfiles/above_test_files.h"
+#include "app/testfiles/hooks.h"
 #include "app/testfiles/test_backups.h"
 #include "app/testfiles/test_files.h"
 #include "app/testfiles/test_list.h"
@@ -75,7 +75,7 @@ void CutTestAtCursor(int shift) {
   Tests.Text(test, column::Length, QString::number(kept));
   Tests.Text(test, column::Duration, FormatDecimals((kept - preCount) / FrameRate, 2));
   MarkTestEdited(test);
-  AboveTestFiles.UpdateAll(HPC_NONE, test);
+  hooks::UpdateAll(HPC_NONE, test);
   EngineControl->curPos(0);
   if (!Config.autosave && IsAutoSaveOrManagedFolders() &&
       AskYesNo("Test has been cut. Do you want to save it?", MessageIcon::Question)) {
@@ -126,7 +126,7 @@ void InvertLoadCellData(int test) {
   const HoldAutomaticSaves untilCalculated;
   EngineControl->HPcalculate(test, HPC_ALL);
   MarkTestEdited(test);
-  AboveTestFiles.UpdateAll(HPC_ALL, -1);
+  hooks::UpdateAll(HPC_ALL, -1);
 }
 
 }  // namespace app

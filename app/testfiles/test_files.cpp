@@ -8,8 +8,8 @@
 #include "app/channels/channels.h"
 #include "app/config/config.h"
 #include "app/services/services.h"
-#include "app/testfiles/above_test_files.h"
 #include "app/testfiles/header_reader.h"
+#include "app/testfiles/hooks.h"
 #include "app/testfiles/test_editing.h"
 #include "app/testfiles/test_header.h"
 #include "app/testfiles/test_list.h"
@@ -28,13 +28,6 @@ namespace app {
 using namespace shared;
 
 constexpr double fileVersion = 4.1;
-
-static float Item(int item) {
-  return EngineControl->Test(0, item).toFloat();
-}
-static void Item(int item, double value) {
-  EngineControl->Test(0, item, value);
-}
 
 // --- Saving ----------------------------------------------------------------------------------------------------------
 
@@ -100,14 +93,14 @@ static QByteArray ReadHeader(QFile& file) {
 
 // Tests before version 4 have filters that worked otherwise, and knew no slip.
 static void ConvertOldTest(const HeaderReading& reading) {
-  const float highFilter = Item(TD_HFfilter);
+  const float highFilter = TestValue(0, TD_HFfilter);
   const float frequency = highFilter > 0 ? float(2 * 3.1415 / std::sqrt(highFilter)) : 0;
-  Item(TD_LPfilter, frequency > 1 ? FrameRate / frequency * 1.2 : FrameRate);
-  Item(TD_EnhancedFilter, 0);
-  Item(TD_ClutchFilter, 0);
+  EngineControl->Test(0, TD_LPfilter, frequency > 1 ? FrameRate / frequency * 1.2 : FrameRate);
+  EngineControl->Test(0, TD_EnhancedFilter, 0);
+  EngineControl->Test(0, TD_ClutchFilter, 0);
   Tests.Text(0, column::ClutchFilter, "0");
   const float slip = reading.slipCompensation == 0 ? 1.02f : reading.slipCompensation;
-  Item(TD_Slip_Comp, slip);
+  EngineControl->Test(0, TD_Slip_Comp, slip);
   Tests.Text(0, column::SlipCompensation, SpacedNumber(slip));
 }
 
@@ -125,15 +118,15 @@ static void AddListedChannels(const HeaderReading& reading) {
 }
 
 static void PrepareSamples(const HeaderReading& reading, qint64 fileSize) {
-  if (Item(TD_Version) < 4) ConvertOldTest(reading);
+  if (TestValue(0, TD_Version) < 4) ConvertOldTest(reading);
   // A longer test than the file can hold is believed up to an ordinary length only.
   const auto length = int(std::min<qint64>(reading.length, std::max<qint64>(fileSize, 6000)));
-  if (Item(TD_Channels) == 0) EngineControl->testsize(0, length);
+  if (TestValue(0, TD_Channels) == 0) EngineControl->testsize(0, length);
   AddListedChannels(reading);
   if (reading.lineThickness > 1) EngineControl->Info(0, 0, ch_linethickness, reading.lineThickness);
   ApplyPowerTorqueSides();
   ApplyTestGridValues(0);
-  EngineControl->Info(0, 0, ch_raw_scale, Item(TD_Version) < 3 ? 0.5 : 1);
+  EngineControl->Info(0, 0, ch_raw_scale, TestValue(0, TD_Version) < 3 ? 0.5 : 1);
 }
 
 bool LoadTestFile(const QString& name) {
@@ -171,9 +164,9 @@ bool LoadTestFile(const QString& name) {
   EngineControl->Test(0, TD_Full_Path, StripTestExtension(path));
   if (EngineControl->SelKey() != CH_POWER) EngineControl->SelKey(CH_POWER);
   ResetChartZoom();
-  if (Item(TD_Version) < 4) EngineControl->HPcalculate(0, HPC_ALL);
+  if (TestValue(0, TD_Version) < 4) EngineControl->HPcalculate(0, HPC_ALL);
   EngineControl->HPcalculate(0, HPC_CHECK);
-  Item(TD_Version, fileVersion);
+  EngineControl->Test(0, TD_Version, fileVersion);
   Tests.Text(0, column::Channels, platform::FromBytes(GetTestChannelString(0)));
   if (Config.check_load_cells) CheckLoadCellPolarity(0);
   if (isComplete) {
@@ -194,7 +187,7 @@ void CheckAuxTorqueData(int test) {
   if (!Config.AddAuxTorque) return;
   const HoldAutomaticSaves untilCalculated;
   MarkTestEdited(test);
-  AboveTestFiles.UpdateAll(HPC_ALL, test);
+  hooks::UpdateAll(HPC_ALL, test);
 }
 
 }  // namespace app

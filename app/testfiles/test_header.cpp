@@ -11,22 +11,16 @@ namespace app {
 
 using namespace shared;
 
-static float Item(int test, int item) {
-  return EngineControl->Test(test, item).toFloat();
-}
-static void Item(int test, int item, double value) {
-  EngineControl->Test(test, item, value);
-}
-
 static QString ValueOf(const HeaderLine& line, int test) {
-  return line.written == Form::Text ? Tests.Text(test, line.column) : FormattedAs(line.written, Item(test, line.item));
+  return line.written == Form::Text ? Tests.Text(test, line.column)
+                                    : FormattedAs(line.written, TestValue(test, line.item));
 }
 
 QString BuildTestHeader(int test) {
   const QString version = Tests.Text(test, column::ProgramVersion);
   QString header = "TORVANE-V" + SpacedNumber(float(TextValue(version))).trimmed() + " date " +
                    Tests.Text(test, column::ProgramDate) + " (" + version + ")\r\n";
-  if (Item(test, TD_Version) < 3) Item(test, TD_Version, 4.1);
+  if (TestValue(test, TD_Version) < 3) EngineControl->Test(test, TD_Version, 4.1);
   for (const HeaderLine& line : HeaderLines()) {
     header += line.lines ? line.lines(test) : QString(line.key) + '=' + ValueOf(line, test) + "\r\n";
   }
@@ -57,30 +51,30 @@ QString FormatRampDetails() {
 }
 
 QString FormatSlipTable(int test) {
-  const auto number = [test](int item) { return PlainNumber(Item(test, item)); };
+  const auto number = [test](int item) { return PlainNumber(TestValue(test, item)); };
   return number(TD_Slip_min_power) + ';' + number(TD_Slip_min_value) + '|' + number(TD_Slip_max_power) + ';' +
          number(TD_Slip_max_value);
 }
 
 void ParseSlipTable(int test, QString text) {
   QString least = PopToken(text, '|');
-  Item(test, TD_Slip_min_power, TextValue(PopToken(least, ';')));
-  Item(test, TD_Slip_min_value, TextValue(least));
-  Item(test, TD_Slip_max_power, TextValue(PopToken(text, ';')));
-  Item(test, TD_Slip_max_value, TextValue(text));
+  EngineControl->Test(test, TD_Slip_min_power, TextValue(PopToken(least, ';')));
+  EngineControl->Test(test, TD_Slip_min_value, TextValue(least));
+  EngineControl->Test(test, TD_Slip_max_power, TextValue(PopToken(text, ';')));
+  EngineControl->Test(test, TD_Slip_max_value, TextValue(text));
 }
 
 QString FormatLossesData(int test) {
-  return (Item(test, TD_RecalculateCoast) != 0 ? "" : "K") + SpacedNumber(Item(test, TD_Losses_A)) + ';' +
-         SpacedNumber(Item(test, TD_Losses_B));
+  return (TestValue(test, TD_RecalculateCoast) != 0 ? "" : "K") + SpacedNumber(TestValue(test, TD_Losses_A)) + ';' +
+         SpacedNumber(TestValue(test, TD_Losses_B));
 }
 
 void ParseLossesData(int test, QString text) {
   const bool isKept = text.startsWith('K');
   if (isKept) text.remove(0, 1);
-  Item(test, TD_RecalculateCoast, isKept ? 0 : 1);
-  Item(test, TD_Losses_A, TextValue(PopToken(text, ';')));
-  Item(test, TD_Losses_B, TextValue(text));
+  EngineControl->Test(test, TD_RecalculateCoast, isKept ? 0 : 1);
+  EngineControl->Test(test, TD_Losses_A, TextValue(PopToken(text, ';')));
+  EngineControl->Test(test, TD_Losses_B, TextValue(text));
 }
 
 constexpr int lossesPoints = 20;

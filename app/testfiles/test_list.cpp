@@ -55,8 +55,13 @@ void TestList::Set(int test, Trait trait, bool on) {
   if (Has(test, 0)) rows[size_t(test)].traits[trait] = on;
 }
 
+int TestList::IndexOf(TestId id) const {
+  const auto found = std::find_if(rows.begin(), rows.end(), [id](const Row& row) { return row.id == id; });
+  return found == rows.end() ? -1 : int(found - rows.begin());
+}
+
 void TestList::Insert() {
-  rows.emplace(rows.begin());
+  rows.emplace(rows.begin())->id = TestId(++lastId);
   Q_EMIT Inserted();
 }
 

@@ -114,12 +114,17 @@ enum Column : int {
 
 constexpr int lockedCell = 0xFFC0C0;
 
+// A test for as long as it is loaded, whatever its number becomes. What is held while events run is this.
+enum class TestId { None };
+
 // The texts of every test that the engine holds, with the same numbers: the newest is 0. What a window changes here
 // reaches the engine with ApplyTestGridValues. Reading outside the list gives empty values, writing there does nothing.
 class TestList : public QObject {
   Q_OBJECT
  public:
   int Count() const { return int(rows.size()); }
+  TestId Id(int test) const { return Has(test, 0) ? rows[size_t(test)].id : TestId::None; }
+  int IndexOf(TestId id) const;  // -1 once it was removed
 
   const QString& Text(int test, int column) const;
   void Text(int test, int column, const QString& text);
@@ -160,13 +165,19 @@ class TestList : public QObject {
   struct Row {
     std::vector<Cell> cells = std::vector<Cell>(column::Count);
     std::array<bool, 3> traits{};
+    TestId id = TestId::None;
   };
   const Cell& At(int test, int column) const;
   bool Has(int test, int column) const { return test >= 0 && test < Count() && column >= 0 && column < column::Count; }
 
   std::vector<Row> rows;
+  int lastId = 0;
   std::array<QString, column::Count> captions;
 };
 extern TestList Tests;
+
+inline bool HasTests() {
+  return EngineControl->TestCount() > 0;
+}
 
 }  // namespace app

@@ -6,7 +6,7 @@
 #include "app/channels/channels.h"
 #include "app/config/config.h"
 #include "app/services/services.h"
-#include "app/testfiles/above_test_files.h"
+#include "app/testfiles/hooks.h"
 #include "app/testfiles/test_editing.h"
 #include "app/testfiles/test_header.h"
 #include "app/testfiles/test_list.h"
@@ -143,7 +143,7 @@ void SetAutoLowPassFilter(int test) {
   EngineControl->Test(test, TD_LPfilter, width);
   EngineControl->HPcalculate(test, HPC_ALL);
   MarkTestEdited(test);
-  AboveTestFiles.UpdateAll(HPC_ALL, -1);
+  hooks::UpdateAll(HPC_ALL, -1);
 }
 
 // A table "power;percent|power;percent" with rising powers; one of 0 ends it.

@@ -5,7 +5,7 @@
 #include "app/channels/channels.h"
 #include "app/config/config.h"
 #include "app/services/services.h"
-#include "app/testfiles/above_test_files.h"
+#include "app/testfiles/hooks.h"
 #include "app/testfiles/test_editing.h"
 #include "app/testfiles/test_header.h"
 #include "app/testfiles/test_list.h"
@@ -41,16 +41,13 @@ static void Set(int column, int32_t number) {
 static void SetSpaced(int column, float number) {
   Tests.Text(0, column, SpacedNumber(number));
 }
-static void Item(int item, const QVariant& value) {
-  EngineControl->Test(0, item, value);
-}
 static QString YesNo(bool yes) {
   return yes ? "Y" : "N";
 }
 
 static void TakeVehicle() {
   const NextTest& next = Config.CurrentTestHeader;
-  Item(TD_Ratio, Bench.GearRatio);
+  EngineControl->Test(0, TD_Ratio, Bench.GearRatio);
   SetSpaced(column::FirstRatio, Bench.GearRatio);
   SetSpaced(column::Ratio, Bench.GearRatio);
   Set(column::RatioMode, ToLong(EngineControl->RecCtrl(CTRL_RatioMode)));
@@ -71,10 +68,10 @@ static void TakeCorrections() {
   Set(column::CorrectionStandard, Config.correction);
   if (Config.correction.isEmpty()) Set(column::CorrectionFactor, "1");
   SetSpaced(column::TransmissionCorrection, Config.transmission_correction);
-  Item(TD_TransCorr, Config.transmission_correction);
+  EngineControl->Test(0, TD_TransCorr, Config.transmission_correction);
   Set(column::CompensationTable, Config.use_comp_table ? Config.table_compensation_str : "-");
   Set(column::UpdateLosses, Config.update_losses_by_compesation);
-  Item(TD_UpdateLossesByComp, Config.update_losses_by_compesation);
+  EngineControl->Test(0, TD_UpdateLossesByComp, Config.update_losses_by_compesation);
   Set(column::AirDensity, FormatDecimals(AirDensity, 3));
   Set(column::Comments, next.comment);
   Set(column::SlipCompensation, "1");
@@ -84,7 +81,7 @@ static void TakeCorrections() {
 static void TakeRoller(int roller, int source) {
   const auto from = size_t(source);
   SetSpaced(column::Diameter1 + roller, Bench.RollerDiameter[from]);
-  Item(TD_Diameter1 + roller, Bench.RollerDiameter[from]);
+  EngineControl->Test(0, TD_Diameter1 + roller, Bench.RollerDiameter[from]);
   SetSpaced(column::Teeth1 + roller, float(Bench.RollerTeeth[from]));
   SetSpaced(column::Inertia1 + roller, Config.RollerInertia[from]);
 }
@@ -92,7 +89,7 @@ static void TakeRoller(int roller, int source) {
 static void TakeUnit() {
   const int model = ToLong(EngineControl->RecCtrl(CTRL_qvx_device));
   Set(column::Firmware, UnitVersionText);
-  Item(TD_MAC, UnitMacText);
+  EngineControl->Test(0, TD_MAC, UnitMacText);
   Set(column::LegacyMode, YesNo(Options2Bit0Clear()));
   if (model != 0) {
     QString configuration;
@@ -101,13 +98,14 @@ static void TakeUnit() {
     }
     Set(column::UnitConfiguration, configuration);
   }
-  if (model == DEVICE_QV1 && EngineControl->RecCtrl(CTRL_vFW) >= 5) Item(TD_QVx_device, int(DEVICE_QV1_PLUS));
+  if (model == DEVICE_QV1 && EngineControl->RecCtrl(CTRL_vFW) >= 5)
+    EngineControl->Test(0, TD_QVx_device, int(DEVICE_QV1_PLUS));
   Set(column::UnitModel, EngineControl->Test(0, TD_QVx_device).toInt());
   Set(column::UnitClock, PlainNumber(float(UnitClockFrequency)));
 
   const int driveMode = std::max<int>(ToLong(GetUnitParameter(CMD_DRIVE_MODE)), WD_FRONT);  // some units have none
-  Item(TD_AWD_mode, DriveModeToAwdMode(driveMode));
-  Item(TD_transmission, driveMode);
+  EngineControl->Test(0, TD_AWD_mode, DriveModeToAwdMode(driveMode));
+  EngineControl->Test(0, TD_transmission, driveMode);
   Set(column::AwdMode, EngineControl->Test(0, TD_AWD_mode).toInt());
   Set(column::DriveMode, driveMode);
   // This unit measures the driven axle with its first input.
@@ -122,18 +120,18 @@ static void TakeRun() {
     Config.ActiveTestType = TM_RAMP;
   }
   Set(column::TestMode, Config.ActiveTestType);
-  Item(TD_Test_Mode, Config.ActiveTestType);
+  EngineControl->Test(0, TD_Test_Mode, Config.ActiveTestType);
   Set(column::InertiaDetails, FormatInertiaDetails());
   Set(column::RampDetails, FormatRampDetails());
 }
 
 static void TakeFilters() {
-  Item(TD_ClutchFilter, Config.ClutchFilter);
+  EngineControl->Test(0, TD_ClutchFilter, Config.ClutchFilter);
   Set(column::ClutchFilter, FormatDecimals(Config.ClutchFilter, 1));
-  Item(TD_EnhancedFilter, Config.EnhancedFilter);
+  EngineControl->Test(0, TD_EnhancedFilter, Config.EnhancedFilter);
   Set(column::EnhancedFilter, Config.EnhancedFilter);
-  Item(TD_UsePolynomCoast, Config.UsePolynomCoast);
-  Item(TD_UsePolynomHP, Config.UsePolynomHP);
+  EngineControl->Test(0, TD_UsePolynomCoast, Config.UsePolynomCoast);
+  EngineControl->Test(0, TD_UsePolynomHP, Config.UsePolynomHP);
   if (Config.KeepLastCoastingData) {
     QString losses = Config.LastCoastingData;
     if (!losses.startsWith('K')) losses.prepend(losses.startsWith(' ') ? "K" : "K ");
@@ -147,14 +145,14 @@ static void TakeFilters() {
 
   const int disabledCells = ToLong(EngineControl->RecCtrl(CTRL_disable_cell_coasting));
   SetSpaced(column::CellCoasting, float(disabledCells));
-  Item(TD_disable_cell_coast, disabledCells);
+  EngineControl->Test(0, TD_disable_cell_coast, disabledCells);
   const int braked = ToLong(EngineControl->RecCtrl(CTRL_braked_coasting_val));
   Set(column::BrakedCoasting, braked);
-  Item(TD_braked_coasting_val, braked);
+  EngineControl->Test(0, TD_braked_coasting_val, braked);
   const int addLosses = Config.show_only_whp ? 0 : 1;
   EngineControl->RecCtrl(CTRL_Add_Losses_Test, float(addLosses));
   Set(column::AddLosses, addLosses);
-  Item(TD_add_losses_test, addLosses);
+  EngineControl->Test(0, TD_add_losses_test, addLosses);
 }
 
 // Where a recording goes that has only a name.
@@ -188,11 +186,11 @@ void AddTestToList(const QString& name) {
   const QScopedValueRollback loading(MainWindowLoading(), true);
   EngineControl->AddTest(0);
   Tests.Insert();
-  Item(TD_Test_Name, shortName);
-  Item(TD_Full_Path, name);
-  Item(TD_Version, TextValue(ProgramVersion));
-  Item(TD_rollers_array, EngineControl->Test(TEST_GRD, TD_rollers_array));
-  Item(TD_dyno_type, Config.DynoType);
+  EngineControl->Test(0, TD_Test_Name, shortName);
+  EngineControl->Test(0, TD_Full_Path, name);
+  EngineControl->Test(0, TD_Version, TextValue(ProgramVersion));
+  EngineControl->Test(0, TD_rollers_array, EngineControl->Test(TEST_GRD, TD_rollers_array));
+  EngineControl->Test(0, TD_dyno_type, Config.DynoType);
   Set(column::Name, shortName);
   Set(column::Path, PathOf(name) + (extension == ".qvx" || extension == ".qv1" ? "" : ".qvx"));
   Set(column::DateTime, DateTimeText(QDateTime::currentDateTime()));
@@ -208,7 +206,7 @@ void AddTestToList(const QString& name) {
   TakeCorrections();
   TakeRun();
   TakeUnit();
-  AboveTestFiles.AddProfileGpsChannels(0);
+  hooks::AddProfileGpsChannels(0);
   TakeFilters();
   ApplyAwdLinkCorrection(0, Config.AwdLinkActive);
   SetSpaced(column::AwdLinkCorrection, EngineControl->Test(0, TD_AWDLinkCorr).toFloat());
@@ -242,13 +240,13 @@ void FillTestIdentification() {
   SetSpaced(column::WheelBase, Config.WheelBaseTarget);
   Set(column::TyreSize, next.tyre_size);
   Set(column::TyreDiameter, PlainNumber(next.tyre_diameter));
-  Item(TD_WheelDiameter, next.tyre_diameter);
+  EngineControl->Test(0, TD_WheelDiameter, next.tyre_diameter);
   SetSpaced(column::EngineType, float(next.engine_type));
   Set(column::Displacement, next.displacement);
   SetSpaced(column::EngineInertia, next.vehicle_engine_inertia);
   Set(column::Email, next.vehicle_customer_email);
 
-  const VehicleElectronics vehicle = AboveTestFiles.IdentifyVehicle();
+  const VehicleElectronics vehicle = hooks::IdentifyVehicle();
   if (vehicle.link == VehicleElectronics::Ecu || vehicle.text.size() > 1) {
     Set(column::VehicleLink, VehicleLinkText(vehicle));
   }
@@ -282,7 +280,7 @@ void SelectFirstTest() {
   UpdateTestColours();
   EngineControl->SelKey(CH_POWER);
   SelectNextVisibleChannel(0);
-  AboveTestFiles.UpdateAll(HPC_NONE, -1);
+  hooks::UpdateAll(HPC_NONE, -1);
 }
 
 void ApplyFiltersToTests() {

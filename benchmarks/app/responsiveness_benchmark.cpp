@@ -113,7 +113,7 @@ void AWorkingDay(benchmark::State& state) {
       platform::Wait(0.5);
       state.counters[std::string(what) + ", ms"] = wait.Milliseconds();
     };
-    measure("connecting", [] { platform::WaitUntil([] { return ConnectionState > 2; }, 20); });
+    measure("connecting", [] { platform::WaitUntil([] { return ConnectionState >= LINK_STOPPED; }, 20); });
     measure("start of a run", [] {
       NextRunState(0);
       platform::Wait(0.6);

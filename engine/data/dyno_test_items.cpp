@@ -31,7 +31,7 @@ using Field = std::variant<int8_t TestDataT::*, int16_t TestDataT::*, int32_t Te
                            QString TestDataT::*, AsReal, LowByte, ReadOnly>;
 
 using T = TestDataT;
-const std::map<int, Field> fields = {
+const std::map<int, Field> itemFields = {
     {TD_Test_Name, &T::test_name},
     {TD_Full_Path, &T::full_path},
     {TD_Track, &T::track},
@@ -129,7 +129,8 @@ struct Writer {
 
 QVariant DynoTest::Item(int item) const {
   if (item == TD_dyno_type) engine.link->RecomputeThresholds();
-  if (const auto field = fields.find(item); field != fields.end()) return std::visit(Reader{header}, field->second);
+  if (const auto field = itemFields.find(item); field != itemFields.end())
+    return std::visit(Reader{header}, field->second);
   if (item >= TD_Diameter1 && item <= TD_Diameter4) return header.diameter[item - TD_Diameter1 + 1];
   if (item >= TD_Inertia1 && item <= TD_Inertia4) return header.inertia[item - TD_Inertia1 + 1];
   switch (item) {
@@ -147,7 +148,8 @@ QVariant DynoTest::Item(int item) const {
 }
 
 void DynoTest::Item(int item, const QVariant& value) {
-  if (const auto field = fields.find(item); field != fields.end()) std::visit(Writer{header, value}, field->second);
+  if (const auto field = itemFields.find(item); field != itemFields.end())
+    std::visit(Writer{header, value}, field->second);
   if (item >= TD_Diameter1 && item <= TD_Diameter4) header.diameter[item - TD_Diameter1 + 1] = RealOf(value);
   if (item >= TD_Inertia1 && item <= TD_Inertia4) header.inertia[item - TD_Inertia1 + 1] = RealOf(value);
 

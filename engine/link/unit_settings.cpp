@@ -13,7 +13,7 @@ namespace engine {
 
 namespace {
 
-constexpr char setting = '(', question = ')';
+constexpr char setting = '(', enquiry = ')';
 constexpr int busItem = '_', channelItem = 96;
 constexpr int lastAuthentication = CFG_AUTHEN + 15;
 constexpr int alwaysEnabled = 4;  // channels
@@ -61,7 +61,7 @@ int16_t UnitSettings::SendMessage(QByteArray message) {
 }
 
 int16_t UnitSettings::Enquire(int item) {
-  return SendMessage({QByteArray(1, question) + static_cast<char>(item)});
+  return SendMessage({QByteArray(1, enquiry) + static_cast<char>(item)});
 }
 
 int16_t UnitSettings::Send(int item, const QString& value) {

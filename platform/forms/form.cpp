@@ -50,9 +50,15 @@ QList<Form*> Forms() {
   return loaded;
 }
 
+QList<Form*> OpenForms() {
+  QList<Form*> open = AllForms();
+  open.removeIf([](const Form* form) { return form->stage == Form::Stage::Unloaded; });
+  return open;
+}
+
 Form* LoadedForm(const QString& name) {
-  for (Form* form : AllForms()) {
-    if (form->stage != Form::Stage::Unloaded && form->objectName() == name) return form;
+  for (Form* form : OpenForms()) {
+    if (form->objectName() == name) return form;
   }
   return nullptr;
 }

@@ -9,6 +9,7 @@
 #include <functional>
 #include <typeinfo>
 
+#include "platform/forms/keys.h"
 #include "platform/forms/surface.h"
 
 namespace platform {
@@ -43,7 +44,7 @@ class Form : public QWidget {
   virtual bool QueryUnload() { return true; }  // false keeps the window open
   virtual void Unload() {}
 
-  // Keys by the numbers that are stored (27 Esc, 13 Enter, 112 F1, 65 A); shift adds 1 Shift, 2 Ctrl, 4 Alt.
+  // Keys and the bits of `shift` are those of keys.h.
   // A key set to 0 is swallowed; a character may be replaced by another.
   virtual void KeyDown(int& /*key*/, int /*shift*/) {}
   virtual void KeyPress(int& /*character*/) {}
@@ -101,7 +102,7 @@ class Form : public QWidget {
   friend F* Get();
   template <class F>
   friend F* Loaded();
-  friend Form* LoadedForm(const QString& name);
+  friend QList<Form*> OpenForms();
 };
 
 // The one window of a class, created and loaded when it is not there yet. After close() the next call starts afresh.
@@ -124,7 +125,8 @@ F* Loaded() {
   return form && form->IsLoaded() ? static_cast<F*>(form) : nullptr;
 }
 
-QList<Form*> Forms();  // all loaded windows, the oldest first
+QList<Form*> Forms();      // all loaded windows, the oldest first
+QList<Form*> OpenForms();  // and those that are in their load step
 
 // For those who may not know its class. It counts from its load step on, so that what it asks for there reaches it.
 Form* LoadedForm(const QString& name);

@@ -7,9 +7,10 @@
 
 namespace {
 
-const QStringList areas = {"services",  "config",        "channels",  "testfiles",    "corrections",
-                           "devices",   "runcontrol",    "sequencer", "brakecontrol", "gauges",
-                           "testsetup", "configwindows", "reports",   "analysis",     "mainwindow"};
+const QStringList areas = [] {
+  QFile list(TORVANE_SOURCE_DIR "/app/areas.txt");
+  return list.open(QIODevice::ReadOnly) ? QString(list.readAll()).split('\n') : QStringList();
+}();
 
 const QMap<QString, QStringList> mayInclude = {
     {"platform", {}},

@@ -12,8 +12,6 @@ using namespace shared;
 
 namespace {
 
-constexpr double slip = 1.01;
-
 TEST(Losses, ComeFromTheCoastDownAtTheSameSpeed) {
   const SyntheticRun run;
   Engine engine;

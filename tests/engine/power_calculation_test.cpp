@@ -10,8 +10,6 @@ using namespace shared;
 
 namespace {
 
-constexpr double slip = 1.01;  // the rollers' speed counts for 1 % more
-
 std::vector<float> Samples(const DynoTest& test, int key) {
   const ChannelSeries* channel = test.ChannelOf(key);
   if (!channel) return {};

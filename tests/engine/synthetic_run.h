@@ -10,6 +10,8 @@
 #include "engine/engine.h"
 #include "shared/channel_keys.h"
 
+constexpr double slip = 1.01;  // the rollers' speed counts for 1 % more
+
 // A run as physics has it, without any code of the engine: a vehicle holds the rollers at 400 rpm, pulls them up to
 // 2400 rpm and lets them coast down.
 struct SyntheticRun {

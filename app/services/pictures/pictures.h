@@ -4,14 +4,9 @@
 #include <QPixmap>
 #include <QString>
 
-namespace app {
+#include "app/services/failures.h"
 
-// A failure that the caller shows.
-struct Error {
-  int number;
-  QString text;
-  QString source;
-};
+namespace app {
 
 // Saves pictures; the ending of the file name decides the format: bmp, jpg or jpeg, png, and GIF for all others.
 struct PicSave {

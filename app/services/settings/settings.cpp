@@ -137,4 +137,12 @@ void UpdateRecentFilesMenu() {
   }
 }
 
+void MoveSettingsSection(const QString& from, const QString& to) {
+  platform::Settings().MoveSection(settingsOwner, from, to);
+}
+
+void DeleteSettingsSection(const QString& section) {
+  platform::Settings().DeleteSection(settingsOwner, section);
+}
+
 }  // namespace app

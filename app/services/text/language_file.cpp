@@ -1,4 +1,4 @@
-#include "app/services/above.h"
+#include "app/services/hooks.h"
 #include "app/services/program.h"
 #include "app/services/settings/settings.h"
 #include "app/services/text/language.h"
@@ -10,8 +10,6 @@
 #include "shared/channel_fields.h"
 
 namespace app {
-
-AreasAbove Above;
 
 // The lines of a file with either kind of line end; no line after the last end.
 static QStringList Lines(const QByteArray& content) {
@@ -49,7 +47,7 @@ bool LoadLanguageFile() {
   };
   LanguageSettings.currentCharset = LanguageSettings.charset;
   tellEngine();
-  if (Above.LoadChannelSettings) Above.LoadChannelSettings();
+  hooks::LoadChannelSettings();
 
   const QString file = LanguageSettings.name.toUpper() + ".LAN";
   const QString path = platform::FindFile(LanguageSettings.name + ".lan");

@@ -35,7 +35,7 @@ void frmAbout::Load() {
 }
 
 void frmAbout::KeyDown(int& key, int) {
-  if (key == 27) close();
+  if (key == platform::keys::Escape) close();
 }
 
 }  // namespace app

@@ -32,7 +32,7 @@ void frmHelp::Load() {
 }
 
 void frmHelp::KeyDown(int& key, int) {
-  if (key == 27) close();
+  if (key == platform::keys::Escape) close();
 }
 
 void ShowHelp(int textNumber, int picture) {

@@ -2,7 +2,7 @@
 
 #include <QDir>
 
-#include "app/services/above.h"
+#include "app/services/hooks.h"
 #include "app/services/text/language.h"
 #include "platform/places.h"
 
@@ -32,7 +32,7 @@ void frmLanguage::Load() {
 
 void frmLanguage::Choose() {
   LanguageSettings.name = cmbIdioma->currentText().trimmed();
-  if (Above.SaveAllSettings) Above.SaveAllSettings();
+  hooks::SaveAllSettings();
   close();
 }
 

@@ -104,7 +104,7 @@ void frmPopup::ChangeMode(bool maximised) {
 }
 
 void frmPopup::KeyDown(int& key, int) {
-  if (key == 27) close();
+  if (key == platform::keys::Escape) close();
 }
 
 void frmPopup::Unload() {

@@ -2,7 +2,7 @@
 
 #include <QImageReader>
 
-#include "app/services/above.h"
+#include "app/services/hooks.h"
 #include "app/services/settings/settings.h"
 #include "app/services/text/language.h"
 #include "app/services/windows/messages.h"
@@ -87,7 +87,7 @@ void frmWarning::PollBarCode() {
   if (length > lengthBefore) {
     lengthBefore = length;
   } else if (lengthBefore > 0) {
-    if (Above.NameNextTest) Above.NameNextTest(txtBarcode->text());
+    hooks::NameNextTest(txtBarcode->text());
     barcode_read = true;
   }
 }
@@ -108,8 +108,8 @@ void frmWarning::DoNotShowAgain() {
 }
 
 void frmWarning::KeyDown(int& key, int shift) {
-  if (key == 27) close();
-  if (Above.HandleRemoteKey) Above.HandleRemoteKey(*this, key, shift);
+  if (key == platform::keys::Escape) close();
+  hooks::HandleRemoteKey(*this, key, shift);
 }
 
 }  // namespace app

@@ -172,11 +172,12 @@ void grid::Click() {
 
 void grid::WindowKey(int& key) {
   const bool open = txtGrd->isVisible() || combo;
-  if (key == 27 && open) {
+  if (key == platform::keys::Escape && open) {
     key = 0;  // the window itself closes at the next one
     OcultarCajas();
   }
-  if (key == 46 && !open && allow_delete && grd->hasFocus() && grd->Rows() > 2 && grd->Row() >= grd->FixedRows()) {
+  if (key == platform::keys::Delete && !open && allow_delete && grd->hasFocus() && grd->Rows() > 2 &&
+      grd->Row() >= grd->FixedRows()) {
     key = 0;
     const Loading loading(form);
     grd->RemoveRow(grd->Row());

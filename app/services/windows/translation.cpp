@@ -67,7 +67,7 @@ void TranslateForm(platform::Form* window, bool keepFontSizes) {
 
 void ToggleTranslatorMode(platform::Form* window, int key, int shift) {
   static std::vector<QString> plain;  // empty while the numbers do not show
-  if (key != 120 || !(shift & 2)) return;
+  if (key != platform::keys::F9 || !(shift & platform::keys::WithCtrl)) return;
   const bool on = plain.empty();
   for (int i = 0; !on && i <= 900; ++i) LangText(i) = plain[i];  // the file need not reach them all
   plain.clear();

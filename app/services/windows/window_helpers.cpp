@@ -46,22 +46,6 @@ void FillComboFromList(QComboBox* list, QString items) {
   while (!items.isEmpty()) list->addItem(PopToken(items, '|'));
 }
 
-// What an action failed with, or an empty text.
-static QString Failure(const std::function<void()>& action) {
-  try {
-    action();
-  } catch (const platform::ControlError& error) {
-    return error.text.isEmpty() ? QString::number(error.code) : error.text;
-  } catch (const std::exception& error) {
-    return QString::fromLocal8Bit(error.what());
-  }
-  return {};
-}
-
-void Quietly(const std::function<void()>& action) {
-  Failure(action);
-}
-
 void ShowForm(platform::Form* window, bool modal) {
   if (modal) {
     window->ShowModal();

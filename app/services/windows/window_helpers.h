@@ -6,6 +6,7 @@
 #include <QToolBar>
 #include <cstdint>
 
+#include "app/services/failures.h"
 #include "platform/forms/form.h"
 
 // Small things that windows do alike. Colours are 0x00BBGGRR.
@@ -18,7 +19,6 @@ void SelectComboPrefix(QComboBox* list, const QString& text, int length);  // th
 void FillComboFromList(QComboBox* list, QString items);                    // "one|two|three"
 
 // Opens the one window of a class. What goes wrong on the way is no message: the window then stays away.
-void Quietly(const std::function<void()>& action);
 void ShowForm(platform::Form* window, bool modal);  // in front of the others
 template <class F>
 void ShowFormSafe(bool modal = false) {

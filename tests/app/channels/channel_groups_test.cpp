@@ -22,7 +22,7 @@ struct Groups : LiveTable {
 
 TEST_F(Groups, HaveTabsUpToTheFirstFreeSlot) {
   int clicks = 0;
-  AboveChannels.optGroups_Click = [&] { ++clicks; };
+  hooks::optGroups_Click = [&] { ++clicks; };
   EXPECT_EQ(Tabs(), usual);
   EXPECT_EQ(clicks, 1);
   EXPECT_EQ(tabs.tabData(1), 2) << "the second group has no tab";
@@ -57,7 +57,7 @@ TEST_F(Groups, KeepEveryKey) {
 
 TEST_F(Groups, AreRenamedUnlessTheAnswerIsEmpty) {
   Tabs();
-  AboveChannels.optGroups = &tabs;
+  MainWindow.optGroups = &tabs;
   CurrentChannelGroup = 3;
   CurrentGroupTab = 3;
   for (const auto& [typed, name] : {std::pair("", "Roller"), std::pair("Drums", "Drums")}) {

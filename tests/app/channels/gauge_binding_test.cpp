@@ -18,7 +18,7 @@ struct GaugeBinding : LiveTable {
     }
     window.EnsureLoaded();
   }
-  ~GaugeBinding() override { ConnectionState = 0; }
+  ~GaugeBinding() override { ConnectionState = LINK_DOWN; }
 
   platform::Form window{"frmGauge"};
   Dialix41* gauges[2];
@@ -31,7 +31,7 @@ TEST_F(GaugeBinding, NeedsAConnectedUnit) {
   EXPECT_EQ(gauges[0]->PeekAddr(0, 0), nullptr);
   EXPECT_EQ(gauges[0]->ControlScale(), 1);
 
-  ConnectionState = 3;
+  ConnectionState = LINK_STOPPED;
   BindGaugeChannel(gauges[0], 0, CH_POWER);
   BindGaugeChannel(gauges[0], 1, CH_TORQUE);
   EXPECT_EQ(gauges[0]->ControlScale(), 0.5f);
@@ -49,14 +49,14 @@ TEST_F(GaugeBinding, NeedsAConnectedUnit) {
   EXPECT_EQ(gauges[1]->PeekAddr(0, 0), nullptr);
   EXPECT_EQ(gauges[1]->Key(), CH_TORQUE);
 
-  ConnectionState = 0;
+  ConnectionState = LINK_DOWN;
   BindGaugePeekAddresses(&window, false);
   EXPECT_FALSE(gauges[0]->enabled());
   EXPECT_EQ(gauges[0]->PeekAddr(0, 0), nullptr);
 }
 
 TEST_F(GaugeBinding, EndsWithTheEngine) {
-  ConnectionState = 3;
+  ConnectionState = LINK_STOPPED;
   BindGaugeChannel(gauges[0], 5, CH_POWER);
   ASSERT_NE(gauges[0]->PeekAddr(5, 0), nullptr);
   control.reset();
@@ -77,7 +77,7 @@ TEST_F(GaugeBinding, RollerGaugesShowRevolutionsOrSpeed) {
   EXPECT_EQ(gauges[0]->Max(), 300);
   EXPECT_FLOAT_EQ(gauges[0]->ControlScale(), RollerSpeedFactor(1000));
 
-  AboveChannels.DynoTypeChanged = true;
+  DynoTypeChanged = true;
   control->RecCtrl(CTRL_vehicle, 0);
   ConfigureRollerGauges(&window);
   EXPECT_EQ(gauges[0]->Option(), 0) << "an engine bench has no vehicle speed";
@@ -94,7 +94,7 @@ TEST_F(GaugeBinding, TakesScalesAndLooksFromTheChannels) {
   EXPECT_EQ(gauges[0]->Caption(), Get(CH_CALC_HP2, ch_name));
   EXPECT_EQ(gauges[1]->ControlScale(), 1);
 
-  ConnectionState = 3;
+  ConnectionState = LINK_STOPPED;
   Set(CH_POWER, ch_alarm_max, 90);
   ConfigureChannelGauge("32", gauges[0]);
   EXPECT_EQ(gauges[0]->Key(), CH_POWER);

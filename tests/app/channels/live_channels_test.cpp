@@ -7,6 +7,7 @@
 #include "platform/wait.h"
 #include "shared/unit_commands.h"
 #include "tests/app/channels/live_table.h"
+#include "tests/app/config/setup_window.h"
 
 using namespace app;
 using namespace shared;
@@ -35,7 +36,7 @@ TEST_F(LiveChannels, RatioChannelIsTakenWhenItChangesFiveTimesASecondAtMost) {
   control->RecCtrl(CTRL_RatioMode, 1);
   Config.enable_gears = 1;
   float gear = -1;
-  AboveChannels.UpdateCurrentGear = [&](float ratio) { gear = ratio; };
+  hooks::UpdateCurrentGear = [&](float ratio) { gear = ratio; };
   EXPECT_FLOAT_EQ(ratioAfter(3000, 1), 3) << "wins over the calculated one";
   EXPECT_EQ(gear, control->RecCtrl(CTRL_get_calc_ratio));
 }
@@ -127,19 +128,19 @@ TEST_F(LiveChannels, FrequencyGoesToTheUnitWithItsCheckByte) {
   control->PortClose();
 }
 
-TEST_F(LiveChannels, RatioButtonsAreRedWhileTheRatioIsUpdated) {
-  platform::Form window("frmTestData");
-  auto* button = new QPushButton(&window);
-  button->setObjectName("cmdUpdateRatio");
-  window.EnsureLoaded();
+TEST_F(LiveChannels, WindowsHearWhetherTheRatioIsUpdated) {
+  struct Window : SetupWindow, ShowsRatioUpdate {
+    void RatioUpdateSwitched(bool on) override { isRed = on; }
+    bool isRed = false;
+  } window;
   SetRatioEnabled(2);
   EXPECT_EQ(control->RecCtrl(CTRL_enable_ratio), 2);
-  EXPECT_EQ(platform::BackColour(button), 0x0000FF);
+  EXPECT_TRUE(window.isRed);
   EXPECT_EQ(RatioUpdateFlag, 2);
   SetRatioEnabled(-2);
   EXPECT_EQ(control->RecCtrl(CTRL_enable_ratio), 2);
   SetRatioEnabled(0);
-  EXPECT_EQ(platform::BackColour(button), 0xFFF0F0);
+  EXPECT_FALSE(window.isRed);
 }
 
 TEST_F(LiveChannels, CanChannelsStartWithThePowerSupplies) {

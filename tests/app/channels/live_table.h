@@ -17,8 +17,8 @@ struct LiveTable : testing::Test {
   LiveTable() {
     platform::Settings().DeleteApplication(app::settingsOwner);
     app::Config = {};
-    app::AboveChannels = {};
-    app::ConnectionState = 0;
+    app::DisconnectHooks();
+    app::ConnectionState = app::LINK_DOWN;
     Restart();
   }
 

@@ -157,7 +157,7 @@ TEST_F(PowerSupplies, StopARunThatTheyCanNotBrake) {
     ASSERT_EQ(1u, answers.shown.size());
     EXPECT_EQ("Not ready:     VRX2 : NOK\r\n", answers.shown[0].text);
   }
-  MessageAnswers answers([this](const Message&) {
+  MessageAnswers answers([](const Message&) {
     VrxStatusHold = {};
     return Answer::Retry;
   });

@@ -14,7 +14,7 @@ struct ConfiguredProgram : testing::Test {
     app::EngineControl = &engine;
     app::Config = {};
     app::Bench = {};
-    app::AboveConfig = {};
+    app::DisconnectHooks();
     app::TestFolder.clear();
     Forget();
   }

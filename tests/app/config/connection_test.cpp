@@ -118,19 +118,19 @@ TEST(Connection, RunsTheUnitWhileAWindowNeedsIt) {
   LinkedBench link;
   ASSERT_TRUE(link.Connect());
   Window gauges("frmGauge");
-  EXPECT_EQ(4, SetConnectionState(2));
-  EXPECT_EQ(4, SetConnectionState(2));
+  EXPECT_EQ(4, SetConnectionState(LINK_DECIDE));
+  EXPECT_EQ(4, SetConnectionState(LINK_DECIDE));
   link.Pass(0.1);
   EXPECT_EQ(1, link.bench.Count('R'));
   EXPECT_TRUE(link.bench.Streams());
   EXPECT_EQ(WM_MONITOR, int(link.Item(CTRL_waiting)));
   gauges.close();
-  EXPECT_EQ(3, SetConnectionState(2));
+  EXPECT_EQ(3, SetConnectionState(LINK_DECIDE));
   link.Pass(0.1);
   EXPECT_FALSE(link.bench.Streams());
   platform::Get<frmConnecting>();
   Window rollers("frmRealTime");
-  EXPECT_EQ(3, SetConnectionState(2));
+  EXPECT_EQ(3, SetConnectionState(LINK_DECIDE));
 }
 
 // The link counts as down after 1.1 s of silence, and what it does in the 1.2 s after that is not followed at once.
@@ -140,10 +140,10 @@ TEST(Connection, IsBackSoonAfterAShortSilence) {
   ASSERT_TRUE(link.Connect());
   EXPECT_EQ(4, ConnectionState);
   link.bench.faults.silent = true;
-  platform::WaitUntil([] { return ConnectionState == 0; }, 10);
+  platform::WaitUntil([] { return ConnectionState == LINK_DOWN; }, 10);
   EXPECT_EQ(0, ConnectionState);
   link.bench.faults.silent = false;
-  platform::WaitUntil([] { return ConnectionState == 4; }, 100);
+  platform::WaitUntil([] { return ConnectionState == LINK_RUNNING; }, 100);
   EXPECT_EQ(4, ConnectionState);
   EXPECT_TRUE(UnitConnected);
 }
@@ -155,7 +155,7 @@ TEST(Connection, ClearsWhatTheUnitLeftBehind) {
   link.Pass(0.5);
   EXPECT_GT(link.control.ChTimeout(CH_ANA1), 0);
   int relays = -1;
-  AboveConfig.ApplyRelayOutputs = [&](int mask) { relays = mask; };
+  hooks::ApplyRelayOutputs = [&](int mask) { relays = mask; };
   StepperHomed = true;
   link.control.PortClose();
   platform::WaitUntil([&] { return relays == 0; }, 100);

@@ -173,7 +173,7 @@ TEST_F(DynoProfiles, GoToTheUnitAsTheyAreStored) {
   EXPECT_EQ(GetUnitParameter(CMD_BRAKE_PANIC), 30);
   Config.LoadCellScale[3] = 77;
   QMap<int, float> sent;
-  AboveConfig.SendPidUnitParameter = [&](int key, float value) { sent[key] = value; };
+  hooks::SendPidUnitParameter = [&](int key, float value) { sent[key] = value; };
   engine.RecCtrl(CTRL_vFW, 6);
   ASSERT_NE(engine.RecCtrl(CTRL_has_commands), 0);
   SendDynoProfileToUnit();

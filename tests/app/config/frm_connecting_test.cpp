@@ -25,9 +25,9 @@ TEST_F(ConnectingWindow, ShowsAStepOnceButTheExchangeUntilItIsOver) {
   for (const char* text : {"Channels?", "FW VERSION?"}) ShowConnectionStep(10, text);
   ShowConnectionStep(1);
   ShowConnectionStep(1);
-  ConnectionState = 3;
+  ConnectionState = LINK_STOPPED;
   ShowConnectionStep(9);
-  ConnectionState = 0;
+  ConnectionState = LINK_DOWN;
   const int width = Get<frmConnecting>()->sizeHint().width();
   ShowConnectionStep(10, QString(500, 'W'));
   EXPECT_EQ(width, Get<frmConnecting>()->sizeHint().width());

@@ -35,10 +35,11 @@ struct LinkedBench {
       for (QString line; !(line = control.GetCommsString()).isEmpty();) TakeLine(line);
     });
     QObject::connect(&control, &Control::OnCommand, [this] { TakeEchoes(); });
-    app::AboveConfig = {};
-    app::AboveConfig.UpdateConnectionStatus = [](bool connected) {
+    app::DisconnectHooks();
+    app::hooks::UpdateConnectionStatus = [](bool connected) {
       app::UnitConnected = connected;
-      if (connected && app::ConnectionState == 0 && app::StopResendTime.Passed()) app::SetConnectionState(1);
+      if (connected && app::ConnectionState == app::LINK_DOWN && app::StopResendTime.Passed())
+        app::SetConnectionState(app::LINK_CONNECTING);
     };
     control.RemoteHost("127.0.0.1");
     control.TCPport(bench.ListenTcp());
@@ -50,15 +51,15 @@ struct LinkedBench {
     pump.stop();
     control.PortClose();
     for (platform::Form* form : platform::Forms()) form->close();
-    app::ConnectionState = 0;
+    app::ConnectionState = app::LINK_DOWN;
     app::UnitConnected = false;
   }
 
   bool Connect() {
     Open();
-    platform::WaitUntil([] { return app::ConnectionState > 2; }, 20);
+    platform::WaitUntil([] { return app::ConnectionState >= app::LINK_STOPPED; }, 20);
     Pass(0.1);
-    return app::ConnectionState > 2;
+    return app::ConnectionState >= app::LINK_STOPPED;
   }
 
   void Open() {
@@ -98,7 +99,7 @@ struct LinkedBench {
     control.Core().Tick();
     if ((sinceAlive += time) < 0.5) return;
     sinceAlive = 0;
-    if (app::UnitConnected && app::ConnectionState == 3) app::TellUnit('D');
+    if (app::UnitConnected && app::ConnectionState == app::LINK_STOPPED) app::TellUnit('D');
   }
 
   void TakeLine(const QString& line) {

@@ -12,12 +12,13 @@ struct MainWindowLayout : ConfiguredProgram {
   MainWindowLayout() { grid.Cols(97); }
   void SetUp() override {
     ConfiguredProgram::SetUp();
-    AboveConfig.grd = &grid;
-    for (gauge::Dialix41& gauge : gauges) AboveConfig.gauge.push_back(&gauge);
-    AboveConfig.BindGaugeChannel = [](gauge::Dialix41* gauge, int slot, int key) { gauge->Keys(slot, key); };
+    MainWindow.grd = &grid;
+    for (gauge::Dialix41& gauge : gauges) MainWindow.gauge.push_back(&gauge);
+    hooks::BindGaugeChannel = [](gauge::Dialix41* gauge, int slot, int key) { gauge->Keys(slot, key); };
   }
   void TearDown() override {
-    AboveConfig = {};
+    DisconnectHooks();
+    MainWindow = {};
     ConfiguredProgram::TearDown();
   }
 

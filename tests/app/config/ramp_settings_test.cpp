@@ -16,9 +16,9 @@ struct RampSettings : ConfiguredProgram {
   using Sent = std::vector<std::pair<int, float>>;
   Sent SentBy(const std::function<void()>& step) {
     Sent sent;
-    AboveConfig.SendPidUnitParameter = [&](int key, float value) { sent.emplace_back(key, value); };
+    hooks::SendPidUnitParameter = [&](int key, float value) { sent.emplace_back(key, value); };
     step();
-    AboveConfig.SendPidUnitParameter = [](int, float) {};
+    hooks::SendPidUnitParameter = [](int, float) {};
     return sent;
   }
 };

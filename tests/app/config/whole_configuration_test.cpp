@@ -159,8 +159,8 @@ TEST_F(WholeConfiguration, AnEmptyStoreGivesTheDefaults) {
 }
 
 TEST_F(WholeConfiguration, NothingIsSavedWhileItLoads) {
-  AboveConfig.LoadStepTestSettings = SaveAllSettings;
-  AboveConfig.SaveAlarms = [] { FAIL(); };
+  hooks::LoadStepTestSettings = SaveAllSettings;
+  hooks::SaveAlarms = [] { FAIL(); };
   LoadAllSettings();
   EXPECT_FALSE(MainWindowLoading());
 }
@@ -228,8 +228,8 @@ TEST_F(WholeConfiguration, TheInstallerMayPresetTheFirstStart) {
 }
 
 TEST_F(WholeConfiguration, TheFirstStartAsksForTheLanguage) {
-  Above.SaveAllSettings = SaveAllSettings;
-  AboveConfig.ChooseLanguage = [] { ShowFormSafe<frmLanguage>(true); };
+  hooks::SaveAllSettings = SaveAllSettings;
+  hooks::ChooseLanguage = [] { ShowFormSafe<frmLanguage>(true); };
   QTimer::singleShot(0, [] {
     auto* window = platform::Loaded<frmLanguage>();
     ASSERT_TRUE(window);

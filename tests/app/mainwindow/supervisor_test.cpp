@@ -7,7 +7,7 @@ using namespace app;
 namespace {
 
 // A window of the program that only has its name.
-struct NamedWindow : platform::Form {
+struct NamedWindow : platform::Form, ModalWindow {
   explicit NamedWindow(const QString& name) : Form(name) { EnsureLoaded(); }
 };
 

@@ -92,14 +92,14 @@ TEST_F(UnitMessages, NameTheUnitInTheStatusBar) {
     int model, firmware;
     const char* name;
   } cases[] = {{0, 0, " (QV?)"}, {3, 7, " (QV3 v7)"}, {2, 4, " (VI1+ v4)"}, {5, 7, " (QV5)"}};
-  ConnectionState = 3;
+  ConnectionState = LINK_STOPPED;
   for (const auto& [model, firmware, name] : cases) {
     Item(CTRL_qvx_device, model);
     Item(CTRL_vFW, firmware);
     UpdateConnectionStatus(true);
     EXPECT_EQ(Panel("connect"), LangText(172) + name);
   }
-  ConnectionState = 0;
+  ConnectionState = LINK_DOWN;
   UpdateConnectionStatus(false);
   EXPECT_EQ(Panel("connect"), LangText(173));
 }

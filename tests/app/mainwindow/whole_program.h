@@ -99,7 +99,7 @@ class WholeProgram {
   }
   static void Pass(double seconds) { platform::Wait(seconds); }
   static bool AwaitConnection() {
-    return Await([] { return app::UnitConnected && app::ConnectionState > 2; }, 20);
+    return Await([] { return app::UnitConnected && app::ConnectionState >= app::LINK_STOPPED; }, 20);
   }
   static bool AwaitState(int state, double seconds = 60) {
     return Await([state] { return app::RunState() == state; }, seconds);

@@ -93,7 +93,7 @@ TEST(InertialRun, EndsWithEscAndKeepsWhatItHas) {
   EXPECT_EQ("esc_pressed", on.control.Test(0, TD_debug_info).toString());
   EXPECT_NEAR(5.6, on.Cell(column::Duration).toDouble(), 0.3);
   EXPECT_EQ(QStringList{"TEST_001.qvx"}, on.Files());
-  EXPECT_TRUE(on.messages.shown.empty());
+  EXPECT_TRUE(on.messages.shown.empty()) << qPrintable(on.messages.shown[0].text);
 }
 
 TEST(InertialRun, EndsWhereTheLinkIsLost) {

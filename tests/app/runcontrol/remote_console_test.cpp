@@ -106,9 +106,7 @@ TEST(SafeState, ReachesTheBenchInOrder) {
     RunBench on;
     ASSERT_TRUE(on.Connect());
     SequencerState.stop_engine = SequencerState.stop_air_speed = all;
-    AboveRunControl.RequestRelayState = [](int relay, bool) {
-      SendUnitParameter(CMD_RELAYS, float(0x7F >> (7 - relay)));
-    };
+    hooks::RequestRelayState = [](int relay, bool) { SendUnitParameter(CMD_RELAYS, float(0x7F >> (7 - relay))); };
     for (const int key : {CMD_THR1, CMD_BRAKE1, CMD_BRAKE2, CMD_AIR_SPEED_TEST}) SendUnitParameter(key, 50);
     on.Pass(1);
     const size_t before = on.bench.Log().size();

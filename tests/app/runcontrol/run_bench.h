@@ -11,23 +11,7 @@
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 #include "tests/app/config/linked_bench.h"
-
-// Windows of the areas above: they have a name and note what the run asks of them.
-struct SetupWindow : platform::Form, app::TestSetupWindow {
-  explicit SetupWindow() : Form("frmTestData") { EnsureLoaded(); }
-  void SetEnable(bool enabled) override { isEnabled = enabled, offersUnblock = false; }
-  void OfferUnblock() override { offersUnblock = true; }
-  bool OffersUnblock() const override { return offersUnblock; }
-  void FocusStart() override {}
-  void AskTestName() override { ++askedForName; }
-  void ShowTestName() override {}
-  void LoadControls() override {}
-  bool AreTestTypesLocked() const override { return !isEnabled; }
-  void ChooseInertialTest() override { app::Config.TestTypeMode = shared::TM_INERTIAL; }
-  void ReleaseBrakeSlider() override {}
-  bool isEnabled = true, offersUnblock = false;
-  int askedForName = 0;
-};
+#include "tests/app/config/setup_window.h"
 
 struct ConsoleForm : platform::Form, app::ConsoleWindow {
   explicit ConsoleForm(const QString& name) : Form(name) { EnsureLoaded(); }
@@ -41,8 +25,6 @@ struct RunBench : LinkedBench {
     using namespace app;
     platform::Settings().DeleteApplication(settingsOwner);
     for (int i = 0; i <= 900; ++i) LangText(i) = QString("text %1").arg(i);
-    AboveRunControl = {};
-    AboveTestFiles = {};
     SequencerState = {};
     EndOfTestHold = false;
     Run = {};

@@ -107,7 +107,7 @@ TEST(ContinuousTests, GoOnUnlessStopped) {
       {[] { RunState(WM_END_NOW); }, WM_START},  // by itself
       {[] { NextRunState(0); }, WM_GAUGES},
       {[] { HandleEscape(true); }, WM_GAUGES},
-      {[] { AboveConfig.LinkLost(); }, WM_GAUGES},
+      {[] { hooks::LinkLost(); }, WM_GAUGES},
   };
   for (const auto& [end, state] : ends) {
     Unlinked on;
@@ -123,7 +123,7 @@ TEST(NextRunState, StartsTheSequencer) {
   for (const auto& [type, state] : {std::pair(0, WM_GAUGES), {1, WM_GAUGES}, {2, WM_RECORD}}) {
     Unlinked on;
     int started = -1;
-    AboveRunControl.StartSequencer = [&](int sequence) { started = sequence; };
+    hooks::StartSequencer = [&](int sequence) { started = sequence; };
     SequencerState.sequencer_type = int16_t(type);
     Config.TestTypeMode = Config.ActiveTestType = TM_SEQUENCER;
     RunState(WM_GAUGES);
@@ -156,7 +156,7 @@ TEST(NextRunState, MakesRoomForTheTestFirst) {
 TEST(Escape, EndsWhatGoesOn) {
   Unlinked on;
   int stopped = 0;
-  AboveRunControl.StopSequencer = [&] { ++stopped; };
+  hooks::StopSequencer = [&] { ++stopped; };
   ConsoleForm menu("frmRemotePopup");
   HandleEscape(true);
   EXPECT_FALSE(menu.IsLoaded());

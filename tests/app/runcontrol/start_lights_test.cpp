@@ -107,7 +107,7 @@ TEST(StartLights, CanLeaveTheStartToTheOperator) {
 TEST(StartLights, WarnOfHiddenGaugesWithoutTouchingTheRun) {
   Lights on;
   int found = 0;
-  AboveRunControl.FindHiddenControls = [&] { ++found; };
+  hooks::FindHiddenControls = [&] { ++found; };
   Config.show_hidden_controls_message = 1;
   RunState(WM_START_PAUSE);
   Lights::Window()->ShowMessage(5);

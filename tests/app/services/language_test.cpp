@@ -4,7 +4,7 @@
 
 #include <QtTest/QTest>
 
-#include "app/services/above.h"
+#include "app/services/hooks.h"
 #include "app/services/program.h"
 #include "app/services/settings/settings.h"
 #include "app/services/windows/messages.h"
@@ -54,10 +54,10 @@ TEST_F(Language, ThePositionOfALineDecidesItsNumber) {
 
 TEST_F(Language, EnglishStandsInForAMissingLanguage) {
   int loads = 0;
-  Above.LoadChannelSettings = [&] { ++loads; };
+  hooks::LoadChannelSettings = [&] { ++loads; };
   LanguageSettings.name = "French";
   LoadLanguage();
-  Above = {};
+  DisconnectHooks();
   EXPECT_EQ(LanguageSettings.name, "English");
   EXPECT_EQ(LangText(189), "About");
   EXPECT_FALSE(HelpText(1).isEmpty());

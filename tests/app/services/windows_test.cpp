@@ -2,7 +2,7 @@
 
 #include <QtTest/QTest>
 
-#include "app/services/above.h"
+#include "app/services/hooks.h"
 #include "app/services/settings/settings.h"
 #include "app/services/text/language.h"
 #include "app/services/windows/fonts.h"
@@ -32,7 +32,7 @@ class Windows : public testing::Test {
     LoadLanguage();
   }
   void TearDown() override {
-    Above = {};
+    DisconnectHooks();
     for (Form* form : Forms()) form->close();
     RunEvents();
   }
@@ -45,7 +45,7 @@ TEST_F(Windows, TheFirstStartOffersTheLanguagesButNoHelpFiles) {
   WriteFile(DataFolder() + "Deutsch.lan", "1;x");
   WriteFile(DataFolder() + "Deutsch-help.lan", "1;x");
   QString saved;
-  Above.SaveAllSettings = [&] { saved = LanguageSettings.name; };
+  hooks::SaveAllSettings = [&] { saved = LanguageSettings.name; };
   frmLanguage form;
   form.show();
   SavePicture(form, "language");
@@ -133,7 +133,7 @@ TEST_F(Windows, AWarningGoesByItself) {
 
 TEST_F(Windows, KeysOfTheBenchWorkWhileAWarningShows) {
   QList<int> keys;
-  Above.HandleRemoteKey = [&](Form&, int& key, int) { keys << key; };
+  hooks::HandleRemoteKey = [&](Form&, int& key, int) { keys << key; };
   frmWarning form;
   form.ShowWarning("x");
   QTest::keyClick(&form, Qt::Key_F5);
@@ -144,7 +144,7 @@ TEST_F(Windows, KeysOfTheBenchWorkWhileAWarningShows) {
 
 TEST_F(Windows, ABarCodeNamesTheNextTestOnceItIsComplete) {
   QString name;
-  Above.NameNextTest = [&](const QString& text) { name = text; };
+  hooks::NameNextTest = [&](const QString& text) { name = text; };
   frmWarning form;
   form.ShowWarning("Scan");
   form.ShowBarCode();

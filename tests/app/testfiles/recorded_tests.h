@@ -39,7 +39,7 @@ struct RecordedTests : testing::Test {
   }
   ~RecordedTests() override {
     app::RemoveAllTests();
-    app::AboveTestFiles = {};
+    app::DisconnectHooks();
   }
 
   // A run as the run control leaves it: registered, recorded and calculated.

@@ -111,7 +111,7 @@ TEST_F(Records, NameTheVehiclesElectronics) {
                                       {{VehicleElectronics::Obdii, -1, "ISO 9141-2"}, "ISO 9141-2"},
                                       {{VehicleElectronics::Ecu, 1, "ABC"}, "KLN.Honda. ECM ID: ABC"},
                                       {{VehicleElectronics::Ecu, 5, "ABC"}, "ECM ID: ABC"}}) {
-    AboveTestFiles.IdentifyVehicle = [&vehicle = vehicle] { return vehicle; };
+    hooks::IdentifyVehicle = [&vehicle = vehicle] { return vehicle; };
     AddTestToList("run");
     FillTestIdentification();
     EXPECT_EQ(Cell(0, column::VehicleLink), text);

@@ -1,7 +1,8 @@
 #pragma once
 
 #include <QString>
-#include <functional>
+
+#include "app/services/services.h"
 
 namespace app {
 
@@ -16,14 +17,15 @@ struct VehicleElectronics {
 // calculate their power too, and HPC_ALL counts as an edit.
 void RecalculateTests(int option, int test);
 
-// What the test files need of the areas above them, which set it when they load.
-struct TestFilesNeed {
-  // The main window's refresh after a change of tests: RecalculateTests, then everything that shows them.
-  std::function<void(int option, int test)> UpdateAll = RecalculateTests;
-  std::function<void(int test)> AddProfileGpsChannels = [](int) {};
-  std::function<VehicleElectronics()> IdentifyVehicle = [] { return VehicleElectronics(); };
-};
-extern TestFilesNeed AboveTestFiles;
+// What the test files need of the areas above them.
+namespace hooks {
+// The main window's refresh after a change of tests: RecalculateTests, then everything that shows them.
+inline Hook<void(int option, int test)> UpdateAll{"UpdateAll", RecalculateTests};
+
+inline Hook<void(int test)> AddProfileGpsChannels{"AddProfileGpsChannels"};
+
+inline Hook<VehicleElectronics()> IdentifyVehicle{"IdentifyVehicle"};
+}  // namespace hooks
 
 // Connects what services and channels need of the test files. Once, before the main window loads.
 void ConnectTestFiles();

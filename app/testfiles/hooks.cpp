@@ -1,4 +1,4 @@
-#include "app/testfiles/above_test_files.h"
+#include "app/testfiles/hooks.h"
 
 #include "app/channels/channels.h"
 #include "app/services/services.h"
@@ -7,11 +7,9 @@
 
 namespace app {
 
-TestFilesNeed AboveTestFiles;
-
 void ConnectTestFiles() {
-  Above.NameNextTest = NameNextTest;
-  AboveChannels.ApplyAwdLinkCorrection = ApplyAwdLinkCorrection;
+  hooks::NameNextTest = NameNextTest;
+  hooks::ApplyAwdLinkCorrection = ApplyAwdLinkCorrection;
 }
 
 }  // namespace app

@@ -1,8 +1,7 @@
-#include "app/services/utilities.h"
 
 #include <gtest/gtest.h>
 
-#include "app/services/windows/file_dialogs.h"
+#include "app/services/services.h"
 
 using namespace app;
 

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "app/services/services.h"
+#include "gauge/dialix41.h"
+
+// What the configuration needs of the areas above it, and what several areas in the middle need of the upper ones.
+namespace app::hooks {
+
+// Main window.
+inline Hook<void()> ChooseLanguage{"ChooseLanguage"};  // LanguageSettings.name, at the first start
+// Menus, toolbar, panels and port list take what Config and the engine say.
+inline Hook<void()> FollowConfiguration{"FollowConfiguration"};
+inline Hook<void()> LoadDefaultColWidths{"LoadDefaultColWidths"};  // of the test list, unless some are stored
+inline Hook<void()> updateMyGaugesStyle{"updateMyGaugesStyle"};    // its gauges look as the settings say
+inline Hook<void(bool connected)> UpdateConnectionStatus{"UpdateConnectionStatus"};  // its panel "connect"
+inline Hook<void()> StartRunTimer{"StartRunTimer"};                                  // tmrRun
+inline Hook<void()> tmrRun_Timer{"tmrRun_Timer"};                                    // one tick of it, now
+
+// Channels.
+inline Hook<void()> ApplyPowerTorqueSides{"ApplyPowerTorqueSides"};              // sides of the chart
+inline Hook<void()> ApplyPowerTorqueScaleGroups{"ApplyPowerTorqueScaleGroups"};  // which of them share a scale
+inline Hook<void()> ApplyChartViewOptions{"ApplyChartViewOptions"};
+inline Hook<void()> ApplyLoadCellCalibration{"ApplyLoadCellCalibration"};
+inline Hook<void(gauge::Dialix41*, int slot, int key)> BindGaugeChannel{"BindGaugeChannel"};
+inline Hook<void(gauge::Dialix41*)> ConfigureRollerGauge{"ConfigureRollerGauge"};  // rpm or speed, by its Option
+inline Hook<void(QWidget* window, bool clear)> BindGaugePeekAddresses{"BindGaugePeekAddresses"};
+inline Hook<void(bool enabled)> EnableGaugesOnForms{"EnableGaugesOnForms"};
+inline Hook<void(int flags)> UpdateGaugeScales{"UpdateGaugeScales"};
+inline Hook<void(int cell, float& value)> AverageLoadCell{"AverageLoadCell"};
+inline Hook<void(bool high)> SetAnalogResolution{"SetAnalogResolution"};
+
+// The run.
+inline Hook<void(float step)> NextRunState{"NextRunState"};  // Start
+inline Hook<void()> RemoteButtonStart{"RemoteButtonStart"};  // Start of the remote console
+inline Hook<void(bool fromRemote)> HandleEscape{"HandleEscape"};
+inline Hook<void()> EndTest{"EndTest"};
+inline Hook<void()> LinkLost{"LinkLost"};  // at once, whatever follows from it later
+
+// Relays and alarms.
+inline Hook<void()> LoadRelaySettings{"LoadRelaySettings"};
+inline Hook<void()> SaveRelaySettings{"SaveRelaySettings"};
+inline Hook<void(int mask)> ApplyRelayOutputs{"ApplyRelayOutputs"};
+inline Hook<void()> ShowRelaysOff{"ShowRelaysOff"};  // in the main window, and in the gauges window when it is open
+inline Hook<void()> LoadAlarms{"LoadAlarms"};
+inline Hook<void()> SaveAlarms{"SaveAlarms"};
+
+// Weather and corrections.
+inline Hook<void()> LoadWeatherSettings{"LoadWeatherSettings"};
+inline Hook<void()> SaveWeatherSettings{"SaveWeatherSettings"};
+inline Hook<void()> UpdateProfile{"UpdateProfile"};  // frmCorrections: another bench profile is loaded
+
+// Outside sources.
+inline Hook<void()> SaveObdiiSettings{"SaveObdiiSettings"};
+inline Hook<void()> SaveExternalDeviceSettings{"SaveExternalDeviceSettings"};
+inline Hook<void()> SaveKlnSettings{"SaveKlnSettings"};
+inline Hook<void(float percent)> SetMotorControllerThrottle{"SetMotorControllerThrottle"};
+inline Hook<void(int key, float value)> SendPidUnitParameter{"SendPidUnitParameter"};
+
+// Step tests.
+inline Hook<void()> LoadStepTestSettings{"LoadStepTestSettings"};
+inline Hook<void()> SaveStepTestSettings{"SaveStepTestSettings"};
+
+// The set-up window.
+inline Hook<void()> ParseGearList{"ParseGearList"};        // CurrentTestHeader.gears_list has changed
+inline Hook<void()> UpdateQVxEnables{"UpdateQVxEnables"};  // the unit model or the bench type has changed
+inline Hook<void()> ResetThrottleSlider{"ResetThrottleSlider"};
+
+// The brake monitor.
+inline Hook<void()> ResetControllerFields{"ResetControllerFields"};  // no mode, no targets
+
+}  // namespace app::hooks

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <cstdint>
+
+// The windows and states of a run, for the areas that lie below them.
+namespace app {
+
+// The test set-up window, frmTestData, derives from this.
+class TestSetupWindow {
+ public:
+  virtual void SetEnable(bool enabled) = 0;     // its fields and its Start button, which are locked while a test runs
+  virtual void OfferUnblock() = 0;              // Start turns green, reads "Unblock" and frees the fields only
+  virtual bool OffersUnblock() const = 0;       // until SetEnable
+  virtual void FocusStart() = 0;                // cmdEmpezar
+  virtual void AskTestName() = 0;               // the first tab, with the focus in txtTestName
+  virtual void ShowTestName() = 0;              // that of the next test, and its number
+  virtual void LoadControls() = 0;              // all that identifies the next test
+  virtual bool AreTestTypesLocked() const = 0;  // optTestType
+  virtual void ChooseInertialTest() = 0;
+  virtual void ReleaseBrakeSlider() = 0;      // vBrake goes to 0
+  virtual void ShowRatio(float /*ratio*/) {}  // in txtRatio
+  virtual void ChooseFixedRatio() {}          // optRatioMode, with its handler
+  virtual void ShowEngineInertia() {}         // txtEngInertia, as the configuration has it
+
+ protected:
+  ~TestSetupWindow() = default;
+};
+TestSetupWindow* OpenTestSetup();  // null while it is closed
+
+// A window that takes the buttons of the unit's remote console while it is open: the load cell wizard frmLoadCell, the
+// gear ratio window frmRatio (Start only) and the console's own menu frmRemotePopup.
+enum class ConsoleButton { Start, Menu, Minus, Plus };
+class ConsoleWindow {
+ public:
+  virtual void Press(ConsoleButton button) = 0;
+
+ protected:
+  ~ConsoleWindow() = default;
+};
+
+enum SequencerType : int16_t { SEQ_FIXED_PROFILE, SEQ_SCRIPT, SEQ_DRIVE_PROFILE };
+
+// The sequencer keeps this up to date.
+struct SequencerFlags {
+  int16_t sequencer_type = SEQ_SCRIPT;
+  bool SequencerRunning = false;
+  bool ScriptRunActive = false;
+  int16_t stop_engine = 0, stop_air_speed = 0;  // when a run or the program ends
+  int16_t time_to_stop_airspeed = 10;           // seconds
+};
+extern SequencerFlags SequencerState;
+
+}  // namespace app

@@ -1,7 +1,0 @@
-#include "app/mainwindow/other_areas.h"
-
-namespace app {
-
-OtherAreasOfMain OtherAreas;
-
-}  // namespace app

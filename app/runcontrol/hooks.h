@@ -1,0 +1,49 @@
+#pragma once
+
+#include <QString>
+
+#include "app/config/config.h"
+#include "app/services/services.h"
+
+namespace app {
+
+// What a run needs of other areas.
+namespace hooks {
+// Main window.
+inline Hook<void(bool show)> ShowPicRec{"ShowPicRec"};  // REC, in place of the toolbar
+inline Hook<void()> HideGauges{"HideGauges"};  // makes way for a recording: closes the gauges or locks the set-up
+inline Hook<void(bool show)> ShowGaugesRunning{"ShowGaugesRunning"};  // the dials beside the chart
+inline Hook<void()> UpdateButtons{"UpdateButtons"};                   // toolbar and menus follow the state of the run
+inline Hook<void(int test)> ChangeSelCur{"ChangeSelCur", [](int test) { EngineControl->TestSelCUR(test); }};
+inline Hook<bool()> DropCutTool{"DropCutTool"};  // false when it was not armed
+
+inline Hook<void()> FindHiddenControls{"FindHiddenControls"};  // of the gauges window: brings them back into sight
+
+inline Hook<void(int relay, bool on)> RequestRelayState{"RequestRelayState"};
+
+inline Hook<void(int test)> AddExternalChannelsToTest{"AddExternalChannelsToTest"};
+void SendAirSpeed(float percent);  // to the unit's own output
+inline Hook<void(float percent)> SetTestAirSpeed{"SetTestAirSpeed", SendAirSpeed};
+
+inline Hook<void(int test)> AppendTestToDatabase{"AppendTestToDatabase"};
+
+// Sequencer, step and steady tests.
+inline Hook<void(int sequencer_type)> StartSequencer{"StartSequencer"};
+inline Hook<void()> StopSequencer{"StopSequencer"};
+inline Hook<void()> PrepareStepTest{"PrepareStepTest"};
+inline Hook<void()> SendStepThrottle{"SendStepThrottle"};
+inline Hook<void()> StartStepTest{"StartStepTest"};
+inline Hook<void()> StartSteadyTest{"StartSteadyTest"};
+inline Hook<void()> EndStepTest{"EndStepTest"};
+inline Hook<void(int position)> StepTestFrame{"StepTestFrame"};  // the test that is recorded has grown
+inline Hook<void(float rpm)> StepTargetChanged{"StepTargetChanged"};
+}  // namespace hooks
+
+extern QString GaugeFrameMode;  // MDIgauge: empty before a run, "running" after it
+
+extern bool ratio_go_next;  // frmRatio: its Continue goes on with the run
+
+// Connects what the areas below need of the run. Once, before the main window loads.
+void ConnectRunControl();
+
+}  // namespace app

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "app/config/config.h"
+#include "shared/test_fields.h"
+
+// In place of the set-up window: it notes what is asked of it.
+struct SetupWindow : platform::Form, app::TestSetupWindow {
+  explicit SetupWindow() : Form("frmTestData") { EnsureLoaded(); }
+  void SetEnable(bool enabled) override { isEnabled = enabled, offersUnblock = false; }
+  void OfferUnblock() override { offersUnblock = true; }
+  bool OffersUnblock() const override { return offersUnblock; }
+  void FocusStart() override {}
+  void AskTestName() override { ++askedForName; }
+  void ShowTestName() override {}
+  void LoadControls() override {}
+  bool AreTestTypesLocked() const override { return !isEnabled; }
+  void ChooseInertialTest() override { app::Config.TestTypeMode = shared::TM_INERTIAL; }
+  void ReleaseBrakeSlider() override {}
+  bool isEnabled = true, offersUnblock = false;
+  int askedForName = 0;
+};

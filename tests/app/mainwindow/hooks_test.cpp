@@ -1,0 +1,52 @@
+// Whatever an area needs of another one, somebody does.
+#include <gmock/gmock.h>
+
+#include "tests/app/mainwindow/opened_window.h"
+
+namespace {
+
+// Of areas that are still to come. Each strikes its own.
+const std::vector<std::string> awaitedHooks = {
+    // clang-format off
+    // Relays, alarms, keys.
+    "ApplyRelayOutputs", "HandleRemoteKey", "LoadAlarms", "LoadRelaySettings", "RequestRelayState", "SaveAlarms",
+    "SaveRelaySettings", "ShowRelaysOff",
+
+    // Test set-up.
+    "ParseGearList", "ResetThrottleSlider", "UpdateCurrentGear", "UpdateQVxEnables",
+
+    // Gauges window.
+    "FindHiddenControls", "ShowGaugeProperties",
+
+    // Weather and corrections.
+    "LoadWeatherSettings", "SaveWeatherSettings", "UpdateProfile",
+
+    // Configuration windows.
+    "AskConfigurationPassword", "ShowConfiguration",
+
+    // Brake control.
+    "ResetControllerFields",
+
+    // Sequencer and step tests.
+    "AddProfileGpsChannels", "DrawGpsPosition", "EndStepTest", "LoadStepTestSettings", "PrepareStepTest",
+    "SaveStepTestSettings", "SendStepThrottle", "StartSequencer", "StartSteadyTest", "StartStepTest",
+    "StepTargetChanged", "StepTestFrame", "StopSequencer",
+
+    // Reports.
+    "AppendTestToDatabase", "ExportPowerSummary", "PrintDynoReport",
+
+    // Outside sources.
+    "AddExternalChannelsToTest", "BindObdiiChannels", "IdentifyVehicle", "SaveExternalDeviceSettings",
+    "SaveKlnSettings", "SaveObdiiSettings", "SendPidUnitParameter", "SetMotorControllerThrottle", "SetTestAirSpeed",
+    // clang-format on
+};
+
+using Hooks = app::OpenedWindow;
+
+TEST_F(Hooks, AreAllConnectedWhenTheProgramHasStarted) {
+  std::vector<std::string> unconnected;
+  for (const QString& name : app::UnconnectedHooks()) unconnected.push_back(name.toStdString());
+  EXPECT_THAT(unconnected, testing::UnorderedElementsAreArray(awaitedHooks));
+}
+
+}  // namespace
