@@ -10,6 +10,7 @@
 #include "app/config/hooks.h"
 #include "app/config/main_window_layout.h"
 #include "app/config/number_text.h"
+#include "app/config/parameter_field.h"
 #include "app/config/password.h"
 #include "app/config/port_list.h"
 #include "app/config/power_supplies.h"

@@ -39,7 +39,8 @@ class CharsWidth : public QObject {
 };
 
 void Give(QWidget* control, Chars chars) {
-  new CharsWidth(control, chars.count);
+  delete control->findChild<QObject*>("qt_chars", Qt::FindDirectChildrenOnly);  // the last one given counts
+  (new CharsWidth(control, chars.count))->setObjectName("qt_chars");
 }
 
 void Give(QWidget* control, FontSize size) {
@@ -64,6 +65,30 @@ void Give(QWidget* control, Range range) {
 void Give(QWidget* control, const Entries& entries) {
   if (auto* combo = qobject_cast<QComboBox*>(control)) combo->addItems(entries.texts);
   if (auto* list = qobject_cast<QListWidget*>(control)) list->addItems(entries.texts);
+}
+
+void Give(QAbstractSlider* control, ScrollSteps steps) {
+  control->setSingleStep(steps.small);
+  control->setPageStep(steps.large);
+}
+
+void Give(QWidget* control, RightClick click) {
+  control->setContextMenuPolicy(Qt::CustomContextMenu);
+  QObject::connect(control, &QWidget::customContextMenuRequested, click.menu, [control, click](const QPoint& at) {
+    if (CommitField()) click.menu->popup(control->mapToGlobal(at));
+  });
+}
+
+void Give(FlexGrid* grid, const GridColumns& columns) {
+  grid->Cols(int(columns.columns.size()));
+  grid->FixedCols(0);
+  grid->Rows(1);
+  grid->FixedRows(1);
+  for (int col = 0; const GridColumn& column : columns.columns) {
+    grid->Text(0, col, column.heading);
+    grid->ColWidth(col, column.twips);
+    grid->ColAlignment(col++, column.alignment);
+  }
 }
 
 void Give(QWidget* control, Trait trait) {
@@ -105,13 +130,26 @@ void Give(QWidget* control, Trait trait) {
       if (label) label->setWordWrap(true);
       break;
     case Vertical:
-      if (auto* slider = qobject_cast<QSlider*>(control)) slider->setOrientation(Qt::Vertical);
+      if (auto* slider = qobject_cast<QAbstractSlider*>(control)) slider->setOrientation(Qt::Vertical);
       break;
     case Editable:
       if (auto* combo = qobject_cast<QComboBox*>(control)) combo->setEditable(true);
       break;
     case Growing:
       control->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+      break;
+    case LiveValue:
+      control->setProperty("liveValue", true);
+      Give(control, FontSize{QApplication::font().pointSizeF() * liveValueScale});
+      Give(control, Bold);
+      align(Qt::AlignRight);
+      break;
+    case Confirms:
+      control->setProperty("confirms", true);
+      if (auto* push = qobject_cast<QPushButton*>(control)) push->setDefault(true);
+      break;
+    case Cancels:
+      control->setProperty("cancels", true);
       break;
   }
 }
@@ -211,6 +249,41 @@ QLabel* NewImage(const QString& icon, int width, int height) {
   return image;
 }
 
+QScrollArea* ScrollPanel(const QString& name, const Layout& content) {
+  auto* area = Named(new QScrollArea, name);
+  area->setFrameShape(QFrame::NoFrame);
+  area->setWidgetResizable(true);
+  area->setWidget(Panel({}, content));
+  return area;
+}
+
+OptionGroup::OptionGroup() {
+  QObject::connect(&group, &QButtonGroup::idToggled, &group, [this](int index, bool on) {
+    if (on && chosen) chosen(index);
+  });
+}
+
+Item OptionGroup::Options(const char* name, const std::vector<Choice>& choices, std::function<void(int)> handler) {
+  if (handler) chosen = std::move(handler);
+  return Many(int(choices.size()),
+              [&](int i) { return Add(i, Option(At(name, i), choices[i].caption, choices[i].tag)); });
+}
+
+QRadioButton* OptionGroup::Add(int index, QRadioButton* option) {
+  group.addButton(option, index);
+  return option;
+}
+
+void OptionGroup::Index(int index) {
+  if (QAbstractButton* option = group.button(index)) {
+    option->setChecked(true);
+  } else if (QAbstractButton* before = group.checkedButton()) {
+    group.setExclusive(false);
+    before->setChecked(false);
+    group.setExclusive(true);
+  }
+}
+
 QTabWidget* NewTabs(const std::vector<Page>& pages) {
   auto* tabs = new QTabWidget;
   for (const Page& page : pages) {
@@ -238,6 +311,16 @@ QMenu* Menu(const QString& name, const QString& caption, const Tag& tag, const s
       item.entry->setParent(menu);
   }
   return menu;
+}
+
+QMenu* PopupMenu(QWidget* window, const QString& name, const std::vector<MenuItem>& items) {
+  QMenu* menu = Menu(name, {}, {}, items);
+  menu->setParent(window, menu->windowFlags());
+  return menu;
+}
+
+void ShowPopupMenu(QMenu* menu) {
+  if (CommitField()) menu->popup(QCursor::pos());
 }
 
 static QString WithoutMnemonic(QString text) {

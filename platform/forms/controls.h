@@ -23,6 +23,7 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScrollArea>
 #include <QScrollBar>
 #include <QSlider>
 #include <QSpinBox>
@@ -69,8 +70,18 @@ struct Fore { int colour; };
 struct Range { int from, to; };
 struct Entries { QStringList texts; };  // of a list
 struct Shortcut { QString keys; };      // of a menu entry: "Ctrl+S"
+struct ScrollSteps { int small, large; };  // of a slider or scroll bar: an arrow key, a page
+struct RightClick { QMenu* menu; };     // also opened by the menu key; QMenu::aboutToShow is the moment to prepare it
+struct GridColumn { QString heading; double twips = 1200; Qt::Alignment alignment = Qt::AlignRight; };
+struct GridColumns { std::vector<GridColumn> columns; };  // of a grid that has one row of headings, and no other yet
+enum Trait {
+  Hidden, Disabled, Checked, ReadOnly, Bold, Centred, RightAligned, Wrapped, Vertical, Editable, Growing,
+  LiveValue,  // the large type of a measured value, right-aligned; give it Chars too, so that it keeps its width
+  Confirms,   // the button that Enter clicks
+  Cancels,    // the button that Esc clicks
+};
 // clang-format on
-enum Trait { Hidden, Disabled, Checked, ReadOnly, Bold, Centred, RightAligned, Wrapped, Vertical, Editable, Growing };
+constexpr double liveValueScale = 1.8;  // times the type of the body
 struct Validate {  // what OnValidate runs; a function that answers nothing always lets the focus go
   std::function<bool()> step;
   template <std::invocable F>
@@ -93,6 +104,9 @@ void Give(QWidget* control, Back colour);
 void Give(QWidget* control, Fore colour);
 void Give(QWidget* control, Range range);
 void Give(QWidget* control, const Entries& entries);
+void Give(QAbstractSlider* control, ScrollSteps steps);
+void Give(QWidget* control, RightClick click);
+void Give(FlexGrid* grid, const GridColumns& columns);
 void Give(QWidget* control, Trait trait);
 void Give(QWidget* control, const Validate& validate);
 void Give(QWidget* container, const Layout& content);
@@ -138,6 +152,7 @@ template <class... R> QPlainTextEdit* Memo(const QString& name, const R&... rest
 template <class... R> QComboBox* Combo(const QString& name, const R&... rest) { return Named(NewCombo(), name, rest...); }
 template <class... R> QListWidget* List(const QString& name, const R&... rest) { return Named(new QListWidget, name, rest...); }
 template <class... R> QSlider* Slider(const QString& name, const R&... rest) { return Named(new QSlider(Qt::Horizontal), name, rest...); }
+template <class... R> QScrollBar* ScrollBar(const QString& name, const R&... rest) { return Named(new QScrollBar(Qt::Horizontal), name, rest...); }
 template <class... R> QProgressBar* Progress(const QString& name, const R&... rest) { return Named(new QProgressBar, name, rest...); }
 template <class... R> FlexGrid* Grid(const QString& name, const R&... rest) { return Named(new FlexGrid, name, rest...); }
 template <class... R> PictureBox* Picture(const QString& name, const R&... rest) { return Named(new PictureBox, name, rest...); }
@@ -148,6 +163,32 @@ template <class... R> QGroupBox* Frame(const QString& name, const QString& capti
 // The same without a border.
 template <class... R> QWidget* Panel(const QString& name, const R&... rest) { return Named(new QWidget, name, rest...); }
 // clang-format on
+
+// For content that may be larger than its room: it gets scroll bars then.
+QScrollArea* ScrollPanel(const QString& name, const Layout& content);
+
+// Options of which one is chosen, known by their index. A member of the window:
+//   Frame("fraUnits", "Units", Column{optUnit.Options("optUnit", {{"HP", 21}, {"kW"}}, [this](int i) { Use(i); })})
+class OptionGroup {
+ public:
+  struct Choice {
+    QString caption;
+    Tag tag = {};
+  };
+  OptionGroup();
+
+  std::function<void(int index)> chosen;  // by the user or by code
+
+  // Named "optUnit(0)", "optUnit(1)", ...
+  Item Options(const char* name, const std::vector<Choice>& choices, std::function<void(int index)> handler = {});
+  QRadioButton* Add(int index, QRadioButton* option);  // for one with a name, an index or a place of its own
+  int Index() const { return group.checkedId(); }      // -1 while none is chosen
+  void Index(int index);                               // one that no option has chooses none
+  QRadioButton* operator[](int index) const { return static_cast<QRadioButton*>(group.button(index)); }
+
+ private:
+  QButtonGroup group;
+};
 
 struct Page {
   QString caption;
@@ -168,6 +209,11 @@ struct MenuItem {
 };
 constexpr QAction* Separator = nullptr;
 QMenu* Menu(const QString& name, const QString& caption, const Tag& tag, const std::vector<MenuItem>& items);
+
+// A menu outside the menu bar; its window owns and translates it. Opened by RightClick{menu}, or at the pointer by
+// ShowPopupMenu, which returns at once.
+QMenu* PopupMenu(QWidget* window, const QString& name, const std::vector<MenuItem>& items);
+void ShowPopupMenu(QMenu* menu);
 
 template <class... R>
 QAction* Entry(const QString& name, const QString& caption, const R&... rest) {

@@ -126,6 +126,7 @@ class Watcher : public QObject {
     }
     Q_EMIT form->KeyComes(key, shift);
     if (form && key != 0) form->KeyDown(key, shift);
+    if (form && form->IsLoaded() && key != 0) form->AfterKeyDown(key, shift);
     if (!form || !form->IsLoaded() || !target || key == 0) return true;
     if (auto* button = qobject_cast<QPushButton*>(control); button && key == 13) {
       button->click();

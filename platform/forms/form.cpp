@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QMenuBar>
+#include <QPushButton>
 #include <QScreen>
 #include <QWindow>
 
@@ -91,6 +92,7 @@ void Form::EnsureLoaded() {
   const bool isSized = testAttribute(Qt::WA_Resized);
   if (!isSized) resize(designSize());
   const QSize before = size();
+  BeforeLoad();
   Load();
   if (stage != Stage::Loading) return;                     // it closed itself
   if (!isSized && size() == before) resize(designSize());  // translation changes fonts and captions
@@ -137,9 +139,34 @@ void Form::hideEvent(QHideEvent* event) {
   if (modalLoop && !event->spontaneous()) modalLoop->quit();
 }
 
+bool Form::ClickButtonFor(int key) {
+  for (QObject* control : Controls()) {
+    auto* button = qobject_cast<QPushButton*>(control);
+    if (!button || !button->isVisible() || !button->isEnabled()) continue;
+    if (!button->property(key == keys::Enter ? "confirms" : "cancels").toBool()) continue;
+    button->click();
+    return true;
+  }
+  return false;
+}
+
+// Only what no control has taken comes here: Enter in a memo stays a new line.
+void Form::keyPressEvent(QKeyEvent* event) {
+  const int key = KeyCode(*event);
+  const bool clicked = (key == keys::Enter || key == keys::Escape) && ClickButtonFor(key);
+  if (!clicked) event->ignore();
+}
+
+bool Form::CloseChildren() {
+  for (Form* form : OpenForms()) {
+    if (OpenForms().contains(form) && !form->isWindow() && isAncestorOf(form) && !form->close()) return false;
+  }
+  return true;
+}
+
 void Form::closeEvent(QCloseEvent* event) {
   if (stage != Stage::Loaded && stage != Stage::Loading) return;
-  event->setAccepted(CommitFieldWithin(this) && QueryUnload());
+  event->setAccepted(CommitFieldWithin(this) && QueryUnload() && CloseChildren());
   if (!event->isAccepted()) return;
   stage = Stage::Unloaded;
   Unload();

@@ -59,6 +59,16 @@ class Form : public QWidget {
   void BorderStyle(Border border);
   void Topmost(bool on);  // above all other windows, without taking the focus
 
+  // Makes this window the frame of another, which lies in it without a border, where TwipRect or a layout puts it:
+  //   Adopt(Get<frmGauge>())->show();
+  // The child keeps its own steps and keys. It closes with the frame, and may refuse that.
+  template <class F>
+  F* Adopt(F* child) {
+    child->setParent(this, Qt::Widget);
+    child->setAutoFillBackground(true);
+    return child;
+  }
+
   // A control by name; of an array by its number too.
   template <class T = QWidget>
   T* Find(const QString& name, int index = -1) const {
@@ -71,6 +81,10 @@ class Form : public QWidget {
 
   void setVisible(bool visible) override;
 
+  // For a base class that does something for all its windows, whatever steps they override.
+  virtual void BeforeLoad() {}
+  virtual void AfterKeyDown(int& /*key*/, int /*shift*/) {}  // of a key that KeyDown has left
+
  Q_SIGNALS:
   // For helpers that attach themselves to a window: they see its keys before it does, and its end after it did.
   void KeyComes(int& key, int shift);
@@ -82,6 +96,9 @@ class Form : public QWidget {
   void Menus(std::initializer_list<QMenu*> menus);  // the menu bar above it
   static Form* Existing(const std::type_info& type);
 
+  bool ClickButtonFor(int key);  // the one that Confirms for Enter, that Cancels for Esc; false when none can be used
+
+  void keyPressEvent(QKeyEvent* event) override;
   void closeEvent(QCloseEvent* event) override;
   void hideEvent(QHideEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;
@@ -91,6 +108,7 @@ class Form : public QWidget {
  private:
   enum class Stage { New, Loading, Loaded, Unloaded };
   void ApplyBorder();
+  bool CloseChildren();
 
   Stage stage = Stage::New;
   Border border;

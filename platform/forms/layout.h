@@ -70,6 +70,13 @@ class Column : public Layout {
   Column(std::initializer_list<Item> items);
 };
 
+// The last line of a window: its buttons at the right, in the order OK, Cancel, the others before them.
+//   ButtonRow{Button("cmdOk", "OK", 79, Confirms, [this] { Store(); }), Button("cmdCancel", "Cancel", Cancels, ...)}
+class ButtonRow : public Row {
+ public:
+  ButtonRow(std::initializer_list<Item> buttons) : Row{Spring, std::vector<Item>(buttons)} {}
+};
+
 // Lines of caption, field, unit or whatever else, each below its like.
 class Fields : public Layout {
  public:

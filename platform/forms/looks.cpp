@@ -96,7 +96,10 @@ class CalmStyle : public QProxyStyle {
           fill = fill.darker(112);
         else if (option->state & State_MouseOver)
           fill = fill.darker(104);
+        const auto* button = qstyleoption_cast<const QStyleOptionButton*>(option);
+        const bool confirms = enabled && button && button->features & QStyleOptionButton::DefaultButton;
         Panel(painter, option->rect, fill, edge);
+        if (confirms) Panel(painter, option->rect, Mark(option, 30), Mark(option, 160));
         return;
       }
       case PE_PanelButtonTool:

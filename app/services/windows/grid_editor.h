@@ -25,6 +25,13 @@ class grid : public QObject {
   std::function<void()> CancelEdit;  // the boxes were hidden
   std::function<void()> RowAdded;
 
+  // The table and its text box in one call, for the window's layout; the rest is what Grid takes:
+  //   grd = oGrd.Table(this, "grd", "txtGrd", GridColumns{{{"RPM", 900}, {"Factor", 900}}})
+  template <class... R>
+  platform::FlexGrid* Table(platform::Form* frm, const QString& name, const QString& boxName, const R&... rest) {
+    inicializar(frm, platform::Grid(name, rest...), platform::Text(boxName));
+    return grd;
+  }
   void inicializar(platform::Form* frm, platform::FlexGrid* grd, QLineEdit* txtGrd);
   void OcultarCajas();  // hides the boxes; what was typed and not yet taken is dropped
   void DoEnterCell();

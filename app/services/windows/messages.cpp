@@ -55,6 +55,7 @@ Answer Ask(const Message& message) {
   QMessageBox box(icons.at(message.icon), message.title.isEmpty() ? platform::ProgramName() : message.title,
                   message.text, buttons.at(message.buttons), QApplication::activeWindow());
   box.setTextFormat(Qt::PlainText);
+  if (message.destroys) box.setDefaultButton(box.button(QMessageBox::No) ? QMessageBox::No : QMessageBox::Cancel);
   switch (box.exec()) {
     case QMessageBox::Ok:
       return Answer::Ok;
@@ -77,6 +78,10 @@ void ShowMessage(const QString& text, MessageIcon icon, const QString& title) {
 
 bool AskYesNo(const QString& text, MessageIcon icon, const QString& title) {
   return Ask({text, icon, title, Buttons::YesNo}) == Answer::Yes;
+}
+
+bool AskBeforeDestroying(const QString& text, const QString& title) {
+  return Ask({text, MessageIcon::Question, title, Buttons::YesNo, true}) == Answer::Yes;
 }
 
 bool AskOkCancel(const QString& text, MessageIcon icon, const QString& title) {

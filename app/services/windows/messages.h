@@ -15,6 +15,7 @@ struct Message {
   MessageIcon icon;
   QString title;
   Buttons buttons = Buttons::Ok;
+  bool destroys = false;  // Enter then answers No, or Cancel
 };
 
 // Every message box of the program. Without a title it bears the program's name. A question that is closed without an
@@ -23,6 +24,7 @@ Answer Ask(const Message& message);
 
 void ShowMessage(const QString& text, MessageIcon icon = MessageIcon::Information, const QString& title = {});
 bool AskYesNo(const QString& text, MessageIcon icon = MessageIcon::Question, const QString& title = {});
+bool AskBeforeDestroying(const QString& text, const QString& title = {});  // Yes or No; Enter answers No
 bool AskOkCancel(const QString& text, MessageIcon icon = MessageIcon::Question, const QString& title = {});
 Answer AskYesNoCancel(const QString& text, MessageIcon icon = MessageIcon::Question, const QString& title = {});
 

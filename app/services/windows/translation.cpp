@@ -35,7 +35,8 @@ static void TranslateControl(QObject* control) {
 static void SetLanguageFont(QWidget* control, bool keepSize) {
   QFont font = control->font();
   font.setFamily(LanguageSettings.font);
-  if (!keepSize) font.setPointSizeF(LanguageSettings.fontSize);
+  const double scale = control->property("liveValue").toBool() ? platform::liveValueScale : 1;
+  if (!keepSize) font.setPointSizeF(LanguageSettings.fontSize * scale);
   control->setFont(font);
 }
 

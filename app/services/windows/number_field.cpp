@@ -1,0 +1,92 @@
+#include "app/services/windows/number_field.h"
+
+#include <cmath>
+
+#include "app/services/settings/settings.h"
+
+namespace app {
+
+QString NumberOrDash(double value, int decimals) {
+  if (!std::isfinite(value)) return QStringLiteral("–");
+  const QString text = FormatDecimals(value, decimals);
+  return text.startsWith('-') && TextValue(text) == 0 ? text.mid(1) : text;
+}
+
+static QString ShortestNumber(double value) {
+  return QString::number(QString::number(value, 'g', 7).toDouble() + 0.0, 'f', QLocale::FloatingPointShortest);
+}
+
+NumberBinding BoundToSetting(const QString& section, const QString& key, double fallback) {
+  return {[=] { return ParseDecimal(GetSettingValue(settingsOwner, section, key, ShortestNumber(fallback))); },
+          [=](double value) { SaveSettingValue(settingsOwner, section, key, ShortestNumber(value)); }};
+}
+
+NumberField::NumberField() {
+  setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+  setPlaceholderText(NumberOrDash(missingNumber, 0));
+  platform::Give(this, platform::Chars{7});
+  platform::OnValidate(this, [this] { return Commit(), true; });
+}
+
+void NumberField::Show(double value) {
+  shown = value;
+  shownText = !std::isfinite(value) ? QString() : decimals < 0 ? ShortestNumber(value) : NumberOrDash(value, decimals);
+  if (text() != shownText) {
+    const bool selected = hasSelectedText();  // the next key still replaces it
+    setText(shownText);
+    if (selected) selectAll();
+  }
+  setModified(false);
+}
+
+void NumberField::Echo(double value) {
+  if (!hasFocus() || !IsEdited()) Show(value);
+}
+
+void NumberField::Refresh() {
+  Echo(binding.get ? binding.get() : shown);
+}
+
+void NumberField::Commit() {
+  if (IsEdited()) Enter(Value());
+}
+
+void NumberField::Enter(double value) {
+  const QPointer<NumberField> self = this;  // checking and storing may run events
+  const double before = shown;
+  value = std::max(limits.least, std::min(value, limits.most));
+  const bool accepted = !check.accepts || check.accepts(value);
+  if (!self) return;
+  Show(accepted ? value : before);
+  if (accepted && binding.set) binding.set(value);
+  if (self) Refresh();
+  if (self && accepted && stored) stored();
+}
+
+void Give(NumberField* field, const NumberBinding& binding) {
+  field->binding = binding;
+}
+
+void Give(NumberField* field, NumberLimits limits) {
+  field->limits = limits;
+}
+
+void Give(NumberField* field, NumberDecimals decimals) {
+  field->decimals = decimals.count;
+}
+
+void Give(NumberField* field, const NumberCheck& check) {
+  field->check = check;
+}
+
+void Give(NumberField* field, const std::function<void()>& stored) {
+  field->stored = stored;
+}
+
+void RefreshNumberFields(QWidget* window) {
+  for (QLineEdit* box : window->findChildren<QLineEdit*>()) {
+    if (auto* field = dynamic_cast<NumberField*>(box)) field->Refresh();
+  }
+}
+
+}  // namespace app

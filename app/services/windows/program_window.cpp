@@ -1,0 +1,37 @@
+#include "app/services/windows/program_window.h"
+
+#include "app/services/hooks.h"
+#include "app/services/windows/translation.h"
+#include "app/services/windows/window_placement.h"
+
+namespace app {
+
+ProgramWindow::ProgramWindow(const QString& name, const QString& caption, const platform::Tag& tag, int traits,
+                             platform::Border border)
+    : Form(name, caption, tag, border), windowTraits(traits) {
+  if (HasTrait(Placed)) connect(this, &Form::Unloaded, this, [this] { SaveWindowPlacement(this); });
+  if (!HasTrait(NumericKeys)) return;
+  connect(this, &Form::CharacterComes, this, [this](int& character) {
+    // In a memo both are text; in a table's cell Enter is the editor's.
+    QWidget* field = focusWidget();
+    if (qobject_cast<QPlainTextEdit*>(field)) return;
+    const QWidget* container = field ? field->parentWidget() : nullptr;
+    const bool inCell = container && qobject_cast<platform::FlexGrid*>(container->parentWidget());
+    if (!inCell || character != platform::keys::Enter) NumericKeyFilter(character);
+  });
+}
+
+void ProgramWindow::BeforeLoad() {
+  if (HasTrait(Translated)) TranslateForm(this, HasTrait(KeepsFontSizes));
+  if (HasTrait(Placed)) wasPlaced = RestoreWindowPlacement(this);
+}
+
+void ProgramWindow::AfterKeyDown(int& key, int shift) {
+  const QPointer<Form> self = this;
+  const bool closes = key == platform::keys::Escape && HasTrait(EscCloses);
+  if (closes && !ClickButtonFor(key)) close();
+  if (self && HasTrait(BenchKeys)) hooks::HandleRemoteKey(*this, key, shift);
+  if (closes) key = 0;
+}
+
+}  // namespace app
