@@ -13,9 +13,10 @@ int main(int argc, char** argv) {
   // Also when another window refuses to close.
   QObject::connect(
       window, &platform::Form::Unloaded, &application, [] { QApplication::exit(); }, Qt::QueuedConnection);
-  platform::OnEndRequest([window = QPointer(window)] {
-    if (window) window->close();
-  });
+  platform::OnEndRequest(app::EndOnRequest);
+  platform::OnSuddenEnd(app::EndUnattended);
   window->show();
-  return application.exec();
+  const int result = application.exec();
+  platform::OnSuddenEnd({});
+  return result;
 }

@@ -2,6 +2,9 @@
 
 #include <QCoreApplication>
 #include <QSocketNotifier>
+#include <cstdlib>
+#include <exception>
+#include <utility>
 
 #ifdef Q_OS_UNIX
 #include <fcntl.h>
@@ -11,6 +14,24 @@
 #endif
 
 namespace platform {
+
+static std::function<void()> suddenEnd;
+
+void OnSuddenEnd(std::function<void()> lastSteps) {
+  suddenEnd = std::move(lastSteps);
+  // Qt answers a lost display with exit(), which destroys the objects of its thread before any static one.
+  static thread_local const struct Watch {
+    ~Watch() {
+      if (!suddenEnd) return;
+      std::exchange(suddenEnd, {})();
+      std::_Exit(1);
+    }
+  } watch;
+  static const std::terminate_handler usual = std::set_terminate([] {
+    if (suddenEnd) std::exchange(suddenEnd, {})();
+    usual();
+  });
+}
 
 #ifdef Q_OS_UNIX
 

@@ -8,4 +8,9 @@ namespace platform {
 // second request ends it at once.
 void OnEndRequest(std::function<void()> end);
 
+// Called when the program is being ended without its say, with all its objects still there: the display is lost, or an
+// exception was not caught. No window can be shown, no event runs, and the process ends afterwards. An empty function
+// takes it back, before main returns.
+void OnSuddenEnd(std::function<void()> lastSteps);
+
 }  // namespace platform

@@ -19,4 +19,5 @@
 #include "app/config/stepper_settings.h"
 #include "app/config/unit_parameters.h"
 #include "app/config/unit_window.h"
+#include "app/config/ways_out.h"
 #include "app/config/whole_configuration.h"

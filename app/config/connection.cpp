@@ -11,6 +11,7 @@
 #include "app/config/run_windows.h"
 #include "app/config/unit_parameters.h"
 #include "app/config/unit_window.h"
+#include "app/config/ways_out.h"
 #include "app/services/services.h"
 #include "platform/text.h"
 #include "platform/wait.h"
@@ -71,7 +72,7 @@ static int RunOrStop() {
     return LINK_RUNNING;
   }
   if (ConnectionState != LINK_STOPPED) TellUnit('S');
-  RecCtrl(CTRL_waiting, WM_IDLE);
+  if (RecCtrlInt(CTRL_datarec) == 0) RecCtrl(CTRL_waiting, WM_IDLE);  // a recording ends through EndTest only
   return LINK_STOPPED;
 }
 
@@ -229,6 +230,7 @@ void RunConnectSequence() {
     Connect();
     if (!EngineControl) return;
   }
+  if (link == Up && RunState() <= WM_GAUGES && RecCtrlInt(CTRL_datarec) == 0) TellWayOut(WayOut::LinkBack);
   hooks::tmrRun_Timer();
   float none = 0;
   hooks::AverageLoadCell(-1, none);
@@ -248,7 +250,7 @@ static void ClearLiveValues() {
 
 void OnUnitDisconnected() {
   if (!EngineControl) return;
-  hooks::LinkLost();
+  TellWayOut(WayOut::LinkLost);  // at once, whatever follows from it later
   if (sequenceRuns) framesWhenSilent = ConfigFrameCount;
   if (sequenceRuns || !ConnectDebounceTime.Passed()) return Miss(Disconnected);
   link = Down;

@@ -34,7 +34,6 @@ inline Hook<void(float step)> NextRunState{"NextRunState"};  // Start
 inline Hook<void()> RemoteButtonStart{"RemoteButtonStart"};  // Start of the remote console
 inline Hook<void(bool fromRemote)> HandleEscape{"HandleEscape"};
 inline Hook<void()> EndTest{"EndTest"};
-inline Hook<void()> LinkLost{"LinkLost"};  // at once, whatever follows from it later
 
 // Relays and alarms.
 inline Hook<void()> LoadRelaySettings{"LoadRelaySettings"};

@@ -107,4 +107,7 @@ class frmMain : public platform::Form, public UnitWindow {
   friend class Commands;
 };
 
+void EndOnRequest();   // of the system: as if the operator left all questions unanswered and closed the main window
+void EndUnattended();  // nobody can be asked any more: the bench is left safe, and what was never saved is saved
+
 }  // namespace app

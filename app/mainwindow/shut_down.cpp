@@ -70,6 +70,34 @@ bool frmMain::QueryUnload() {
   return false;
 }
 
+void EndOnRequest() {
+  if (ProgramClosing) return;
+  if (QuestionOpen()) ReleaseDynoControls();  // however long the answers take
+  DismissQuestions([] {
+    if (MainWindow.window) MainWindow.window->close();
+  });
+}
+
+// Beside a file of its name, not over it.
+static void SaveUnasked(int test) {
+  const QString name = Tests.Text(test, column::Name);
+  for (int copy = 2; !SaveTest(test) && copy < 10; ++copy) {
+    Tests.Text(test, column::Name, QString("%1 (%2)").arg(name).arg(copy));
+  }
+}
+
+void EndUnattended() {
+  if (!EngineControl) return;
+  const MessageAnswers nobody(Answer::No);
+  ProgramClosing = true;
+  Quietly(ReleaseDynoControls);
+  Quietly([] { CutRecordingShort("program ended"); });
+  for (int test = 0; test < Tests.Count(); ++test) {
+    if (!Tests.Is(test, TestList::HasFile)) Quietly([test] { SaveUnasked(test); });
+  }
+  platform::Settings().Save();
+}
+
 void frmMain::Unload() {
   CloseUsageLog();
   for (platform::Form* window : platform::Forms()) {

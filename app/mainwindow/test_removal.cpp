@@ -20,6 +20,7 @@ static bool MayRemove(int tests) {
 
 // No run goes on with tests that are about to leave.
 static void EndWhatGoesOn(frmMain& window) {
+  CallOffRun();
   MainEnumComs(true);
   window.gauges.ShowGaugesRunning(false);
   CloseResultsPopup();

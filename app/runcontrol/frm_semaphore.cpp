@@ -179,10 +179,7 @@ static bool IsUnderWay(int state) {
 static void TakeRunBack() {
   const int state = RunState();
   if (IsUnderWay(state)) StopRun();
-  if (!IsWaiting(state)) return;
-  RunState(WM_GAUGES);
-  TestSetupWindow* setup = OpenTestSetup();
-  if (setup && Config.keep_gauges_open) setup->SetEnable(true);
+  if (IsWaiting(state)) CallOffRun();
 }
 
 void frmSemaphore::Unload() {

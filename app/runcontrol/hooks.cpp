@@ -15,15 +15,24 @@ void hooks::SendAirSpeed(float percent) {
   SendUnitParameter(shared::CMD_AIR_SPEED_TEST, percent);
 }
 
+// When the program ends ReleaseDynoControls closes it, whatever the settings say.
+static void CloseThrottle(WayOut way) {
+  if (Config.CloseThrottle && way != WayOut::ProgramEnds) SendUnitParameter(shared::CMD_THR1, 0);
+}
+
+static void EndRunWithoutLink(WayOut way) {
+  if (way != WayOut::LinkLost) return;
+  IsRecording() ? StopRun("link lost") : CallOffRun();
+}
+
 void ConnectRunControl() {
   hooks::NextRunState = NextRunState;
   hooks::RemoteButtonStart = RemoteButtonStart;
   hooks::HandleEscape = HandleEscape;
   hooks::EndTest = EndTest;
-  // What came after a gap would look like a jump of the speed.
-  hooks::LinkLost = [] {
-    if (IsRecording()) StopRun("link lost");
-  };
+  QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, NoticeRunCalledOff);
+  OnWayOut(EngineControl, CloseThrottle);
+  OnWayOut(EngineControl, EndRunWithoutLink);
 }
 
 }  // namespace app

@@ -1,6 +1,5 @@
 #include "app/runcontrol/recording.h"
 
-#include <QScopedValueRollback>
 #include <cmath>
 
 #include "app/channels/channels.h"
@@ -43,9 +42,9 @@ void MakeRoomForTest() {
   }
 }
 
-void BeginRecording() {
+bool BeginRecording() {
   if (SequencerState.SequencerRunning && SequencerState.sequencer_type != SEQ_DRIVE_PROFILE)
-    return;  // it records by itself
+    return true;  // it records by itself
   CloseWindow("frmSemaphore");
   const int type = Config.TestTypeMode;
   if (Config.steady_inertia_on) {
@@ -58,7 +57,7 @@ void BeginRecording() {
   if (type == TM_RAMP) SendUnitParameter(CMD_RAMP_RATE, Config.RampRate);
   if (type == TM_RAMP || type == TM_ROAD_SIMUL || type == TM_BRAKE) SendUnitParameter(CMD_MODE, float(type));
   if (type == TM_RAMP) BuildRampMap();
-  StartTest();
+  return StartTest();
 }
 
 static void NameTest() {
@@ -104,9 +103,10 @@ static void RunUnit() {
   hooks::StartRunTimer();
 }
 
-void StartTest() {
+bool StartTest() {
+  if (QuestionOpen()) return false;
   if (RunState() != WM_START_PAUSE) MakeRoomForTest();
-  EndOfTestHold = Run.isBraked = false;
+  EndOfTestHold = Run.isBraked = Run.isLeadingIn = false;
   Run.fanStop.Clear();
   RecCtrl(CTRL_Pause_Data, 0);
   hooks::HideGauges();
@@ -125,6 +125,7 @@ void StartTest() {
   EngineControl->Process(0, -1);
   EngineControl->Test(0, TD_PosRecord, preCount);
   hooks::UpdateAll(HPC_NONE, 0);
+  if (!Run.isRecording || ProgramClosing) return false;  // events have run
   Run.nextPress.Set(pressTime);
   Comment(176);
 
@@ -132,6 +133,7 @@ void StartTest() {
   hooks::ShowGaugesRunning(true);
   RecCtrl(CTRL_datarec, 1);
   RecCtrl(CTRL_rec_pause, 0);
+  return true;
 }
 
 // --- End -------------------------------------------------------------------------------------------------------------
@@ -162,7 +164,7 @@ static void ReleaseBench() {
   CloseWindow("frmSemaphore");
   RearmAfterRun();
   hooks::EndStepTest();
-  if (Config.CloseThrottle) SendUnitParameter(CMD_THR1, 0);
+  TellWayOut(WayOut::RunEnded);
   if (!SequencerState.ScriptRunActive) {
     EndOfTestHold = true;
     if (SequencerState.sequencer_type != SEQ_SCRIPT && Config.ActiveTestType == TM_SEQUENCER) hooks::StopSequencer();
@@ -214,7 +216,7 @@ static void CalculateTest() {
 }
 
 static void FinishTest() {
-  const QScopedValueRollback asking(Run.isAsking, true);
+  const HoldOffRuns untilFinished;
   Comment(283);
   hooks::ChangeSelCur(0);
   {
@@ -238,6 +240,16 @@ static void FinishTest() {
     if (TestSetupWindow* setup = OpenTestSetup()) setup->LoadControls();
   }
   EngineControl->Refresh();
+}
+
+void CutRecordingShort(const QString& reason) {
+  if (!std::exchange(Run.isRecording, false) || !HasTests()) return;
+  RecCtrl(CTRL_datarec, 0);
+  EngineControl->running(0);
+  EngineControl->Test(0, TD_debug_info, reason);
+  const HoldAutomaticSaves untilCalculated;
+  MeasureTest();
+  CalculateTest();
 }
 
 void EndTest() {

@@ -4,11 +4,14 @@ namespace app {
 
 // The recording of a test. StartTest makes the new test 0; EndTest finishes it: calculated, saved if that is automatic,
 // shown. A run calls both by itself.
-void StartTest();
+bool StartTest();    // false when it does not record: a question is open, or it was ended while it began
 void EndTest();      // nothing once ProgramClosing is set
 bool IsRecording();  // from the one to the other
 
-void BeginRecording();  // of a run: the unit goes into the control mode of the test first
+bool BeginRecording();  // of a run: the unit goes into the control mode of the test first
+
+// What has been recorded so far becomes a whole test, and nothing is shown: for a program that must end at once.
+void CutRecordingShort(const QString& reason);
 
 // Saves and removes the oldest tests when as many are loaded as settings allow. It may ask; what is not saved stays.
 void MakeRoomForTest();

@@ -27,7 +27,7 @@ static bool Press(const char* name, ConsoleButton button) {
 void RemoteButtonStart() {
   if (Press("frmRemotePopup", ConsoleButton::Start)) return;
   if (Press("frmRatio", ConsoleButton::Start)) return platform::RunEvents();
-  if (!ModalWindowOpen()) NextRunState(0);
+  if (!ModalWindowOpen() || IsRecording()) NextRunState(0);
 }
 
 static void StepTarget(int direction) {
@@ -97,6 +97,7 @@ void ReleaseDynoControls() {
     pause();
   }
   release(CMD_THR1);
+  TellWayOut(WayOut::ProgramEnds);
   if (SequencerState.stop_air_speed) SendUnitParameter(CMD_AIR_SPEED_TEST, 0);
   pause();
   release(CMD_BRAKE1);

@@ -12,8 +12,8 @@ struct RunMemory {
   bool unconnectedStartAsked = false;
   bool isStopped = false;  // since the end of the last test, by hand or by a fault: no test follows by itself
   bool isRecording = false;
-  bool isAsking = false;  // about the next test or the last one: Start waits for the answer
-  bool isBraked = false;  // the bench still slows down the vehicle of the last run
+  bool isLeadingIn = false;  // from the Start that leaves the gauges until the recording begins
+  bool isBraked = false;     // the bench still slows down the vehicle of the last run
   platform::Deadline fanStop;
 };
 extern RunMemory Run;
@@ -25,6 +25,8 @@ constexpr int ignitionRelay = 7;
 void GoOnWithRun(float step = 0);     // what a press of Start does
 void StopRun();                       // ends the recording, and no other follows by itself
 void StopRun(const QString& reason);  // which the test keeps, unless it has one
+
+void NoticeRunCalledOff();  // on every frame too: the engine may fall to idle without a word
 
 void ApplyEndOfTestBrake();
 void DropEndOfTestHold();  // the next run begins, maybe before the last one has slowed down

@@ -1,6 +1,6 @@
 #include "app/runcontrol/run_state.h"
 
-#include <QScopedValueRollback>
+#include <QApplication>
 
 #include "app/channels/channels.h"
 #include "app/runcontrol/after_run.h"
@@ -53,13 +53,12 @@ static bool CheckTestName() {
 
 static bool MayStartUnconnected() {
   if (UnitConnected || std::exchange(Run.unconnectedStartAsked, true)) return true;
-  const QScopedValueRollback asking(Run.isAsking, true);
   return AskYesNo(LangText(153), MessageIcon::Warning);
 }
 
 // Whatever may be asked is asked now: the engine does not wait long for a test that it is to record into.
 static bool IsReadyToStart() {
-  const QScopedValueRollback asking(Run.isAsking, true);
+  const HoldOffRuns asking;
   const int before = RunState();
   if (!CheckTestName() || !CheckVrxBeforeStart()) return false;
   MakeRoomForTest();
@@ -90,11 +89,11 @@ void NextRunState(float step) {
 }
 
 void GoOnWithRun(float step) {
-  if (Run.isAsking) return;
+  platform::Form* loadCell = LoadedForm("frmLoadCell");
+  const bool isWizardInFront = loadCell && loadCell == QApplication::activeModalWidget();
+  if (QuestionOpen() && !IsRecording() && !isWizardInFront) return;
   if (step > 3) return CallOffered("frmRatio");
-  if (auto* wizard = dynamic_cast<ConsoleWindow*>(LoadedForm("frmLoadCell"))) {
-    return wizard->Press(ConsoleButton::Start);
-  }
+  if (auto* wizard = dynamic_cast<ConsoleWindow*>(loadCell)) return wizard->Press(ConsoleButton::Start);
   if (TestSetupWindow* setup = OpenTestSetup()) {
     setup->FocusStart();
     if (Config.enable_direct_ratio_mode && LoadedForm("frmGauge") && setup->OffersUnblock()) {
@@ -158,8 +157,22 @@ static void ShowLights(int mode) {
   platform::Get<frmSemaphore>()->ShowMessage(mode);
 }
 
+void CallOffRun() {
+  if (IsRecording() || RunState() <= WM_GAUGES) return;
+  if (RecCtrlInt(CTRL_datarec) != 0) RecCtrl(CTRL_datarec, 0);  // an automatic start sets it ahead of us
+  RunState(WM_GAUGES);
+  TestSetupWindow* setup = OpenTestSetup();
+  if (setup && Config.keep_gauges_open) setup->SetEnable(true);
+}
+
+void NoticeRunCalledOff() {
+  if (RunState() <= WM_GAUGES && std::exchange(Run.isLeadingIn, false)) TellWayOut(WayOut::RunCalledOff);
+}
+
 void OnRunStateChanged() {
   if (ProgramClosing || !EngineControl) return;
+  if (RunState() > WM_GAUGES && RunState() <= WM_START_PAUSE) Run.isLeadingIn = true;
+  NoticeRunCalledOff();
   switch (RunState()) {
     case WM_GAUGES:
       return EnterGaugesState();
@@ -176,8 +189,9 @@ void OnRunStateChanged() {
     case WM_GREEN:
       return ShowLights(2);
     case WM_START_PAUSE:
-      BeginRecording();
-      return RunState(WM_RECORD);
+      if (QuestionOpen()) return CallOffRun();
+      if (BeginRecording()) RunState(WM_RECORD);
+      return;
     case WM_COASTING:
       return ShowLights(4);
     case WM_END_NOW:

@@ -19,6 +19,6 @@ void HandleEscape(bool fromRemote);
 
 bool IsDirectStartTestType();  // the run begins without a steady phase
 
-// A window is open that keeps the operator's Start, and the unit's streaming, for itself.
+void CallOffRun();  // back to the gauges, unless it records already
 
 }  // namespace app

@@ -32,6 +32,7 @@
 #include "app/services/windows/news.h"
 #include "app/services/windows/number_field.h"
 #include "app/services/windows/program_window.h"
+#include "app/services/windows/questions.h"
 #include "app/services/windows/text_question.h"
 #include "app/services/windows/translation.h"
 #include "app/services/windows/window_helpers.h"

@@ -6,6 +6,7 @@
 #include <QTreeView>
 
 #include "app/services/windows/messages.h"
+#include "app/services/windows/questions.h"
 
 namespace app {
 
@@ -53,6 +54,7 @@ static QString SavedFile(QFileDialog& dialog, const FileQuestion& question) {
 }
 
 QStringList AskFiles(const FileQuestion& question) {
+  const HoldOffRuns asking;
   if (answers) {
     answers->asked.push_back(question);
     if (question.kind != FileQuestion::Save || answers->paths.isEmpty()) return answers->paths;
@@ -60,7 +62,8 @@ QStringList AskFiles(const FileQuestion& question) {
   }
   if (QGuiApplication::platformName() == "offscreen") return {};
 
-  QFileDialog dialog(QApplication::activeWindow(), question.title);
+  QFileDialog dialog(nullptr, question.title);
+  ShowOverActiveWindow(dialog);
   if (question.kind == FileQuestion::Folder) {
     dialog.setFileMode(QFileDialog::Directory);
     dialog.setOption(QFileDialog::ShowDirsOnly);

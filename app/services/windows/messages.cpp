@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QMessageBox>
 
+#include "app/services/windows/questions.h"
 #include "platform/places.h"
 
 namespace app {
@@ -32,6 +33,7 @@ static Answer Unanswered(Buttons buttons) {
 }
 
 Answer Ask(const Message& message) {
+  const HoldOffRuns asking;
   if (answers) {
     answers->shown.push_back(message);
     return message.buttons == Buttons::Ok ? Answer::Ok : answers->answer(message);
@@ -53,7 +55,8 @@ Answer Ask(const Message& message) {
       {Buttons::YesNoCancel, QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel},
       {Buttons::AbortRetryIgnore, QMessageBox::Abort | QMessageBox::Retry | QMessageBox::Ignore}};
   QMessageBox box(icons.at(message.icon), message.title.isEmpty() ? platform::ProgramName() : message.title,
-                  message.text, buttons.at(message.buttons), QApplication::activeWindow());
+                  message.text, buttons.at(message.buttons));
+  ShowOverActiveWindow(box);
   box.setTextFormat(Qt::PlainText);
   if (message.destroys) box.setDefaultButton(box.button(QMessageBox::No) ? QMessageBox::No : QMessageBox::Cancel);
   switch (box.exec()) {

@@ -28,8 +28,8 @@ bool AskBeforeDestroying(const QString& text, const QString& title = {});  // Ye
 bool AskOkCancel(const QString& text, MessageIcon icon = MessageIcon::Question, const QString& title = {});
 Answer AskYesNoCancel(const QString& text, MessageIcon icon = MessageIcon::Question, const QString& title = {});
 
-// Answers in place of the operator while it lives; what was shown is kept. For tests: without it a box that nobody can
-// see (no screen) is closed without an answer, so that it never blocks.
+// Answers in place of the operator while it lives; what was shown is kept. For tests, and for when the display is lost.
+// Without it a box that nobody can see (no screen) is closed without an answer, so that it never blocks.
 class MessageAnswers {
  public:
   explicit MessageAnswers(Answer answer = Answer::Yes) : MessageAnswers([answer](const Message&) { return answer; }) {}

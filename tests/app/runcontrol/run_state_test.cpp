@@ -107,7 +107,7 @@ TEST(ContinuousTests, GoOnUnlessStopped) {
       {[] { RunState(WM_END_NOW); }, WM_START},  // by itself
       {[] { NextRunState(0); }, WM_GAUGES},
       {[] { HandleEscape(true); }, WM_GAUGES},
-      {[] { hooks::LinkLost(); }, WM_GAUGES},
+      {[] { TellWayOut(WayOut::LinkLost); }, WM_GAUGES},
   };
   for (const auto& [end, state] : ends) {
     Unlinked on;

@@ -1,0 +1,120 @@
+// However a run or the program ends, the throttle closes.
+#include "app/mainwindow/test_removal.h"
+#include "tests/program/safety/safety_bench.h"
+
+using namespace app;
+using namespace shared;
+
+namespace {
+
+TEST(WaysOut, StartLightsThatEndWithoutARecordingCloseTheThrottle) {
+  SafetyBench program;
+  program.Connect();
+  const std::pair<const char*, std::function<void()>> ways[] = {
+      {"Remove All", [&] { RemoveAllTests(program.Window()); }},
+      {"lights closed", [] { platform::Loaded<frmSemaphore>()->close(); }},
+      {"fall to idle", [] { RecCtrl(CTRL_datarec, 0); }},
+      {"unit silent",
+       [&] {
+         program.bench.faults.silent = true;
+         program.Pass(4);
+         program.bench.faults.silent = false;
+       }},
+  };
+  for (const auto& [name, end] : ways) {
+    SCOPED_TRACE(name);
+    SetRunStateIdle();
+    program.ShowLights();
+    ASSERT_EQ(program.Throttle(), 100);
+    end();
+    program.Pass(0.5);
+    EXPECT_EQ(program.Throttle(), 0);
+    EXPECT_LE(RunState(), WM_GAUGES);
+  }
+}
+
+TEST(WaysOut, WhatWentIntoADeadLinkIsSentAgainAtTheNextConnection) {
+  SafetyBench program({.model = DEVICE_QV4});
+  program.Connect();
+  program.Record();
+  program.Pass(1);
+  program.bench.Unplug();
+  program.Pass(4);
+  EXPECT_FALSE(IsRecording());
+  ASSERT_EQ(program.Throttle(), 100);
+  program.bench.Plug();
+  ASSERT_TRUE(program.AwaitConnection());
+  program.Pass(1);
+  EXPECT_EQ(program.Throttle(), 0);
+}
+
+TEST(WaysOut, AThrottleThatAKilledProgramLeftOpenIsClosed) {
+  SafetyBench program;
+  program.Connect();
+  EXPECT_EQ(program.Throttle(), 0);
+}
+
+TEST(WaysOut, EscWhileTheTestIsBeingMadeOpensNoThrottle) {
+  SafetyBench program;
+  program.Connect();
+  QObject context;
+  QObject::connect(
+      &Tests, &TestList::Inserted, &context, [] { HandleEscape(true); }, Qt::QueuedConnection);
+  program.PressStartTwice();
+  program.Pass(1);
+  ASSERT_EQ(Tests.Count(), 1);
+  EXPECT_EQ(program.Throttle(), 0);
+  EXPECT_LE(RunState(), WM_GAUGES);
+  EXPECT_EQ(RecCtrl(CTRL_datarec), 0);
+}
+
+TEST(WaysOut, EveryOwnerHearsOfEachOnce) {
+  SafetyBench program;
+  program.Connect();
+  std::vector<WayOut> heard;
+  QObject owner;
+  OnWayOut(&owner, [](WayOut) { throw Error(1, "a failing owner"); });
+  OnWayOut(&owner, [&](WayOut way) { heard.push_back(way); });
+  program.RecordPull(1);
+  program.ShowLights();
+  program.bench.faults.silent = true;
+  program.Pass(3);
+  program.bench.faults.silent = false;
+  program.Pass(10);
+  program.Window().close();
+  using enum WayOut;
+  EXPECT_THAT(heard, testing::UnorderedElementsAre(LinkBack, RunEnded, LinkLost, RunCalledOff, ProgramEnds));
+}
+
+TEST(WaysOut, WithoutADisplayTheBenchIsLeftSafeAndTheRecordingSaved) {
+  SafetyBench program;
+  program.Preset("main", "autosave", "0");
+  program.Connect();
+  program.Record();
+  program.bench.driver.Pull();
+  program.Pass(5);
+  const QString taken = TestFolder + Tests.Text(0, column::Name) + ".qvx";
+  QDir().mkpath(TestFolder);
+  ASSERT_TRUE(QFile(taken).open(QIODevice::WriteOnly));
+  EndUnattended();
+  program.Pass(0.1);
+  EXPECT_EQ(program.Throttle(), 0);
+  EXPECT_EQ(QFile(taken).size(), 0);
+  ProgramClosing = false;
+  ASSERT_TRUE(LoadTestFile(Tests.Text(0, column::Path)));
+  EXPECT_GT(EngineControl->testsize(0), 250);
+  EXPECT_FALSE(Tests.Is(0, TestList::Damaged));
+}
+
+TEST(WaysOut, AnEndRequestWaitsUntilThoseWhoAskHaveReturned) {
+  SafetyBench program;
+  program.Connect();
+  QTimer::singleShot(0, EndOnRequest);
+  frmMyMsgbox question;
+  question.ShowModal();
+  EXPECT_EQ(question.result, frmMyMsgbox::Cancel);
+  EXPECT_TRUE(platform::Loaded<frmMain>());
+  EXPECT_TRUE(program.Await([] { return !platform::Loaded<frmMain>(); }, 1000));
+}
+
+}  // namespace
