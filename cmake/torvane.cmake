@@ -76,9 +76,16 @@ function(torvane_batches name sources)
   endforeach()
 endfunction()
 
-# torvane_target(NAME SHARED|STATIC|PROGRAM FOLDER [libraries...]): a target of all sources of a folder.
+# torvane_target(NAME SHARED|STATIC|PROGRAM FOLDER [libraries...]): a target of all sources of a folder,
+# but for those in a sub-folder with a CMakeLists.txt of its own.
 function(torvane_target name kind folder)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.h ${folder}/*.qrc)
+  file(GLOB others RELATIVE ${folder} ${folder}/*/CMakeLists.txt)
+  foreach(other ${others})
+    cmake_path(GET other PARENT_PATH other)
+    file(GLOB_RECURSE theirs ${folder}/${other}/*)
+    list(REMOVE_ITEM sources ${theirs})
+  endforeach()
   if(kind STREQUAL "PROGRAM")
     add_executable(${name} ${sources})
   else()

@@ -11,6 +11,7 @@ int SnapToGrid(int n) {
 
 void BoxMover::MoveBy(int dx, int dy) {
   if (box.isWindow()) return;
+  if (isPlain) return box.move(SnapToGrid(box.x() + dx), SnapToGrid(box.y() + dy));
   const QRect place(SnapToGrid(box.x() + dx), SnapToGrid(box.y() + dy), std::max(80, SnapToGrid(box.width())),
                     std::max(60, SnapToGrid(box.height())));
   if (place != box.geometry()) box.setGeometry(place);
@@ -44,6 +45,8 @@ void BoxMover::ChooseMode(const QPoint& at) {
       right = fromCentre.x() > reach;
       bottom = !right && fromCentre.y() > reach;
       if (!right && !bottom) right = bottom = true;
+    } else if (isPlain) {
+      right = bottom = false;
     }
   }
   isResizing = right || bottom;
@@ -60,14 +63,15 @@ void BoxMover::Resize(const QPoint& at) {
   const QSize most = box.parentWidget() ? box.parentWidget()->size() : QSize(5000, 5000);
   dragSize = dragSize.expandedTo(QSize(0, 0)).boundedTo(most).boundedTo(QSize(5000, 5000));
   QSize size(SnapToGrid(dragSize.width()), SnapToGrid(dragSize.height()));
-  if (IsRound()) size = QSize(1, 1) * std::max(size.width(), size.height());
+  if (isPlain) size = size.expandedTo(QSize(20, 20));  // the mouse must still find it
+  if (IsRound() && !isPlain) size = QSize(1, 1) * std::max(size.width(), size.height());
   box.resize(size);
   if (config.fixed_height > 0) box.resize(size.width(), config.fixed_height);  // it follows from the new width
   MoveBy(0, 0);
 }
 
 void BoxMover::Release() {
-  if (IsRound() && (isDragging || isResizing) && !box.isWindow()) {
+  if (IsRound() && !isPlain && (isDragging || isResizing) && !box.isWindow()) {
     const int side = std::min(box.width(), box.height());
     box.setGeometry(box.x() + (box.width() - side) / 2, box.y() + (box.height() - side) / 2, side, side);
   }

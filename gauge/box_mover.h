@@ -14,7 +14,8 @@ int SnapToGrid(int n);
 // Lets the mouse move and resize a box in its window, on the grid. Positions are those of the mouse in the box.
 class BoxMover {
  public:
-  BoxMover(QWidget& box, const ConfigT& config) : box(box), config(config) {}
+  // A plain box takes any size and shape.
+  BoxMover(QWidget& box, const ConfigT& config, bool isPlain = false) : box(box), config(config), isPlain(isPlain) {}
 
   void Press(const QPoint& at);
   void Move(const QPoint& at);
@@ -30,6 +31,7 @@ class BoxMover {
 
   QWidget& box;
   const ConfigT& config;
+  const bool isPlain;
   bool isDragging = false;
   bool isResizing = false;
   QPoint last;

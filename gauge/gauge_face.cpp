@@ -54,8 +54,7 @@ void GaugeFace::ResetPeak() {
   config.m_decay_timeout_time = 0;
 }
 
-bool GaugeFace::UpdateWarning() {
-  const float value = slots[0].value;
+bool GaugeFace::UpdateWarning(float value) {
   int state = W_NONE;
   if (config.m_warningMax != 0 && value > config.m_warningMax) {
     if (!highDeadline.IsSet()) highDeadline.Set(config.m_warningTime);
@@ -72,7 +71,7 @@ bool GaugeFace::UpdateWarning() {
     blinkEnd.Set(0.1);
   }
   if (state == warning) return false;
-  blinkCounter = config.m_type == E_SCROLLER ? 30 : 6;
+  blinkCounter = config.m_type == E_SCROLLER && !isPlain ? 30 : 6;
   warning = state;
   return true;
 }
@@ -102,6 +101,10 @@ void GaugeFace::SetColourSlot(int id, uint32_t colour) {
 }
 
 uint32_t GaugeFace::Colour(int id) const {
+  return isPlain ? GetColourSlot(id) : WarningColour(id);
+}
+
+uint32_t GaugeFace::WarningColour(int id) const {
   const bool isBackground = id == IDC_BG_CONTROL || id == IDC_BG_CONTROL2 || id == IDC_BG_NUMBER;
   if (warning != W_NONE && isBackground) return warning == W_HIGH ? 0x0000FF : 0xFF0000;
   if (warning != W_NONE && id == IDC_NEEDLE) return 0x000000;

@@ -58,7 +58,8 @@ class GaugeFace {
   bool SetSlotValue(int index, float value);  // false when it was queued and the queue is full
   void UpdatePeak(int index, float value);
   void ResetPeak();
-  bool UpdateWarning();  // answers whether the colours changed
+  bool UpdateWarning(float value);  // answers whether the colours changed
+  bool UpdateWarning() { return UpdateWarning(slots[0].value); }
   bool IsWarningDue() const { return warning == W_NONE && highDeadline.Passed() && blinkEnd.Left() <= 0; }
   void ApplyStyle(int style);
   uint32_t GetColourSlot(int id) const;
@@ -66,12 +67,14 @@ class GaugeFace {
   bool FifoPop(int index);
 
   uint32_t Colour(int id) const;  // as it is drawn now: a warning replaces some
+  uint32_t WarningColour(int id) const;
   float Display(float raw) const { return raw * config.m_controlScale + config.m_controlOffset; }
 
   ConfigT& config;
   int width = 100;
   int height = 100;
-  bool active = true;  // false: there is no valid value
+  bool isPlain = false;  // the simpler looks of the drawing library Dialix50
+  bool active = true;    // false: there is no valid value
   bool fifoEnabled = false;
   bool autoRange = false;  // the top of the scroller's axis follows the largest value
   bool antiAliasing = true;

@@ -7,8 +7,9 @@
 
 namespace gauge {
 
-static constexpr double kSweep = 5.6548667;     // 324 degrees
-static constexpr double kLastAngle = 6.021386;  // 345 degrees: beyond it the end would run into the start
+static constexpr double kSweep = 5.6548667;        // 324 degrees
+static constexpr double kLastAngle = 6.021386;     // 345 degrees: beyond it the end would run into the start
+static constexpr double kPlainArcEnd = 5.7595865;  // 330 degrees
 
 QPointF NeedleGauge::At(double angle, double distance) const {
   return centre + QPointF(-std::sin(angle), std::cos(angle)) * distance;
@@ -16,10 +17,10 @@ QPointF NeedleGauge::At(double angle, double distance) const {
 
 void NeedleGauge::Layout() {
   RepairRange();
-  isTwoSided = config.m_min < 0;
+  isTwoSided = config.m_min < 0 && !isPlain;
   // Zero stands at the top of a two-sided scale, so both sides get the room of the longer one.
   const float range = isTwoSided ? 2 * std::max(config.m_max, -config.m_min) : config.m_max - config.m_min;
-  scale = ChooseScaleStep(range);
+  scale = ChooseScaleStep(range, isPlain);
   divisions = std::max(CountSteps(range, scale.step), 1);
   anglePerStep = kSweep / divisions;
 
@@ -122,7 +123,7 @@ void NeedleGauge::DrawScale(QPainter& painter) const {
       const double angle = Origin() + direction * mark * anglePerStep;
       painter.setPen(QPen(colour, 2, Qt::SolidLine, Qt::FlatCap));
       painter.drawLine(At(angle, markRadius), At(angle, markRadius * 0.9));
-      if ((mask & GMASK_LITTLE_LINES) && mark < last) {
+      if ((mask & GMASK_LITTLE_LINES) && !isPlain && mark < last) {
         painter.setPen(QPen(colour, 1.2, Qt::SolidLine, Qt::FlatCap));
         for (const double part : {0.2, 0.4, 0.6, 0.8}) {
           const double minor = angle + direction * part * anglePerStep;
@@ -177,7 +178,7 @@ QRect NeedleGauge::TakeValues() {
   if (IsSecondAbove() != wasSecondAbove) changed |= HandArea(main) | HandArea(second);
 
   const bool hasPeak = active && config.m_maxPeak > 0 && !(mask & GMASK_ARC);
-  const Hand newPeak = hasPeak ? hand(config.m_maxPeak, GetColourSlot(IDC_HIGHLIGHT)) : Hand{};
+  const Hand newPeak = hasPeak ? hand(config.m_maxPeak, isPlain ? 0x00FF00 : GetColourSlot(IDC_HIGHLIGHT)) : Hand{};
   if (newPeak != peak) {
     changed |= PeakArea(peak) | PeakArea(newPeak);
     peak = newPeak;
@@ -268,7 +269,8 @@ void NeedleGauge::DrawBar(QPainter& painter, const Hand& hand, const QRect& plac
 void NeedleGauge::DrawArc(QPainter& painter, const Hand& hand, const QRect& place) const {
   const float x0 = float(centre.x()), y0 = float(centre.y());
   const float inner = float(markRadius * 0.9), outer = float(markRadius);
-  const float from = float(std::min(Origin(), hand.angle)), to = float(std::max(Origin(), hand.angle));
+  const double end = isPlain ? std::clamp(hand.angle, 1 / markRadius, kPlainArcEnd) : hand.angle;  // a line at least
+  const float from = float(std::min(Origin(), end)), to = float(std::max(Origin(), end));
   PaintPixels(painter, place, [=, colour = hand.colour](float x, float y, float pixels) {
     const float distance = std::hypot(x - x0, y - y0);
     const float inside = Coverage((distance - inner) * pixels) * Coverage((outer - distance) * pixels);
@@ -301,11 +303,11 @@ QRectF NeedleGauge::ArcArea(double from, double to) const {
   return area;
 }
 
-// A mark at the outer end of the scale that points outwards.
+// A mark at the outer end of the scale that points outwards; on a plain dial, inwards.
 void NeedleGauge::DrawPeak(QPainter& painter) const {
   const double tip = radius * 0.9576, length = std::max(radius * 0.04, 6.0), halfWidth = length / tip * 0.75;
-  const QPointF mark[] = {At(peak.angle - halfWidth, tip - length), At(peak.angle, tip),
-                          At(peak.angle + halfWidth, tip - length)};
+  const double point = isPlain ? tip - length : tip, base = isPlain ? tip : tip - length;
+  const QPointF mark[] = {At(peak.angle - halfWidth, base), At(peak.angle, point), At(peak.angle + halfWidth, base)};
   painter.setPen(QPen(QColor(0, 0, 0, 160), 1));
   painter.setBrush(ToQColor(peak.colour));
   painter.drawPolygon(mark, 3);

@@ -54,12 +54,12 @@ void ThermoGauge::DrawFace(QPainter& painter) {
   DrawBevelBox(painter, *this, tube, background, Colour(IDC_SHADOW), true);
 
   RepairRange();
-  const float range = config.m_max - config.m_min, step = ChooseScaleStep(range).step;
+  const float range = config.m_max - config.m_min, step = isPlain ? range / 10 : ChooseScaleStep(range).step;
   pixelScale = std::max(tube.height() - 8, 1) / double(range);
-  const int decimals = step >= 1 ? 0 : config.m_decs < 2 ? 1 : 2;
-  for (int mark = 0; mark < 17; ++mark) {
+  const int decimals = step >= 1 ? 0 : isPlain || config.m_decs < 2 ? 1 : 2;
+  for (int mark = 0; mark < (isPlain ? 11 : 17); ++mark) {
     const double value = config.m_min + mark * double(step), y = Y(value);
-    if (y <= tube.top() + 2) break;
+    if (y <= tube.top() + 2 && !isPlain) break;
     painter.setPen(QPen(ToQColor(DarkenColour(background, 0x18)), 2));
     painter.drawLine(QPointF(tube.left() + 2, y), QPointF(tube.right() - 1, y));
     painter.setPen(QPen(ink, 2));

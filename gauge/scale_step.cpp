@@ -1,10 +1,11 @@
 #include "gauge/scale_step.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace gauge {
 
-ScaleStep ChooseScaleStep(float range) {
+ScaleStep ChooseScaleStep(float range, bool isPlain) {
   struct Row {
     float range;  // up to
     ScaleStep scale;
@@ -36,7 +37,8 @@ ScaleStep ChooseScaleStep(float range) {
       {14000000, {1000000, 100000}},
   };
   for (const Row& row : kRows) {
-    if (range <= row.range) return row.scale;
+    if (range > row.range || (isPlain && row.scale.step < 1)) continue;
+    return {row.scale.step, isPlain && range <= 14000 ? std::min(row.scale.divisor, 100.0f) : row.scale.divisor};
   }
   float step = 2000000;
   while (range > step * 100) step *= 10;  // nobody could read more marks, nor wait for them

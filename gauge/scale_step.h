@@ -9,7 +9,8 @@ struct ScaleStep {
   float divisor;  // by which the numbers of a dial are divided
 };
 
-ScaleStep ChooseScaleStep(float range);
+// A plain scale has no step below 1, and counts in hundreds for longer.
+ScaleStep ChooseScaleStep(float range, bool isPlain = false);
 
 // The whole steps in a range.
 int CountSteps(float range, float step);

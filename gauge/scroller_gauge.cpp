@@ -9,6 +9,8 @@
 namespace gauge {
 
 static constexpr int kRightMargin = 20;  // room for half a time label right of the newest sample
+static constexpr int kPlainRightMargin = 8;
+static constexpr int kSamplesPerLine = 25;
 
 ScrollerGauge::ScrollerGauge(ConfigT& config) : GaugeFace(config) {
   slots[0].graphColour = Colour(IDC_NEEDLE);
@@ -41,7 +43,7 @@ void ScrollerGauge::DrawFace(QPainter& painter) {
     autoRange = true;
   }
   pixelScale = (plotBottom - 40) / double(range);
-  step = ChooseScaleStep(range).step;
+  step = ChooseScaleStep(range, isPlain).step;
   marks = CountSteps(range, step);
   DrawPlot(painter);
 
@@ -66,6 +68,7 @@ void ScrollerGauge::DrawFace(QPainter& painter) {
   plot.end();
   blank = strip.copy(0, 0, 1, strip.height());
   recorded = taken = 0;
+  if (isPlain) count = tick = 0;  // it starts empty, with a time line
   DrawSamples(count);
 }
 
@@ -108,9 +111,9 @@ void ScrollerGauge::DrawPanel(QPainter& painter) {
 void ScrollerGauge::Record() {
   Sample& sample = history[next];
   for (int slot = 0; slot < kSlots; ++slot) sample.values[slot] = slots[slot].value;
-  time += 0.04f;
-  if (time >= 100) time = 0;
-  sample.time = time;
+  if (!isPlain) ++tick;
+  sample.tick = tick %= 100 * kSamplesPerLine;
+  if (isPlain) ++tick;
   next = (next + 1) % kHistory;
   count = std::min(count + 1, kHistory);
   recorded = std::min(recorded + 1, count);
@@ -160,7 +163,7 @@ void ScrollerGauge::ScrollStrip(int samples) {
 
 // Draws the newest samples at their places in the strip.
 void ScrollerGauge::DrawSamples(int samples) {
-  const double right = width - kRightMargin - plotLeft;
+  const double right = width - (isPlain ? kPlainRightMargin : kRightMargin) - plotLeft;
   samples = std::min(samples, int(right / pixelsPerSample) + 2);
   if (samples <= 0) return;
   QPainter painter(&strip);
@@ -171,15 +174,18 @@ void ScrollerGauge::DrawSamples(int samples) {
   QColor faint = ink;
   faint.setAlphaF(0.6f);
   painter.setFont(font);
-  for (int age = samples - 1; age >= 0; --age) {
-    const float sampleTime = At(age).time;
-    const float fraction = sampleTime - std::floor(sampleTime);
-    if (fraction * 50 >= 2) continue;
+  // Without room at the right a label is drawn again and again, on a ground of its own, until all of it has come in.
+  for (int age = (isPlain ? std::min(samples + kSamplesPerLine, count) : samples) - 1; age >= 0; --age) {
+    if (At(age).tick % kSamplesPerLine != 0) continue;
     const double x = right - age * pixelsPerSample;
     painter.setPen(QPen(faint, 1, Qt::DotLine));
-    painter.drawLine(QPointF(x + 0.5, 4), QPointF(x + 0.5, baseline));
+    if (age < samples) painter.drawLine(QPointF(x + 0.5, 4), QPointF(x + 0.5, baseline));
+    if (isPlain) {
+      const QRectF ground(x - font.pixelSize(), baseline + 1, 2 * font.pixelSize(), plotBottom - baseline);
+      painter.fillRect(ground.toAlignedRect(), ToQColor(ScaleColour(Colour(IDC_BG_CONTROL), 0.5)));
+    }
     painter.setPen(ink);
-    DrawText(painter, QPointF(x, baseline + 1), Qt::AlignHCenter, QString::number(int(sampleTime)));
+    DrawText(painter, QPointF(x, baseline + 1), Qt::AlignHCenter, QString::number(At(age).tick / kSamplesPerLine));
   }
 
   painter.setClipRect(QRectF(0, 4, strip.width(), baseline - 4));

@@ -22,7 +22,7 @@ class ScrollerGauge : public GaugeFace {
   static constexpr int kHistory = 1500;
   struct Sample {
     float values[kSlots];
-    float time;  // units of 25 samples
+    int tick;  // its running number
   };
 
   QRect StripArea() const;
@@ -46,7 +46,7 @@ class ScrollerGauge : public GaugeFace {
   std::array<Sample, kHistory> history{};
   int next = 0;
   int count = 0;
-  float time = 0;
+  int tick = 0;
   int recorded = 0;  // samples since the values were taken last
   int taken = 0;     // samples that the strip lacks
 

@@ -64,6 +64,7 @@ void frmMain::Load() {
   const std::function<void()> steps[] = {
       OpenUsageLog,
       SetFirstValues,
+      InitGaugeLibrary,
       RegisterFileTypes,
       [this] { commands.BuildToolbar(); },
       LoadInertiaTable,

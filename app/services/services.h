@@ -17,6 +17,7 @@
 #include "app/services/vehicle/correction_factor.h"
 #include "app/services/vehicle/units.h"
 #include "app/services/vehicle/vehicles.h"
+#include "app/services/windows/colour_chooser.h"
 #include "app/services/windows/control_resizer.h"
 #include "app/services/windows/file_dialogs.h"
 #include "app/services/windows/fonts.h"

@@ -1,10 +1,8 @@
 #include "app/services/windows/window_placement.h"
 
-#include <QGuiApplication>
-#include <QScreen>
-
 #include "app/services/settings/settings.h"
 #include "app/services/text/numbers.h"
+#include "gauge/dialix50/dialix50.h"
 
 namespace app {
 
@@ -13,10 +11,9 @@ static const QString section = QStringLiteral("forms");
 ScreenBounds VirtualScreenBounds;
 
 void ReadVirtualScreenBounds() {
-  const QRect all = QGuiApplication::primaryScreen()->virtualGeometry();
-  constexpr int scale = platform::twipsPerPixel;
-  VirtualScreenBounds = {int32_t(QGuiApplication::screens().size()), all.x() * scale, all.y() * scale,
-                         all.width() * scale, all.height() * scale};
+  int32_t bounds[5] = {};
+  DD_GetVirtualScreenBounds(bounds, platform::twipsPerPixel);
+  VirtualScreenBounds = {bounds[0], bounds[1], bounds[2], bounds[3], bounds[4]};
 }
 
 bool RestoreWindowPlacement(platform::Form* window, const QString& suffix) {
