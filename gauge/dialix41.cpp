@@ -3,7 +3,6 @@
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
-#include <QTimer>
 
 #include "gauge/box_mover.h"
 #include "gauge/needle_gauge.h"
@@ -395,7 +394,7 @@ static int ShiftOf(const QInputEvent& event) {
 void Dialix41::mousePressEvent(QMouseEvent* event) {
   const QPoint at = event->position().toPoint();
   if (event->button() == Qt::LeftButton && !doNotMove) {
-    if (restTimer) killTimer(std::exchange(restTimer, 0));
+    restTimer.stop();
     SetHighlight(true);
     mover->Press(at);
   }
@@ -411,7 +410,7 @@ void Dialix41::mouseMoveEvent(QMouseEvent* event) {
 void Dialix41::mouseReleaseEvent(QMouseEvent* event) {
   const QPoint at = event->position().toPoint();
   if (event->button() == Qt::LeftButton) {
-    if (!restTimer) restTimer = startTimer(1000);
+    if (!restTimer.isActive()) restTimer.start();
     if (!doNotMove) mover->Release();
   }
   Q_EMIT MouseUp(int(event->button()), ShiftOf(*event), at.x(), at.y());
@@ -421,8 +420,8 @@ void Dialix41::mouseDoubleClickEvent(QMouseEvent*) {
   Q_EMIT DblClick();
 }
 
-void Dialix41::timerEvent(QTimerEvent*) {
-  killTimer(std::exchange(restTimer, 0));
+void Dialix41::Rest() {
+  restTimer.stop();
   mover->Rest();
   SetHighlight(false);
 }

@@ -10,8 +10,7 @@
 
 #include "gauge/config.h"
 #include "gauge/stopwatch.h"
-
-class QTimer;
+#include "platform/timer.h"
 
 namespace gauge {
 
@@ -145,7 +144,6 @@ class Dialix41 : public QWidget {
   void resizeEvent(QResizeEvent* event) override;
   void moveEvent(QMoveEvent* event) override;
   void showEvent(QShowEvent* event) override;
-  void timerEvent(QTimerEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;
   void mouseMoveEvent(QMouseEvent* event) override;
   void mouseReleaseEvent(QMouseEvent* event) override;
@@ -174,6 +172,7 @@ class Dialix41 : public QWidget {
   void OnNewValue();
   void ShowNumbers();
   bool TakeFifoRow();
+  void Rest();
   void PollLiveValues();
   void ReadAddresses();
   void PaceFifo();
@@ -185,9 +184,9 @@ class Dialix41 : public QWidget {
   bool isFaceOld = true;
   bool areValuesOld = true;
   bool isHighlighted = false;
-  int restTimer = 0;
 
-  std::shared_ptr<QTimer> tick;
+  std::shared_ptr<platform::Timer> tick;
+  platform::Timer restTimer{1000, [this] { Rest(); }};
   platform::Deadline refresh;
   platform::Deadline numbersSettle;
   platform::Deadline stripRest;

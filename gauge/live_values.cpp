@@ -2,7 +2,6 @@
 #include <QPaintEvent>
 #include <QPainter>
 #include <QRandomGenerator>
-#include <QTimer>
 #include <atomic>
 #include <bit>
 #include <cmath>
@@ -13,11 +12,11 @@
 namespace gauge {
 
 // One timer for all gauges, while there are any.
-static std::shared_ptr<QTimer> SharedTick() {
-  static std::weak_ptr<QTimer> shared;
-  std::shared_ptr<QTimer> tick = shared.lock();
+static std::shared_ptr<platform::Timer> SharedTick() {
+  static std::weak_ptr<platform::Timer> shared;
+  std::shared_ptr<platform::Timer> tick = shared.lock();
   if (!tick) {
-    shared = tick = std::make_shared<QTimer>();
+    shared = tick = std::make_shared<platform::Timer>();
     tick->setTimerType(Qt::PreciseTimer);
     tick->start(10);
   }
@@ -52,7 +51,7 @@ void Dialix41::DrawFace() {
 void Dialix41::paintEvent(QPaintEvent* event) {
   if (!tick) {
     tick = SharedTick();
-    connect(tick.get(), &QTimer::timeout, this, &Dialix41::PollLiveValues);
+    connect(tick.get(), &platform::Timer::timeout, this, &Dialix41::PollLiveValues);
   }
   if (MayDraw() && (isFaceOld || picture.devicePixelRatio() != devicePixelRatioF())) DrawFace();
   if (picture.isNull()) return;

@@ -8,6 +8,10 @@ double Now();
 // Moves the clock forward, so that a test need not wait.
 void SkipAhead(double seconds);
 
+// For HeldClock (timer.h), which takes the timers along.
+void HoldClock(bool hold);
+bool IsClockHeld();
+
 // A moment in the future. One that was never set has not passed.
 class Deadline {
  public:

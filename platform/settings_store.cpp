@@ -4,11 +4,11 @@
 #include <QFile>
 #include <QLockFile>
 #include <QStringDecoder>
-#include <QTimer>
 #include <QUrl>
 
 #include "platform/files.h"
 #include "platform/places.h"
+#include "platform/timer.h"
 
 namespace platform {
 
@@ -135,7 +135,7 @@ SettingsStore::File& SettingsStore::Open(const QString& application) {
 void SettingsStore::Changed() {
   if (saveIsDue || !QCoreApplication::instance()) return;
   saveIsDue = true;
-  QTimer::singleShot(900, this, [this] { Save(); });
+  Timer::singleShot(900, this, [this] { Save(); });
 }
 
 QString SettingsStore::Get(const QString& application, const QString& section, const QString& key,

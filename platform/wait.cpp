@@ -28,6 +28,7 @@ void RunEvents() {
 }
 
 void Pause(double seconds) {
+  if (IsClockHeld()) return SkipAhead(seconds);
   QThread::usleep(static_cast<unsigned long>(seconds * 1e6));
 }
 

@@ -1,7 +1,5 @@
 #include "app/config/connection.h"
 
-#include <QTimer>
-
 #include "app/config/config_exchange.h"
 #include "app/config/config_values.h"
 #include "app/config/drive_mode.h"
@@ -14,6 +12,7 @@
 #include "app/config/ways_out.h"
 #include "app/services/services.h"
 #include "platform/text.h"
+#include "platform/timer.h"
 #include "platform/wait.h"
 #include "shared/bench.h"
 #include "shared/channel_keys.h"
@@ -106,7 +105,7 @@ int SetConnectionState(int state) {
 static void FollowMissedEvent();
 static void Miss(decltype(missed) event) {
   missed = event;
-  QTimer::singleShot(100, EngineControl.data(), FollowMissedEvent);
+  platform::Timer::singleShot(100, EngineControl.data(), FollowMissedEvent);
 }
 
 static void FollowMissedEvent() {

@@ -63,10 +63,10 @@ QVView41::QVView41(QWidget* parent)
       [this](const QString& text) { QMessageBox::warning(window(), "QVVIEW41.OCX", text); }, Qt::QueuedConnection);
 
   state->redraw.setSingleShot(true);
-  connect(&state->redraw, &QTimer::timeout, this, qOverload<>(&QWidget::update));
+  connect(&state->redraw, &platform::Timer::timeout, this, qOverload<>(&QWidget::update));
   state->tick.setTimerType(Qt::PreciseTimer);
   state->tick.setInterval(tickTime);
-  connect(&state->tick, &QTimer::timeout, this, [this] {
+  connect(&state->tick, &platform::Timer::timeout, this, [this] {
     state->tick.start();  // so that the tick also runs inside handlers that wait for the unit
     core->Tick();
   });

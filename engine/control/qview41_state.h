@@ -4,13 +4,13 @@
 #include <QPoint>
 #include <QRegion>
 #include <QSize>
-#include <QTimer>
 #include <algorithm>
 #include <cmath>
 
 #include "engine/chart/chart_view.h"
 #include "engine/control/qview41.h"
 #include "engine/link/numbers.h"
+#include "platform/timer.h"
 
 namespace engine {
 
@@ -39,7 +39,7 @@ struct QVView41::State {
   bool dirty = true, painting = false;
   QSize renderedSize;
   double renderedAt = 0, renderTime = 0;  // in seconds
-  QTimer tick, redraw;
+  platform::Timer tick, redraw;
   QRegion cursorRegion;
 
   QPoint pressPoint, lastPoint;

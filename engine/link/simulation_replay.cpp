@@ -1,6 +1,5 @@
 #include "engine/link/simulation_replay.h"
 
-#include <QTimer>
 #include <limits>
 
 #include "engine/data/dyno_test.h"
@@ -9,6 +8,7 @@
 #include "engine/link/numbers.h"
 #include "engine/link/unit_param_store.h"
 #include "platform/clock.h"
+#include "platform/timer.h"
 #include "shared/channel_keys.h"
 #include "shared/config_exchange.h"
 #include "shared/rec_ctrl.h"
@@ -28,14 +28,14 @@ constexpr double notPaused = -1;
 }  // namespace
 
 struct SimulationReplay::State {
-  QTimer timer;
+  platform::Timer timer;
   double start = 0, pausedAt = notPaused;  // seconds
   int lastRelays = -1;
 };
 
 SimulationReplay::SimulationReplay(Engine& engine) : engine(engine), state(std::make_unique<State>()) {
   state->timer.setInterval(15);
-  state->timer.callOnTimeout([this] { Step(); });
+  QObject::connect(&state->timer, &platform::Timer::timeout, [this] { Step(); });
 }
 
 SimulationReplay::~SimulationReplay() = default;

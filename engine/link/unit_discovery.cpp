@@ -2,11 +2,11 @@
 
 #include <QNetworkInterface>
 #include <QNetworkProxy>
+#include <QThread>
 #include <QUdpSocket>
 
 #include "engine/engine.h"
 #include "engine/link/unit_transport.h"
-#include "platform/wait.h"
 #include "shared/config_exchange.h"
 
 using namespace shared;
@@ -54,7 +54,7 @@ QString Broadcast(Engine& engine, const QString& address) {
   socket.setProxy(QNetworkProxy::NoProxy);
   socket.bind(QHostAddress::AnyIPv4, 0);
   socket.writeDatagram(question, QHostAddress(address), discoveryPort);
-  platform::Pause(answerTime);
+  QThread::usleep(static_cast<unsigned long>(answerTime * 1e6));  // the network goes by no held clock
   QHostAddress sender;
   char answer[50];
   const qint64 size = socket.readDatagram(answer, sizeof answer, &sender);

@@ -171,7 +171,7 @@ void Form::closeEvent(QCloseEvent* event) {
   stage = Stage::Unloaded;
   Unload();
   Q_EMIT Unloaded();
-  for (QTimer* timer : findChildren<QTimer*>(Qt::FindDirectChildrenOnly)) timer->stop();
+  for (Timer* timer : findChildren<Timer*>(Qt::FindDirectChildrenOnly)) timer->stop();
   ForgetField(this);
   AllForms().removeOne(this);
 }

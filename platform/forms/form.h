@@ -4,13 +4,13 @@
 #include <QMenu>
 #include <QPointer>
 #include <QRectF>
-#include <QTimer>
 #include <QWidget>
 #include <functional>
 #include <typeinfo>
 
 #include "platform/forms/keys.h"
 #include "platform/forms/surface.h"
+#include "platform/timer.h"
 
 namespace platform {
 
@@ -168,17 +168,6 @@ class Loading {
 // of the window acts. Answering false keeps the focus in the field and stops the action.
 void OnValidate(QWidget* field, std::function<bool()> step);
 bool CommitField();  // runs it now for the field that has the focus; false when it refuses
-
-// Ticks from start() to stop(), and no longer than the window that owns it is open:
-//   Timer tmrRatio{this, 500, [this] { ShowRatio(); }};
-class Timer : public QTimer {
- public:
-  Timer(int milliseconds, std::function<void()> tick) : Timer(nullptr, milliseconds, std::move(tick)) {}
-  Timer(QObject* owner, int milliseconds, std::function<void()> tick) : QTimer(owner) {
-    setInterval(milliseconds);
-    callOnTimeout(this, std::move(tick));
-  }
-};
 
 // Positions in twips, 15 to the pixel: of a control within its container; of a window on the screen, where its frame
 // starts, while its size is that of its content: before it is shown nobody knows how wide the frame will be.

@@ -53,6 +53,20 @@ TEST(IncludeOrder, NoIncludeRunsUpwardsOrPastADoor) {
   EXPECT_GT(read, 0);
 }
 
+TEST(Timers, AllFollowTheClockThatTestsHold) {
+  const QRegularExpression realTimer(R"(\bQTimer +\w|new QTimer|QTimer::singleShot\((?!\s*0,)|\bstartTimer\()");
+  for (const QString folder : {"/app", "/engine", "/gauge"}) {
+    QDirIterator files(TORVANE_SOURCE_DIR + folder, {"*.h", "*.cpp"}, QDir::Files, QDirIterator::Subdirectories);
+    while (files.hasNext()) {
+      QFile source(files.next());
+      ASSERT_TRUE(source.open(QIODevice::ReadOnly));
+      EXPECT_FALSE(QString::fromUtf8(source.readAll()).contains(realTimer))
+          << qPrintable(source.fileName())
+          << ": take platform::Timer or platform::Timer::singleShot (platform/timer.h)";
+    }
+  }
+}
+
 TEST(IncludeOrder, RefusesWhatItShould) {
   EXPECT_FALSE(Refusal("app/config/a.cpp", "app/channels/channels.h").isEmpty());
   EXPECT_FALSE(Refusal("app/channels/a.cpp", "app/config/private.h").isEmpty());

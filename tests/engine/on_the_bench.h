@@ -11,6 +11,7 @@
 #include "platform/clock.h"
 #include "platform/wait.h"
 #include "shared/rec_ctrl.h"
+#include "tests/support/pump.h"
 #include "virtualbench/bench/virtual_bench.h"
 
 // The engine, connected to a virtual bench over the network; time passes as fast as both can work.
@@ -24,17 +25,14 @@ struct OnTheBench {
     QObject::connect(&engine, &engine::Engine::OnDataFrame, [this] { ++frames; });
     engine.options.RemoteHost = "127.0.0.1";
     engine.options.TCPport = static_cast<int16_t>(bench.ListenTcp());
+    tick.start();
   }
 
   bool Connect() {
     engine.transport->PortOpen(0);
     Send("S");
     const bool known = platform::WaitUntil(
-        [this] {
-          engine.Tick();
-          return engine.link->RecCtrl(shared::CTRL_qvx_device) > 0 && connections > 0;
-        },
-        10);
+        [this] { return engine.link->RecCtrl(shared::CTRL_qvx_device) > 0 && connections > 0; }, 10);
     // As the program does after the unit's version.
     engine.link->RecCtrl(shared::CTRL_qv4_checksum, engine.link->RecCtrl(shared::CTRL_vFW) > 4);
     Pass(0.1);
@@ -43,14 +41,7 @@ struct OnTheBench {
 
   void Send(const char* letter) { engine.transport->Write(letter, 1); }
 
-  void Pass(double seconds) {
-    for (const double end = bench.Now().time + seconds - 0.01; bench.Now().time < end;) {
-      bench.Advance(0.02);
-      platform::SkipAhead(0.02);
-      platform::RunEvents();
-      engine.Tick();
-    }
-  }
+  static void Pass(double seconds) { platform::Wait(seconds - Pump::step / 2); }
 
   float Live(int key) const { return engine.link->LiveValue(key); }
 
@@ -58,4 +49,8 @@ struct OnTheBench {
   engine::Engine engine;
   QStringList lines;
   int connections = 0, disconnections = 0, frames = 0;
+
+ private:
+  Pump pump{[this](double seconds) { bench.Advance(seconds); }};
+  platform::Timer tick{20, [this] { engine.Tick(); }};
 };

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <QTimer>
 #include <functional>
 
 #include "app/config/config.h"
@@ -12,6 +11,7 @@
 #include "platform/places.h"
 #include "platform/wait.h"
 #include "shared/rec_ctrl.h"
+#include "tests/support/pump.h"
 #include "virtualbench/bench/virtual_bench.h"
 
 // The program's link to a virtual bench, with the main window's part in it. Whenever events run, time passes as fast as
@@ -43,12 +43,12 @@ struct LinkedBench {
     };
     control.RemoteHost("127.0.0.1");
     control.TCPport(bench.ListenTcp());
-    pump.callOnTimeout([this] { Step(); });
-    pump.start(0);
+    tick.start();
+    alive.start();
   }
 
   ~LinkedBench() {
-    pump.stop();
+    tick.stop();
     control.PortClose();
     for (platform::Form* form : platform::Forms()) form->close();
     app::ConnectionState = app::LINK_DOWN;
@@ -81,24 +81,15 @@ struct LinkedBench {
   }
 
   engine::QVView41 control;
-  // From now on time passes as it does, and the control's own tick reads the unit.
-  void InRealTime() {
-    pump.stop();
-    bench.Run();
-    control.show();
-  }
-
   virtualbench::VirtualBench bench;
 
  private:
-  void Step() {
-    pump.start(0);  // so that it goes on inside handlers that wait
-    constexpr double time = 0.02;
-    bench.Advance(time);
-    platform::SkipAhead(time);
+  void Tick() {
+    tick.start();  // so that it goes on inside handlers that wait
     control.Core().Tick();
-    if ((sinceAlive += time) < 0.5) return;
-    sinceAlive = 0;
+  }
+
+  static void SayAlive() {
     if (app::UnitConnected && app::ConnectionState == app::LINK_STOPPED) app::TellUnit('D');
   }
 
@@ -122,7 +113,8 @@ struct LinkedBench {
     }
   }
 
-  QTimer pump;
-  double sinceAlive = 0;
+  Pump pump{[this](double seconds) { bench.Advance(seconds); }};
+  platform::Timer tick{20, [this] { Tick(); }};  // the control's own begins when it is shown
+  platform::Timer alive{500, SayAlive};
   qsizetype logged = platform::ReadFile(platform::DataFolder() + "config.log").size();
 };

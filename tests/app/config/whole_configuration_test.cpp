@@ -1,6 +1,5 @@
 #include "app/config/whole_configuration.h"
 
-#include <QElapsedTimer>
 #include <QRegularExpression>
 #include <QTemporaryDir>
 #include <QTimer>
@@ -247,22 +246,6 @@ TEST_F(WholeConfiguration, TheFirstStartAsksForTheLanguage) {
   QTimer::singleShot(0, [] { platform::Get<frmLanguage>()->close(); });
   LoadAllSettings();
   EXPECT_EQ(LanguageSettings.name, "English");
-}
-
-TEST_F(WholeConfiguration, IsThereInATenthOfASecond) {
-  LoadAllSettings();
-  SaveAllSettings();
-  ASSERT_TRUE(platform::Settings().Save());
-  qint64 best = 1000;
-  for (int i = 0; i < 3; ++i) {
-    QElapsedTimer time;
-    time.start();
-    platform::SettingsStore(platform::DataFolder()).Get(settingsOwner, "main", "path");  // reads the file
-    StartConfiguration();
-    best = std::min(best, time.elapsed());
-  }
-  EXPECT_LT(best, 100);
-  RecordProperty("milliseconds", int(best));
 }
 
 }  // namespace

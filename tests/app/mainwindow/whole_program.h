@@ -21,30 +21,34 @@
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
+#include "tests/support/pump.h"
 #include "virtualbench/bench/virtual_bench.h"
 
 // Answers every question about unsaved tests.
 struct AnswerQuestions {
-  explicit AnswerQuestions(int answer) {
-    timer.callOnTimeout([this, answer] {
-      auto* question = dynamic_cast<app::frmMyMsgbox*>(QApplication::activeModalWidget());
-      if (!question) return;
-      ++asked;
-      question->cmdButton[size_t(answer)]->click();
-    });
-    timer.start(10);
-  }
+  explicit AnswerQuestions(int answer) : timer(10, [this, answer] { Answer(answer); }) { timer.start(); }
   int asked = 0;
 
  private:
-  QTimer timer;
+  void Answer(int answer) {
+    auto* question = dynamic_cast<app::frmMyMsgbox*>(QApplication::activeModalWidget());
+    if (!question) return;
+    ++asked;
+    question->cmdButton[size_t(answer)]->click();
+  }
+
+  platform::Timer timer;
 };
 
 // The whole program on a virtual bench. The test is its operator: it presses keys and buttons, and waits for what is to
-// be seen. Whenever events run, time passes as fast as both can work, and alike for both.
+// be seen. Whenever events run, time passes as fast as both can work, and alike for both (see Pump).
 class WholeProgram {
  public:
-  explicit WholeProgram(const virtualbench::Options& options = {}) : bench(options) {
+  // What the settings hold at the start: a bench that is set up, or nothing but the language and the link.
+  enum Installation { SetUp, Fresh };
+
+  explicit WholeProgram(const virtualbench::Options& options = {}, Installation installation = SetUp) : bench(options) {
+    ForgetProgram();
     QApplication::setQuitOnLastWindowClosed(false);
     platform::Settings().DeleteApplication(app::settingsOwner);
     QDir(platform::HomeFolder() + "DynoTests").removeRecursively();
@@ -52,6 +56,7 @@ class WholeProgram {
     Preset("COMMS", "Main_COMM", "0");
     Preset("COMMS", "TCP_RemoteHost", "127.0.0.1");
     Preset("COMMS", "TCP_port", QString::number(bench.ListenTcp()));
+    if (installation == Fresh) return;
     Preset("TestData", "test_name", "Bench");
     Preset("TestData", "pressure", "1009");  // nothing to correct
     for (const char* set : {"0", "1", "2", "3"}) {
@@ -59,17 +64,9 @@ class WholeProgram {
       Preset("dyno1", QString("inertia") + set, QString::number(bench.model.rollers.inertia));
       Preset("dyno1", QString("diameter") + set, QString::number(bench.model.rollers.diameter * 1000));
     }
-    app::ProgramClosing = false;
-    pump.callOnTimeout([this] { Step(); });
-    pump.start(0);
   }
 
-  ~WholeProgram() {
-    while (app::Tests.Count() > 0) app::Tests.Remove(0);
-    if (auto* window = platform::Loaded<app::frmMain>()) window->close();
-    pump.stop();
-    platform::RunEvents();
-  }
+  ~WholeProgram() { End(); }
 
   static void Preset(const QString& section, const QString& key, const QString& value) {
     platform::Settings().Set(app::settingsOwner, section, key, value);
@@ -80,12 +77,21 @@ class WholeProgram {
     EXPECT_TRUE(Window().supervisor.tmrRun.isActive());
     platform::RunEvents();
   }
+  // Ends the program and starts it again, with the settings and files that it left; `meanwhile` runs in between. It is
+  // the same process: what an area does not set at its start, it keeps.
+  void Restart(const std::function<void()>& meanwhile = [] {}) {
+    End();
+    ForgetProgram();
+    Pass(5);  // every debounce is over
+    meanwhile();
+    Start();
+  }
   app::frmMain& Window() const { return *platform::Loaded<app::frmMain>(); }
 
   // The window that was in front before is not there any more: a desktop would bring the main window back.
   void Press(Qt::Key key) {
     Window().activateWindow();
-    EXPECT_TRUE(QTest::qWaitForWindowActive(&Window()));
+    EXPECT_TRUE(platform::WaitUntil([this] { return Window().isActiveWindow(); }, 5));
     QTest::keyClick(&Window(), key);
   }
   void Choose(const char* entry) {
@@ -106,22 +112,20 @@ class WholeProgram {
   }
 
   virtualbench::VirtualBench bench;
+  Pump pump{[this](double seconds) { bench.Advance(seconds); }};
 
  private:
-  void Step() {
-    pump.start(0);  // so that it goes on inside handlers that wait
-    platform::SkipAhead(std::max(last + 0.02 - platform::Now(), 0.0));
-    const double time = platform::Now() - std::exchange(last, platform::Now());
-    bench.Advance(time);
-    auto* window = platform::Loaded<app::frmMain>();
-    if (!window) return;
-    app::EngineControl->Core().Tick();
-    window->supervisor.tmrRun.stop();  // it would tick by another clock
-    if ((sinceTick += time) < 0.5) return;
-    sinceTick = 0;
-    window->supervisor.Tick();
+  static void End() {
+    while (app::Tests.Count() > 0) app::Tests.Remove(0);
+    if (auto* window = platform::Loaded<app::frmMain>()) window->close();
+    platform::RunEvents();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
   }
 
-  QTimer pump;
-  double last = platform::Now(), sinceTick = 0;
+  static void ForgetProgram() {
+    app::Config = {};
+    app::Bench = {};
+    app::ConnectionState = app::LINK_DOWN;
+    app::UnitConnected = app::KeepUnitRunning = app::ProgramClosing = false;
+  }
 };

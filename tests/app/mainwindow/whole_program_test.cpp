@@ -226,6 +226,18 @@ TEST(Program, WorksOnWhenClosingIsCancelled) {
   EXPECT_TRUE(program.AwaitConnection());
 }
 
+TEST(Program, ConnectsOnAFreshInstallationAndAgainAfterARestartWithWhatWasSet) {
+  WholeProgram program({}, WholeProgram::Fresh);
+  program.Start();
+  ASSERT_TRUE(program.AwaitConnection());
+  Config.CurrentTestHeader.test_name = "KEPT";
+  const int asked = program.bench.Count('&');
+  program.Restart([] { EXPECT_FALSE(EngineControl); });
+  EXPECT_TRUE(program.AwaitConnection());
+  EXPECT_GT(program.bench.Count('&'), asked);
+  EXPECT_EQ(Config.CurrentTestHeader.test_name, "KEPT");
+}
+
 TEST(Program, EndsWhileTheUnitIsBeingConnected) {
   WholeProgram program;
   QTimer close;
