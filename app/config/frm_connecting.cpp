@@ -14,7 +14,8 @@ bool frmConnecting::traceMode = false;
 
 static constexpr int stepOfProgress = 100, usualSteps = 12;
 
-frmConnecting::frmConnecting() : Form("frmConnecting", "Connecting", 469, Border::Fixed) {
+frmConnecting::frmConnecting()
+    : ProgramWindow("frmConnecting", "Connecting", 469, Translated | EscCloses, Border::Fixed) {
   Content(Column{
       pgr = Progress("pgr", Range{0, usualSteps * stepOfProgress}, Width{380}),
       stat = Status("stat"),
@@ -27,12 +28,7 @@ frmConnecting::frmConnecting() : Form("frmConnecting", "Connecting", 469, Border
 
 void frmConnecting::Load() {
   Topmost(true);
-  TranslateForm(this);
   UpdateStatus(9);
-}
-
-void frmConnecting::KeyDown(int& key, int) {
-  if (key == platform::keys::Escape) close();
 }
 
 QString frmConnecting::Line(int code, const QString& text) const {

@@ -2,16 +2,15 @@
 
 #include <array>
 
-#include "platform/forms/controls.h"
+#include "app/services/services.h"
 
 namespace app {
 
 // Shows how far the program has come with the unit. While it is open the unit stays stopped.
-class frmConnecting : public platform::Form {
+class frmConnecting : public ProgramWindow {
  public:
   frmConnecting();
   void Load() override;
-  void KeyDown(int& key, int shift) override;
 
   // Codes: 0 model, 1 firmware type, 2 controller type, 3 first frequency, 4 clock, 5 channels, 6 version,
   // 7 configuration, 8 gives up on it and closes, 9 state of the connection, 10 any text. 7, 9 and 10 come again until

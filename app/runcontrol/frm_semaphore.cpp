@@ -23,7 +23,7 @@ enum Mode { StartLights = 2, Steady = 3, Coasting = 4, HiddenGauges = 5 };
 // To be read from three metres away.
 constexpr FontSize huge{80}, large{64}, medium{20};
 
-frmSemaphore::frmSemaphore() : Form("frmSemaphore", "Message") {
+frmSemaphore::frmSemaphore() : ProgramWindow("frmSemaphore", "Message", {}, KeepsFontSizes) {
   constexpr const char* lamps[] = {"light_red", "light_green", "light_amber"};
   const auto lamp = [&](int i) {
     auto* picture = imgSemaphore[size_t(i)] = Label(At("imgSemaphore", i), "", Hidden);
@@ -52,7 +52,6 @@ frmSemaphore::frmSemaphore() : Form("frmSemaphore", "Message") {
 }
 
 void frmSemaphore::Load() {
-  TranslateForm(this, true);
   BackColour(picRPM, white);
   lblMessage->setAlignment(Qt::AlignTop | Qt::AlignLeft);
   resize(820, 540);

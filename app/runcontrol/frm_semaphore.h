@@ -1,13 +1,13 @@
 #pragma once
 
 #include "app/runcontrol/start_lights.h"
-#include "platform/forms/controls.h"
+#include "app/services/services.h"
 
 namespace app {
 
 // The start lights: above all windows while a run waits for the driver or the bench. Closing it takes the run back to
 // its beginning, or ends the recording.
-class frmSemaphore : public platform::Form {
+class frmSemaphore : public ProgramWindow {
  public:
   frmSemaphore();
 

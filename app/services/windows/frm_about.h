@@ -1,15 +1,14 @@
 #pragma once
 
-#include "platform/forms/controls.h"
+#include "app/services/windows/program_window.h"
 
 namespace app {
 
 // Tells the version of the program, and who sells it.
-class frmAbout : public platform::Form {
+class frmAbout : public ProgramWindow {
  public:
   frmAbout();
   void Load() override;
-  void KeyDown(int& key, int shift) override;
 
   platform::PictureBox* Picture1;
   QGroupBox* Frame1;

@@ -7,7 +7,7 @@ namespace app {
 
 using namespace platform;
 
-frmHelp::frmHelp() : Form("frmHelp", "Help", {}, Border::Fixed) {
+frmHelp::frmHelp() : ProgramWindow("frmHelp", "Help", {}, EscCloses, Border::Fixed) {
   Content(Column{
       Row{Image("imgTip", "info", 24, 24), lblField = Label("lblField", "Field Name", Bold, FontSize{11})},
       Many(8,
@@ -17,7 +17,7 @@ frmHelp::frmHelp() : Form("frmHelp", "Help", {}, Border::Fixed) {
            }),
       lblHelp = Label("lblHelp", "Explanation", Wrapped, Width{420}),
       Gap(4),
-      Row{Spring, Button("cmdAceptar", "Ok", [this] { close(); })},
+      ButtonRow{Button("cmdAceptar", "Ok", Confirms, [this] { close(); })},
   });
 }
 
@@ -29,10 +29,6 @@ void frmHelp::Load() {
   const QRect screen = this->screen()->availableGeometry();
   move(screen.center() - QPoint(sizeHint().width(), sizeHint().height()) / 2);
   Topmost(true);
-}
-
-void frmHelp::KeyDown(int& key, int) {
-  if (key == platform::keys::Escape) close();
 }
 
 void ShowHelp(int textNumber, int picture) {

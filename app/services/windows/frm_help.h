@@ -1,15 +1,14 @@
 #pragma once
 
-#include "platform/forms/controls.h"
+#include "app/services/windows/program_window.h"
 
 namespace app {
 
 // Explains one field.
-class frmHelp : public platform::Form {
+class frmHelp : public ProgramWindow {
  public:
   frmHelp();
   void Load() override;
-  void KeyDown(int& key, int shift) override;
 
   int16_t help_num = 0;  // of HelpText
   int16_t pic_help = 0;  // 1 to 8; 0 for no picture

@@ -10,12 +10,12 @@ namespace app {
 
 using namespace platform;
 
-frmLanguage::frmLanguage() : Form("frmLanguage", "Torvane", {}, Border::Fixed) {
+frmLanguage::frmLanguage() : ProgramWindow("frmLanguage", "Torvane", {}, PlainWindow, Border::Fixed) {
   Content(Column{
       Image("picLogo", "pictures/logo", 276, 64),
       Label("lblWelcome", "This is the first time you execute Torvane, please choose your Language", Wrapped),
       Row{cmbIdioma = Combo("cmbIdioma", Width{180}), Spring,
-          cmdAceptar = Button("cmdAceptar", "Ok", [this] { Choose(); })},
+          cmdAceptar = Button("cmdAceptar", "Ok", Confirms, [this] { Choose(); })},
   });
 }
 

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "platform/forms/controls.h"
+#include "app/services/windows/program_window.h"
 
 namespace app {
 
 // Asks for the language when the program starts for the first time.
-class frmLanguage : public platform::Form {
+class frmLanguage : public ProgramWindow {
  public:
   frmLanguage();
   void Load() override;

@@ -7,7 +7,7 @@ namespace app {
 
 using namespace platform;
 
-frmMyMsgbox::frmMyMsgbox() : Form("frmMyMsgbox", "Torvane40", {}, Border::Fixed) {
+frmMyMsgbox::frmMyMsgbox() : ProgramWindow("frmMyMsgbox", "Torvane40", {}, PlainWindow, Border::Fixed) {
   static const QStringList captions = {"&Yes", "Yes to &All", "&No", "No t&o All", "Cancel"};
   Content(Column{
       Row{Image("", "question", 32, 32), lblMessage = Label("lblMessage", "", Wrapped, Growing)},

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/forms/controls.h"
+#include "app/services/windows/program_window.h"
 
 namespace app {
 
@@ -9,7 +9,7 @@ namespace app {
 //   question.message = ...;
 //   question.ShowModal();
 //   if (question.result == frmMyMsgbox::YesToAll) ...
-class frmMyMsgbox : public platform::Form {
+class frmMyMsgbox : public ProgramWindow {
  public:
   enum Answer { Yes, YesToAll, No, NoToAll, Cancel };
 

@@ -16,7 +16,7 @@ static QSizeF ScreenTwips(const QWidget* window) {
   return QSizeF(window->screen()->size()) * twipsPerPixel;
 }
 
-frmPopup::frmPopup() : Form("frmPopup", "Results", "*", Border::None) {
+frmPopup::frmPopup() : ProgramWindow("frmPopup", "Results", "*", EscCloses, Border::None) {
   BackColour(this, 0);
   lblPopup = Label("lblPopup", "", Fore{0x00FF00}, Centred, Wrapped);
   lblPopup->setParent(this);
@@ -101,10 +101,6 @@ void frmPopup::ChangeMode(bool maximised) {
     TwipRect(this, QRectF(main.width() * 0.7, main.height() * 0.7, screen.width() * 0.3, screen.height() * 0.3));
   }
   EndGrab();
-}
-
-void frmPopup::KeyDown(int& key, int) {
-  if (key == platform::keys::Escape) close();
 }
 
 void frmPopup::Unload() {

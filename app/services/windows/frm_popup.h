@@ -1,18 +1,17 @@
 #pragma once
 
-#include "platform/forms/controls.h"
+#include "app/services/windows/program_window.h"
 
 namespace app {
 
 // The results after a run, in large letters in the corner of the screen or all over it. A click lets the user move and
 // size it for some seconds; maximised then, it opens all over the screen from now on.
-class frmPopup : public platform::Form {
+class frmPopup : public ProgramWindow {
  public:
   frmPopup();
   void Load() override;
   void Resize() override;
   void Unload() override;
-  void KeyDown(int& key, int shift) override;
 
   QLabel* lblPopup;
   platform::Timer tmrHide{this, 8000, [this] { EndGrab(); }};  // runs while it can be moved

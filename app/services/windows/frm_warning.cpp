@@ -18,7 +18,7 @@ QString DefaultFolder;
 
 constexpr int red = 0x0000FF, white = 0xFFFFFF;
 
-frmWarning::frmWarning() : Form("frmWarning", "Form1", {}, Border::None) {
+frmWarning::frmWarning() : ProgramWindow("frmWarning", "Form1", {}, EscCloses | BenchKeys, Border::None) {
   BackColour(this, red);
   Content(Column{
       Row{Spring, Button("lblClose", "X", Width{32}, [this] { close(); })},
@@ -105,11 +105,6 @@ void frmWarning::DoNotShowAgain() {
   DoNotShowRollersBlocked = 1;
   Settings().Set(settingsOwner, "enables", "do_not_show_rollers_blocked", "1");
   close();
-}
-
-void frmWarning::KeyDown(int& key, int shift) {
-  if (key == platform::keys::Escape) close();
-  hooks::HandleRemoteKey(*this, key, shift);
 }
 
 }  // namespace app

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "platform/forms/controls.h"
+#include "app/services/windows/program_window.h"
 
 namespace app {
 
 // A warning in large letters that goes by itself. It also shows a picture, or takes the bar code that names the next
 // test. To show or take away a warning a moment later: set show_warning_code and start timer0.
-class frmWarning : public platform::Form {
+class frmWarning : public ProgramWindow {
  public:
   frmWarning();
 
@@ -22,7 +22,6 @@ class frmWarning : public platform::Form {
 
   void Load() override;
   void Resize() override;
-  void KeyDown(int& key, int shift) override;
 
   QLabel* lblWarning;
   QCheckBox* chkDoNotShow;

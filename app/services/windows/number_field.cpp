@@ -12,8 +12,10 @@ QString NumberOrDash(double value, int decimals) {
   return text.startsWith('-') && TextValue(text) == 0 ? text.mid(1) : text;
 }
 
+// A fraction has the 7 digits of a float; a whole number keeps all of its own.
 static QString ShortestNumber(double value) {
-  return QString::number(QString::number(value, 'g', 7).toDouble() + 0.0, 'f', QLocale::FloatingPointShortest);
+  if (value != std::trunc(value)) value = QString::number(value, 'g', 7).toDouble();
+  return QString::number(value + 0.0, 'f', QLocale::FloatingPointShortest);
 }
 
 NumberBinding BoundToSetting(const QString& section, const QString& key, double fallback) {
@@ -52,6 +54,7 @@ void NumberField::Commit() {
 }
 
 void NumberField::Enter(double value) {
+  if (std::isnan(value)) return;
   const QPointer<NumberField> self = this;  // checking and storing may run events
   const double before = shown;
   value = std::max(limits.least, std::min(value, limits.most));

@@ -1,5 +1,6 @@
 #include "shared/unit_commands.h"
 #include "tests/app/config/linked_bench.h"
+#include "tests/support/looks.h"
 #include "tests/support/picture.h"
 
 using namespace app;
@@ -52,7 +53,7 @@ TEST_F(ConnectingWindow, FollowsAConnection) {
     EXPECT_EQ(traceMode, Loaded<frmConnecting>() != nullptr);
     if (!traceMode) continue;
     EXPECT_EQ("(End)", Lines().last());
-    SavePicture(*Get<frmConnecting>(), "connecting_trace");
+    EXPECT_TRUE(LooksRight(*Get<frmConnecting>(), "connecting_trace"));
   }
 }
 

@@ -1,6 +1,7 @@
 #include <QTest>
 
 #include "tests/app/runcontrol/run_bench.h"
+#include "tests/support/looks.h"
 #include "tests/support/picture.h"
 
 using namespace app;
@@ -39,7 +40,7 @@ TEST(StartLights, SayWhatToDo) {
     EXPECT_EQ(says, Lights::Says().toStdString());
     EXPECT_EQ(speed, Lights::Window()->txtStartRPM->text().toStdString());
     EXPECT_FALSE(Lights::Window()->cmdCancel->isVisible());
-    SavePicture(*Lights::Window(), says);
+    EXPECT_TRUE(LooksRight(*Lights::Window(), says));
   }
   EXPECT_EQ(4, MessageWindowMode);
 }

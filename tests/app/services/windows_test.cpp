@@ -16,6 +16,7 @@
 #include "platform/files.h"
 #include "platform/places.h"
 #include "platform/wait.h"
+#include "tests/support/looks.h"
 #include "tests/support/picture.h"
 
 using namespace app;
@@ -48,7 +49,7 @@ TEST_F(Windows, TheFirstStartOffersTheLanguagesButNoHelpFiles) {
   hooks::SaveAllSettings = [&] { saved = LanguageSettings.name; };
   frmLanguage form;
   form.show();
-  SavePicture(form, "language");
+  EXPECT_TRUE(LooksRight(form, "language"));
   QStringList offered;
   for (int i = 0; i < form.cmbIdioma->count(); ++i) offered << form.cmbIdioma->itemText(i);
   EXPECT_EQ(offered, QStringList({"Deutsch", "English"}));
@@ -87,7 +88,7 @@ TEST_F(Windows, AQuestionTakesOneAnswerForAll) {
     box.message = "Do you want to save the changes of test 'Alfa 33'?";
     box.show_yes_to_all = box.show_no_to_all = true;
     Then([&] {
-      SavePicture(box, "question");
+      EXPECT_TRUE(LooksRight(box, "question"));
       c.answer(box);
     });
     box.ShowModal();
@@ -103,7 +104,7 @@ TEST_F(Windows, AQuestionTakesOneAnswerForAll) {
   Then([&] {
     EXPECT_FALSE(box.cmdButton[1]->isVisible() || box.cmdButton[3]->isVisible());
     EXPECT_LE((box.frameGeometry().center() - owner.frameGeometry().center()).manhattanLength(), 4);
-    SavePicture(box, "question_short");
+    EXPECT_TRUE(LooksRight(box, "question_short"));
     box.close();
   });
   box.ShowModal();
@@ -117,7 +118,7 @@ TEST_F(Windows, AWarningGoesByItself) {
   form->timer0.start();
   EXPECT_TRUE(WaitUntil([&] { return form->isVisible(); }, 5));
   EXPECT_EQ(form->lblWarning->text(), LangText(771));
-  SavePicture(*form, "warning");
+  EXPECT_TRUE(LooksRight(*form, "warning"));
   form->chkDoNotShow->click();
   EXPECT_EQ(DoNotShowRollersBlocked, 1);
   EXPECT_EQ(Settings().Get(settingsOwner, "enables", "do_not_show_rollers_blocked"), "1");
@@ -150,7 +151,7 @@ TEST_F(Windows, ABarCodeNamesTheNextTestOnceItIsComplete) {
   form.ShowBarCode();
   RunEvents();
   QTest::keyClicks(form.txtBarcode, "4711");
-  SavePicture(form, "barcode");
+  EXPECT_TRUE(LooksRight(form, "barcode"));
   EXPECT_FALSE(form.barcode_read);
   EXPECT_TRUE(WaitUntil([&] { return form.barcode_read; }, 10));
   EXPECT_EQ(name, "4711");
@@ -221,7 +222,7 @@ TEST_F(Windows, HelpExplainsOneField) {
   form.show();
   EXPECT_EQ(form.lblField->text() + "|" + form.lblHelp->text(), "Rollers|Number of rollers\nfront and rear");
   for (int i = 0; i < 8; ++i) EXPECT_EQ(form.picHelp[i]->isVisible(), i == 2);
-  SavePicture(form, "help");
+  EXPECT_TRUE(LooksRight(form, "help"));
   frmHelp other;
   other.help_num = 66;
   other.pic_help = 9;
@@ -242,13 +243,13 @@ TEST_F(Windows, AboutNamesTheDistributorWhenThereIsOne) {
   form.show();
   EXPECT_EQ(form.windowTitle(), "About");
   EXPECT_FALSE(form.lblDistributor[0]->isVisible());
-  SavePicture(form, "about");
+  EXPECT_TRUE(LooksRight(form, "about"));
   Settings().Set("qv1", "main", "distribuidor", "Dyno Centre North");
   frmAbout sold;
   sold.show();
   EXPECT_TRUE(sold.lblDistributor[0]->isVisible());
   EXPECT_EQ(sold.lblDistributor[1]->text(), "Dyno Centre North");
-  SavePicture(sold, "about_distributor");
+  EXPECT_TRUE(LooksRight(sold, "about_distributor"));
   Settings().DeleteApplication("qv1");
 }
 
