@@ -12,6 +12,8 @@ void Give(QWidget* control, const Tip& tip) {
 
 void Give(QWidget* control, Width width) {
   control->setFixedWidth(width.pixels);
+  // A text box would still ask for more, and pull its line of fields apart.
+  if (qobject_cast<QLineEdit*>(control)) control->setSizePolicy(QSizePolicy::Fixed, control->sizePolicy().verticalPolicy());
 }
 
 void Give(QWidget* control, Height height) {
@@ -33,7 +35,7 @@ class CharsWidth : public QObject {
  private:
   void Set(QWidget* control) const {
     const int frame = qobject_cast<QComboBox*>(control) ? 34 : 16;
-    control->setFixedWidth(control->fontMetrics().horizontalAdvance('0') * count + frame);
+    Give(control, Width{control->fontMetrics().horizontalAdvance('0') * count + frame});
   }
   int count;
 };

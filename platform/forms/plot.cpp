@@ -84,7 +84,7 @@ Plot::Geometry Plot::Measure(const QSizeF& size) const {
   }
   const QFontMetricsF metrics(font());
   const double line = metrics.height(), rows = size.height() / (2.6 * line) - 1;
-  Geometry g{{xAxis, xs, size.width() / (5 * line) - 1},
+  Geometry g{{xAxis, xs, size.width() / (3.8 * line) - 1},
              {yAxis, ys, rows},
              {rightAxis, rights, rows},
              !rights.empty(),
@@ -225,10 +225,12 @@ void Plot::Draw(QPainter& painter, const QSizeF& size) const {
     painter.drawText(g.whole.adjusted(12, 12, -12, -12), Qt::AlignCenter | Qt::TextWordWrap, emptyText);
   } else {
     DrawAxes(painter, g);
-    DrawWords(painter, g);
+    painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setClipRect(g.area.adjusted(-6, -6, 6, 6), painter.hasClipping() ? Qt::IntersectClip : Qt::ReplaceClip);
     for (int i = 0; i < int(curves.size()); ++i) DrawCurve(painter, g, i);
+    painter.restore();
+    DrawWords(painter, g);
   }
   painter.restore();
 }

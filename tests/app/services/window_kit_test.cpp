@@ -87,6 +87,7 @@ TEST_F(WindowKit, TranslatesAndPlacesOnlyWhoAsks) {
   again.show();
   plain.show();
   EXPECT_EQ(again.size(), QSize(610, 520));
+  EXPECT_LT(again.txtWeight->x(), 100);  // spare room does not part it from its caption
   EXPECT_NE(plain.size(), again.size());
   EXPECT_EQ(plain.windowTitle(), "Kit");
 }
