@@ -13,7 +13,8 @@ void Give(QWidget* control, const Tip& tip) {
 void Give(QWidget* control, Width width) {
   control->setFixedWidth(width.pixels);
   // A text box would still ask for more, and pull its line of fields apart.
-  if (qobject_cast<QLineEdit*>(control)) control->setSizePolicy(QSizePolicy::Fixed, control->sizePolicy().verticalPolicy());
+  if (qobject_cast<QLineEdit*>(control))
+    control->setSizePolicy(QSizePolicy::Fixed, control->sizePolicy().verticalPolicy());
 }
 
 void Give(QWidget* control, Height height) {

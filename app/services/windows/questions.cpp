@@ -3,8 +3,9 @@
 #include <QApplication>
 #include <QDialog>
 #include <QPointer>
-#include <QTimer>
 #include <QWindow>
+
+#include "platform/timer.h"
 
 namespace app {
 
@@ -31,7 +32,7 @@ void ShowOverActiveWindow(QWidget& dialog) {
 
 void DismissQuestions(const std::function<void()>& then) {
   if (!QuestionOpen()) return then();
-  QTimer::singleShot(20, qApp, [then] { DismissQuestions(then); });  // first: closing may ask once more
+  platform::Timer::singleShot(20, qApp, [then] { DismissQuestions(then); });  // first: closing may ask once more
   const QPointer<QWidget> question = QApplication::activeModalWidget();
   if (auto* dialog = qobject_cast<QDialog*>(question)) return dialog->reject();
   if (question && !question->close() && question) question->hide();
