@@ -198,6 +198,10 @@ class CalmStyle : public QProxyStyle {
       const QRect slider = subControlRect(control, option, SC_ScrollBarSlider, widget).adjusted(3, 3, -3, -3);
       const bool active = option->activeSubControls & SC_ScrollBarSlider;
       painter->fillRect(option->rect, option->palette.color(QPalette::Window));
+      if (widget && !widget->objectName().isEmpty()) {  // a control of its own: no view shows how far it can go
+        Panel(painter, option->rect.adjusted(3, 3, -3, -3), option->palette.color(QPalette::AlternateBase),
+              Qt::transparent);
+      }
       Panel(painter, slider, option->palette.color(active ? QPalette::Dark : QPalette::Mid), Qt::transparent);
       return;
     }
