@@ -1,0 +1,34 @@
+#include "devicelib/linkbox40/drivers/fan_inverter.h"
+
+#include <QThread>
+
+#include "devicelib/linkbox40/codecs/inverter_codec.h"
+#include "platform/wait.h"
+
+namespace devicelib {
+
+// The bus has one pair of wires: for this long after a request it is the inverter's.
+static constexpr int inverterAnswerMs = 30;
+
+bool FanInverter::Send(int function, int value) {
+  link.Discard();  // acknowledgements that nobody read
+  return link.Write(InverterRequest(function, value, parameterData)) > 0 && !link.Simulated();
+}
+
+int FanInverter::Command(int function, int value) {
+  if (function == INVERTER_PARAMETER_DATA) {
+    parameterData = value;
+  } else if (Send(function, value)) {
+    platform::Pause(inverterAnswerMs * 0.001);
+  }
+  return 1;
+}
+
+float FanInverter::Value(int channel, int16_t*) {
+  const int function = channel < 0 ? INVERTER_READ_PARAMETER : INVERTER_READ_STATUS, index = channel & 0x7FFF;
+  if (!Send(function, index)) return -1;
+  QThread::msleep(inverterAnswerMs);  // the answer takes real time, also while the clock is held
+  return static_cast<float>(InverterReply(link.Read(), function, index).value_or(-1));
+}
+
+}  // namespace devicelib
