@@ -6,6 +6,7 @@
 #include "app/config/connection.h"
 #include "app/config/drive_mode.h"
 #include "app/config/dyno_profiles.h"
+#include "app/config/email_list.h"
 #include "app/config/frm_connecting.h"
 #include "app/config/hooks.h"
 #include "app/config/main_window_layout.h"

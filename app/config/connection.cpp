@@ -273,7 +273,7 @@ void OnUnitDisconnected() {
 
   ChannelListReceived = false;
   ConnectDebounceTime.Set(debounceTime);
-  hooks::ApplyRelayOutputs(0);
+  hooks::ForgetRelays();
   ConsoleRelayMode = -1;
   StepperHomed = false;
 }

@@ -38,7 +38,7 @@ inline Hook<void()> EndTest{"EndTest"};
 // Relays and alarms.
 inline Hook<void()> LoadRelaySettings{"LoadRelaySettings"};
 inline Hook<void()> SaveRelaySettings{"SaveRelaySettings"};
-inline Hook<void(int mask)> ApplyRelayOutputs{"ApplyRelayOutputs"};
+inline Hook<void()> ForgetRelays{"ForgetRelays"};    // the unit is gone
 inline Hook<void()> ShowRelaysOff{"ShowRelaysOff"};  // in the main window, and in the gauges window when it is open
 inline Hook<void()> LoadAlarms{"LoadAlarms"};
 inline Hook<void()> SaveAlarms{"SaveAlarms"};

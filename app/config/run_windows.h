@@ -17,10 +17,13 @@ class TestSetupWindow {
   virtual void LoadControls() = 0;              // all that identifies the next test
   virtual bool AreTestTypesLocked() const = 0;  // optTestType
   virtual void ChooseInertialTest() = 0;
-  virtual void ReleaseBrakeSlider() = 0;      // vBrake goes to 0
-  virtual void ShowRatio(float /*ratio*/) {}  // in txtRatio
-  virtual void ChooseFixedRatio() {}          // optRatioMode, with its handler
-  virtual void ShowEngineInertia() {}         // txtEngInertia, as the configuration has it
+  virtual void ChooseTestType(int mode) = 0;     // optTestType(mode), with its handler, which sends the mode
+  virtual void TakeSteadyTarget(float rpm) = 0;  // into txtSteadyRPM, with its validate step
+  virtual void ShowTestTypeTab() = 0;            // tab 3 of stab
+  virtual void ReleaseBrakeSlider() = 0;         // vBrake goes to 0
+  virtual void ShowRatio(float /*ratio*/) {}     // in txtRatio
+  virtual void ChooseFixedRatio() {}             // optRatioMode, with its handler
+  virtual void ShowEngineInertia() {}            // txtEngInertia, as the configuration has it
 
  protected:
   ~TestSetupWindow() = default;

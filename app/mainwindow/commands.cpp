@@ -97,6 +97,7 @@ void Commands::Update() {
     menu->menuAction()->setEnabled(!isRecording);
   }
   if (HasTests() && !isRecording) UpdateRestoreBackupMenu();
+  window.fraRelay->setEnabled(HasController());
   TidySeparators();
   ShowStates();
 }
@@ -128,6 +129,7 @@ void Commands::ShowStates() {
   show("dots", Config.show_peak_dots);
   show("mnHideNegative", engine.HideNegative());
   show("mnShowGauges", Config.gauge_box_visible);
+  show("mnRelays", Config.PID_control_visible);
   show("mnInternal", Config.show_internal_channels);
   show("mnReconnect", Config.reconnect);
 }
@@ -178,7 +180,7 @@ void Commands::BuildToolbar() {
   AddButton("tools", 47, "mnConfiguracion");
   AddButton("channels", 52, "mnConfigurarCanales");
   AddButton("cell", 270, "mnLoadCell");
-  AddButton("alarms", 0, "mnAlarms");
+  AddButton("alarms", 359, "mnAlarms");
   pressed(AddButton("label", 275, [this] {
     window.oGraphs->LabelType(window.oGraphs->LabelType() + 1);
     ShowStates();

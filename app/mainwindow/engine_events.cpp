@@ -2,10 +2,12 @@
 
 #include "app/channels/channels.h"
 #include "app/config/config.h"
+#include "app/devices/devices.h"
 #include "app/mainwindow/frm_main.h"
 #include "app/mainwindow/main_status.h"
 #include "app/mainwindow/unit_messages.h"
 #include "app/runcontrol/runcontrol.h"
+#include "app/sequencer/sequencer.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
 #include "shared/channel_keys.h"
@@ -60,10 +62,10 @@ void EngineEvents::TakeFrame(int position) {
   }
   hooks::StepTestFrame(position);
   if (nextAlarmCheck.Passed()) {
-    CallOffered("CheckAlarms");
     nextAlarmCheck.Set(0.9);
+    CheckAlarms();
   }
-  CallOffered("SyncRelaysFromUnit");
+  SyncRelaysFromUnit();
   CountRunningHours();
 }
 

@@ -6,6 +6,7 @@
 #include <QScreen>
 
 #include "app/channels/channels.h"
+#include "app/devices/devices.h"
 #include "app/mainwindow/file_commands.h"
 #include "app/mainwindow/main_status.h"
 #include "app/runcontrol/runcontrol.h"
@@ -109,6 +110,9 @@ frmMain::frmMain() : Form("frmMain", "Torvane") {
                                    {"PID_stat", 2200}}) {
     estado->Add(key, width);
   }
+  estado->Picture("warning", Icon("warning"));
+  estado->Tip("warning", "Alarm Warning");
+  estado->Visible("warning", false);
 
   commands.BuildMenus();
   pmLista->setParent(this, pmLista->windowFlags());
@@ -136,40 +140,40 @@ std::array<gauge::Dialix41*, 8> frmMain::NewGauges() {
   return gauges;
 }
 
-QGroupBox* frmMain::NewGaugePanel() {
-  const auto both = [this](size_t left) { return Row{gauge[left], gauge[left + 1]}; };
-  QGroupBox* panel = Frame("fraRealTime", "Real Time Data", 358, Column{both(2), both(4), both(6)});
+// A panel below the channels, with little room. Its close button sits on its edge.
+static QToolButton* MakeSidePanel(QGroupBox* panel, const char* button, const std::function<void()>& close) {
   constexpr int gap = 5;
   panel->layout()->setContentsMargins(gap, gap, gap, gap);
   panel->layout()->setSpacing(gap);
-  cmdGaugesClose = IconButton("cmdGaugesClose", "close", [this] { gauges.ShowPanel(false); });
-  cmdGaugesClose->setParent(panel);
-  cmdGaugesClose->setAutoFillBackground(true);  // the edge of the panel ends there
+  QToolButton* cross = IconButton(button, "close", close);
+  cross->setParent(panel);
+  cross->setAutoFillBackground(true);  // the edge of the panel ends there
+  return cross;
+}
+
+QGroupBox* frmMain::NewGaugePanel() {
+  const auto both = [this](size_t left) { return Row{gauge[left], gauge[left + 1]}; };
+  QGroupBox* panel = Frame("fraRealTime", "Real Time Data", 358, Column{both(2), both(4), both(6)});
+  cmdGaugesClose = MakeSidePanel(panel, "cmdGaugesClose", [this] { gauges.ShowPanel(false); });
   return panel;
 }
 
-// --- Keys and files that are dropped ---------------------------------------------------------------------------------
-
-void frmMain::KeyDown(int& key, int shift) {
-  if (cargando) return;
-  if (chart.CutToolActive) chart.ShowCutPointer("cut_right");
-  if (key == platform::keys::Escape) {
-    key = 0;
-    HandleEscape(false);
-  } else if (key == platform::keys::F5 && !shift) {  // the menu is locked while a test records
-    NextRunState(0);
-  } else if (key == platform::keys::F11 && (shift & (platform::keys::WithCtrl | platform::keys::WithShift)) ==
-                                               (platform::keys::WithCtrl | platform::keys::WithShift)) {
-    key = 0;
-    ToggleChartOnlyView();
-  } else {
-    chart.StepViewTab(key, shift);
-  }
+// In the order of their keys, Shift+F1 to Shift+F8.
+QGroupBox* frmMain::NewRelayPanel() {
+  const auto four = [](int first) { return Row{Many(4, [first](int i) { return new RelayButton(first - i); })}; };
+  QGroupBox* panel = Frame("fraRelay", "Relays", 331, Hidden, Column{four(RELAY_IGNITION), four(RELAY_FUNC)});
+  cmdPIDConfigClose = MakeSidePanel(panel, "cmdPIDConfigClose", [this] { ShowRelayPanel(false); });
+  return panel;
 }
 
-void frmMain::KeyUp(int&, int) {
-  if (chart.CutToolActive) chart.ShowCutPointer("cut_left");
+void frmMain::ShowRelayPanel(bool show) {
+  Config.PID_control_visible = show;
+  fraRelay->setVisible(show && !chartOnly);
+  commands.ShowStates();
+  LayoutMainWindow();
 }
+
+// --- Files that are dropped ------------------------------------------------------------------------------------------
 
 void frmMain::dragEnterEvent(QDragEnterEvent* event) {
   if (!IsRecording() && AreTestFiles(*event->mimeData())) event->acceptProposedAction();
@@ -193,7 +197,7 @@ void frmMain::LayoutMainWindow(double dx, double dy) {
   panels.statusHeight = size(estado).height();
   panels.listBesideChart = Config.arrange;
   panels.gaugesShown = Config.arrange && Config.gauge_box_visible;
-  panels.relaysShown = !fraRelay->isHidden();
+  panels.relaysShown = Config.PID_control_visible;
   panels.groupsShown = Config.arrange && optGroups->count() > 1;
   panels.gauges = size(fraRealTime);
   panels.relays = size(fraRelay);
@@ -211,9 +215,11 @@ void frmMain::LayoutMainWindow(double dx, double dy) {
   Place(txtComments, panels.chart);
   Place(optGroups, panels.groupTabs);
   Place(fraRealTime, panels.gaugePanel);
-  constexpr int closeSize = 18;
-  cmdGaugesClose->setGeometry(fraRealTime->width() - closeSize - 6, 0, closeSize, closeSize);
   Place(fraRelay, panels.relayPanel);
+  constexpr int closeSize = 18;
+  for (QWidget* cross : {cmdGaugesClose, cmdPIDConfigClose}) {
+    cross->setGeometry(cross->parentWidget()->width() - closeSize - 6, 0, closeSize, closeSize);
+  }
   Place(estado, panels.status);
   Place(fraSplitterH, panels.verticalBar);
   Place(fraSplitterV, panels.horizontalBar);
@@ -246,7 +252,7 @@ void frmMain::ToggleChartOnlyView() {
        std::initializer_list<QWidget*>{tbr, lamp, grd, fraRealTime, fraSplitterH, fraSplitterV, optGroups}) {
     panel->setVisible(!chartOnly);
   }
-  fraRelay->setVisible(!chartOnly && panels.relaysShown);
+  fraRelay->setVisible(!chartOnly && Config.PID_control_visible);
   LayoutMainWindow();
   gauges.ShowGaugesRunning(IsRecording());
   ResetChartZoom();

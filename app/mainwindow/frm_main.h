@@ -47,8 +47,11 @@ class frmMain : public platform::Form, public UnitWindow {
   void ToggleChartOnlyView();
   bool IsChartOnly() const { return chartOnly; }
   void ShowPicRec(bool show);  // the recording banner, in the place of the toolbar
+  void ShowRelayPanel(bool show);
 
+  // --- Keys (hot_keys.cpp) ------------------------------------------------------------------------------------------
   void KeyDown(int& key, int shift) override;
+  void KeyPress(int& character) override;
   void KeyUp(int& key, int shift) override;
 
   // --- Controls -----------------------------------------------------------------------------------------------------
@@ -72,7 +75,8 @@ class frmMain : public platform::Form, public UnitWindow {
   platform::PictureBox* picGauges = platform::Picture("picGauges", platform::Hidden);  // over the channels during a run
   QToolButton* cmdGaugesClose = nullptr;
   QGroupBox* fraRealTime = NewGaugePanel();
-  QGroupBox* fraRelay = platform::Frame("fraRelay", "Relays", 331, platform::Hidden);
+  QToolButton* cmdPIDConfigClose = nullptr;
+  QGroupBox* fraRelay = NewRelayPanel();
   platform::PictureBox* picGPS = platform::Picture("picGPS", platform::Hidden);
   platform::PictureBox* picAUX = platform::Picture("picAUX", platform::Hidden);  // its background
 
@@ -94,6 +98,7 @@ class frmMain : public platform::Form, public UnitWindow {
  private:
   static std::array<gauge::Dialix41*, 8> NewGauges();
   QGroupBox* NewGaugePanel();
+  QGroupBox* NewRelayPanel();
   void RestoreBars();
   void SaveMainWindowSplitters() const;
   void FillWithChart();

@@ -28,7 +28,7 @@ void MainPanels::Arrange() {
     verticalBar = {verticalBarLeft, top - 10, barWidth, usable - top};
     horizontalBar = {listWidth + 2 * edge, horizontalBarTop, fullWidth, barHeight};
     if (relaysShown) {
-      relayPanel = {QPointF(edge, lowerHeight + lowerTop - relays.height()), relays};
+      relayPanel = {edge, lowerHeight + lowerTop - relays.height(), listWidth, relays.height()};
       lowerHeight = std::max(lowerHeight - relays.height(), least);
     }
     if (gaugesShown) {

@@ -1,5 +1,6 @@
 // The menu bar of the main window, and what its larger commands do.
 #include "app/channels/channels.h"
+#include "app/devices/devices.h"
 #include "app/mainwindow/busy.h"
 #include "app/mainwindow/commands.h"
 #include "app/mainwindow/file_commands.h"
@@ -9,6 +10,7 @@
 #include "app/mainwindow/test_removal.h"
 #include "app/mainwindow/unit_ports.h"
 #include "app/runcontrol/runcontrol.h"
+#include "app/sequencer/sequencer.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
 #include "shared/channel_fields.h"
@@ -115,7 +117,7 @@ void Commands::BuildMenus() {
       Offered("mnThrottleConfig", "Throttle Configuration", 470, "frmThrottle"),
       Offered("mnStepper", "Stepper Configuration", {}, "frmStepper"),
       Entry("mnShowGauges", "Show Gauges", 570, Checkable, [main] { main->gauges.ShowPanel(!Config.gauge_box_visible); }),
-      Offered("mnRelays", "Show Relays", 471, nullptr, Checkable),
+      Entry("mnRelays", "Show Relays", 471, Checkable, [main] { main->ShowRelayPanel(!Config.PID_control_visible); }),
       Needing("frmPIDMonitor", Entry("mnPIDmonitor", "PID Monitor", 272, Keys("Ctrl+P"), [] {
         if (Config.UserLevel != 0 || AskAccess() > 0) CallOffered("frmPIDMonitor");
       })),
@@ -124,7 +126,7 @@ void Commands::BuildMenus() {
       Offered("mnRoadSimul", "Road Simulation", 357, "frmRoadSimul", Keys("Ctrl+R")),
       Offered("mnLoadCell", "Load Cell Wizard", 270, "frmLoadCell"),
       Offered("mnLossesConfig", "Add Static Brake Losses", 472, nullptr, Keys("Ctrl+B")),
-      Offered("mnOpenRemote", "Remote Options", 856, "frmRemotePopup", Keys("Shift+F9")),
+      Entry("mnOpenRemote", "Remote Options", 856, Keys("Shift+F9"), [] { ShowRemoteOptions(); }),
       Offered("mnDisableBallpoint", "Disable Serial Mouse", 815, nullptr),
   });
   QMenu* connections = Menu("mnConnections", "Connections", 403, {
@@ -149,7 +151,7 @@ void Commands::BuildMenus() {
   QMenu* channels = Menu("mnChannels", "Channels", 48, {
       Needing("frmChannelConf", Entry("mnConfigurarCanales", "Channel Configuration", 52, Keys("Ctrl+K"), [this] { ConfigureChannels(); })),
       Offered("mnOnline", "Real Time Data", 358, "frmRealTime"),
-      Offered("mnAlarms", "Alarms", 359, "frmAlarms"),
+      Entry("mnAlarms", "Alarms", 359, [] { ShowAlarmEditor(); }),
   });
   QMenu* help = Menu("mnHelp", "Help", 54, {
       Entry("mnAcerca", "About", 55, [] { ShowFormSafe<frmAbout>(true); }),
@@ -187,7 +189,7 @@ void Commands::Configure() {
   ApplyChartViewOptions();
   LoadLanguage();
   window.TakeLanguage();
-  hooks::LoadRelaySettings();
+  LoadRelaySettings();
   {
     const Loading loading(&window);
     FillDynoProfileCombo(window.cmbProfiles);

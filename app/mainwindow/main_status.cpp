@@ -1,7 +1,9 @@
 #include "app/mainwindow/main_status.h"
 
 #include "app/config/config.h"
+#include "app/devices/devices.h"
 #include "app/runcontrol/runcontrol.h"
+#include "app/sequencer/sequencer.h"
 #include "app/services/services.h"
 #include "platform/clock.h"
 #include "platform/forms/colours.h"
@@ -49,9 +51,12 @@ void UpdatePanels() {
 }
 
 void OpenPanelWindow(const QString& key) {
-  static const QHash<QString, QString> windows = {
-      {"warning", "frmAlarmWarning"}, {"connect", "frmAutoComms"}, {"weather", "frmWeatherStation"},
-      {"OBDII", "frmOBDII"},          {"KLN", "frmKLN"},           {"CAN", "frmExternalDataSources"}};
+  if (key == "warning") return ShowAlarmWarning();
+  static const QHash<QString, QString> windows = {{"connect", "frmAutoComms"},
+                                                  {"weather", "frmWeatherStation"},
+                                                  {"OBDII", "frmOBDII"},
+                                                  {"KLN", "frmKLN"},
+                                                  {"CAN", "frmExternalDataSources"}};
   CallOffered(windows.value(key));
 }
 
@@ -73,7 +78,7 @@ void ShowUnitParameter(int key, float& value) {
   switch (key) {
     case CMD_RELAYS:
       if (value < 0 || value > 255) value = 0;
-      hooks::ApplyRelayOutputs(int(value));
+      ApplyRelayOutputs(int(value));
       return;
     case CMD_BRAKE1:
       value = std::clamp(value, 0.f, 100.f);

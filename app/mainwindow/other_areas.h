@@ -15,6 +15,12 @@ inline Hook<void(int test, const QString& path)> ExportPowerSummary{"ExportPower
 inline Hook<int()> AskConfigurationPassword{"AskConfigurationPassword"};  // the level, -1 when refused
 inline Hook<void(int level)> ShowConfiguration{"ShowConfiguration"};      // frmConfiguration, modal
 
+// Windows that only a hot key opens.
+inline Hook<void()> ShowTools{"ShowTools"};                        // frmTools
+inline Hook<void()> ShowPIDConfiguration{"ShowPIDConfiguration"};  // frmPIDConfiguration
+inline Hook<void()> ShowGraphXY{"ShowGraphXY"};                    // frmGraphXY
+inline Hook<void()> ShowRampAdvanced{"ShowRampAdvanced"};          // frmRampAdvanced
+
 inline Hook<void(gauge::Dialix41*)> ShowGaugeProperties{"ShowGaugeProperties"};  // channel, decimals, colour
 
 inline Hook<void(platform::PictureBox* picture, platform::PictureBox* background, int test, int sample)>

@@ -1,10 +1,12 @@
 #include "app/mainwindow/program_parts.h"
 
 #include "app/channels/channels.h"
+#include "app/devices/devices.h"
 #include "app/mainwindow/frm_main.h"
 #include "app/mainwindow/main_status.h"
 #include "app/mainwindow/unit_ports.h"
 #include "app/runcontrol/runcontrol.h"
+#include "app/sequencer/sequencer.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
 
@@ -13,7 +15,9 @@ namespace app {
 void ConnectProgramParts(frmMain* window) {
   ConnectChannels();
   ConnectTestFiles();
+  ConnectDevices();
   ConnectRunControl();
+  ConnectSequencer();
   hooks::SaveAllSettings = SaveAllSettings;
 
   hooks::UpdateConnectionStatus = UpdateConnectionStatus;
@@ -21,7 +25,7 @@ void ConnectProgramParts(frmMain* window) {
   hooks::tmrRun_Timer = [window] { window->supervisor.Tick(); };
   hooks::ChooseLanguage = [] { ShowFormSafe<frmLanguage>(true); };
   hooks::FollowConfiguration = [window] {
-    window->commands.ShowStates();
+    window->ShowRelayPanel(Config.PID_control_visible != 0);
     MainEnumComs();
     UpdatePanels();
   };

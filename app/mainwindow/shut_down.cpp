@@ -3,6 +3,7 @@
 #include <QApplication>
 
 #include "app/channels/channels.h"
+#include "app/devices/devices.h"
 #include "app/mainwindow/devices.h"
 #include "app/mainwindow/frm_main.h"
 #include "app/mainwindow/save_question.h"
@@ -59,7 +60,8 @@ bool frmMain::QueryUnload() {
                 "frmConfiguration"});
 
   supervisor.tmrRun.stop();
-  CallAll({"ClearRelayTimers", "CloseWeatherStations"});
+  ClearRelayTimers();
+  CallAll({"CloseWeatherStations"});
   SaveWindowPlacement(this);
   SaveMainWindowSplitters();
   SaveAllSettings();

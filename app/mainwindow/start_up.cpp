@@ -3,6 +3,7 @@
 #include <QFileInfo>
 
 #include "app/channels/channels.h"
+#include "app/devices/devices.h"
 #include "app/mainwindow/devices.h"
 #include "app/mainwindow/engine_events.h"
 #include "app/mainwindow/file_commands.h"
@@ -79,7 +80,7 @@ void frmMain::Load() {
       ApplyUnits,
       [this] { TakeLanguage(); },
       [] { LoadMainWindowGauges(); },
-      [] { hooks::LoadRelaySettings(); },
+      LoadRelaySettings,
       [] { CallAll({"LoadSequencerSettings"}); },
       OpenDevices,
       OnUnitDisconnected,

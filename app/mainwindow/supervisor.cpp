@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "app/config/config.h"
+#include "app/devices/devices.h"
 #include "app/mainwindow/devices.h"
 #include "app/mainwindow/engine_events.h"
 #include "app/mainwindow/main_status.h"
@@ -20,7 +21,8 @@ void Supervisor::Tick() {
   CheckFanRunOn();
   TickPopupTimer();
   if (!UnitConnected) MainEnumComs();
-  CallAll({"UpdateObdiiStatus", "UpdateKlnStatus", "PollWeatherStations", "RelayTimersTick", "UpdateCanStatusIcon"});
+  CallAll({"UpdateObdiiStatus", "UpdateKlnStatus", "PollWeatherStations", "UpdateCanStatusIcon"});
+  RelayTimersTick();
   if (UnitConnected) {
     KeepUnitGoing();
   } else if (Config.reconnect && !platform::LoadedForm("frmAutoComms")) {  // which opens one port after the other

@@ -4,9 +4,11 @@
 
 #include "app/channels/channels.h"
 #include "app/config/config.h"
+#include "app/devices/devices.h"
 #include "app/mainwindow/engine_events.h"
 #include "app/mainwindow/frm_main.h"
 #include "app/runcontrol/runcontrol.h"
+#include "app/sequencer/sequencer.h"
 #include "app/services/services.h"
 #include "platform/text.h"
 #include "shared/bench.h"
@@ -55,7 +57,7 @@ static void TakeFirmware() {
 static void TakeRelayOwner(int mode) {
   if (ConsoleRelayMode == mode) return;
   ConsoleRelayMode = mode;
-  hooks::LoadRelaySettings();
+  LoadRelaySettings();
 }
 
 void ParseUnitMessage(QString line) {
@@ -87,7 +89,7 @@ void ParseUnitMessage(QString line) {
     TellWindows(&UnitWindow::UnitTextsChanged);
     ShowConnectionStep(6);
   }
-  if (is("%PANIC")) CallOffered("HandleEmergencyStop");
+  if (is("%PANIC")) HandleEmergencyStop();
   if (is("%SYNC")) platform::Get<frmWarning>()->ShowWarning(LangText(694));
   if (is("%RATIO")) {
     ratio_go_next = false;

@@ -108,7 +108,7 @@ void CheckStartRpmReached() {
     RestBench();
     Run.isBraked = false;
     EngineControl->Refresh();
-    if (SequencerState.stop_engine) hooks::RequestRelayState(ignitionRelay, false);
+    if (SequencerState.stop_engine) RequestRelayState(RELAY_IGNITION, false);
   }
   if (!Config.enable_direct_ratio_mode || speed >= start) return;
   TestSetupWindow* setup = OpenTestSetup();

@@ -164,7 +164,7 @@ void frmSemaphore::KeyDown(int& key, int shift) {
     return;
   }
   const int pressed = key;
-  hooks::HandleRemoteKey(*this, key, shift);
+  HandleRemoteKey(*this, key, shift);
   if (pressed == platform::keys::F5 && shift == 0) NextRunState(0);
 }
 

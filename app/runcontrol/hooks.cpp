@@ -11,10 +11,6 @@ namespace app {
 QString GaugeFrameMode;
 bool ratio_go_next = false;
 
-void hooks::SendAirSpeed(float percent) {
-  SendUnitParameter(shared::CMD_AIR_SPEED_TEST, percent);
-}
-
 // When the program ends ReleaseDynoControls closes it, whatever the settings say.
 static void CloseThrottle(WayOut way) {
   if (Config.CloseThrottle && way != WayOut::ProgramEnds) SendUnitParameter(shared::CMD_THR1, 0);

@@ -3,6 +3,7 @@
 #include <QString>
 
 #include "app/config/config.h"
+#include "app/devices/devices.h"
 #include "app/services/services.h"
 
 namespace app {
@@ -19,11 +20,7 @@ inline Hook<bool()> DropCutTool{"DropCutTool"};  // false when it was not armed
 
 inline Hook<void()> FindHiddenControls{"FindHiddenControls"};  // of the gauges window: brings them back into sight
 
-inline Hook<void(int relay, bool on)> RequestRelayState{"RequestRelayState"};
-
 inline Hook<void(int test)> AddExternalChannelsToTest{"AddExternalChannelsToTest"};
-void SendAirSpeed(float percent);  // to the unit's own output
-inline Hook<void(float percent)> SetTestAirSpeed{"SetTestAirSpeed", SendAirSpeed};
 
 inline Hook<void(int test)> AppendTestToDatabase{"AppendTestToDatabase"};
 

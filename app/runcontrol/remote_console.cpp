@@ -74,7 +74,7 @@ void RemoteButtonPressed(int code) {
       return;
     case menu:
       if (!Press("frmLoadCell", ConsoleButton::Menu) && !Press("frmRemotePopup", ConsoleButton::Menu)) {
-        CallOffered("frmRemotePopup");
+        ShowRemoteOptions();
       }
       return;
     case escape:
@@ -93,7 +93,7 @@ void ReleaseDynoControls() {
     pause();
   };
   if (SequencerState.stop_engine) {
-    hooks::RequestRelayState(ignitionRelay, false);
+    RequestRelayState(RELAY_IGNITION, false);
     pause();
   }
   release(CMD_THR1);

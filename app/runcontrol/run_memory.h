@@ -20,7 +20,6 @@ extern RunMemory Run;
 
 constexpr double pressTime = 0.5;
 constexpr float unknownRatio = 0.05F;  // of engine to rollers, or less
-constexpr int ignitionRelay = 7;
 
 void GoOnWithRun(float step = 0);     // what a press of Start does
 void StopRun();                       // ends the recording, and no other follows by itself

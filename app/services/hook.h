@@ -20,8 +20,8 @@ class HookBase {
 
 // What an area needs done by one above it. It declares the hook in its hooks.h and calls it like a function; the owner
 // connects it when the program starts:
-//   inline Hook<void(int mask)> ApplyRelayOutputs{"ApplyRelayOutputs"};
-//   hooks::ApplyRelayOutputs = ApplyRelayOutputs;
+//   inline Hook<void()> LoadAlarms{"LoadAlarms"};
+//   hooks::LoadAlarms = LoadAlarms;
 // Unconnected, as in the tests of one area, it does what `alone` does, or nothing.
 template <class Signature>
 class Hook;

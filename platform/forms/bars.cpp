@@ -51,6 +51,10 @@ void StatusBar::Picture(const QString& key, const QIcon& picture) {
   if (Has(key)) Panel(key)->setIcon(picture);
 }
 
+void StatusBar::Visible(const QString& key, bool visible) {
+  if (Has(key)) Panel(key)->setVisible(visible);
+}
+
 void StatusBar::Tip(const QString& key, const QString& text) {
   if (Has(key)) Panel(key)->setToolTip(text);
 }

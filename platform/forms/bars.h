@@ -21,6 +21,7 @@ class StatusBar : public QWidget {
   QString Text(const QString& key) const;
   void Text(const QString& key, const QString& text);
   void Picture(const QString& key, const QIcon& picture);
+  void Visible(const QString& key, bool visible);
   void Tip(const QString& key, const QString& text);
 
  Q_SIGNALS:

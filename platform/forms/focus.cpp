@@ -18,6 +18,12 @@ static QPointer<QWidget> field;  // has the focus, and a step that is still to r
 static bool committing = false;
 static bool refused = false;  // just now: the click that took the focus does nothing
 
+static bool keyRepeats = false;
+
+bool keys::IsRepeat() {
+  return keyRepeats;
+}
+
 void OnValidate(QWidget* control, std::function<bool()> step) {
   WatchFocusAndKeys();
   if (!steps.contains(control)) QObject::connect(control, &QObject::destroyed, [control] { steps.remove(control); });
@@ -120,7 +126,9 @@ class Watcher : public QObject {
     int key = KeyCode(*event);
     const int shift = ShiftBits(event->modifiers());
     const QPointer<QWidget> target = control;
+    const QScopedValueRollback repeats(keyRepeats, event->isAutoRepeat());
     if (event->type() == QEvent::KeyRelease) {
+      if (keyRepeats) return false;  // the key is still down
       form->KeyUp(key, shift);
       return !target || key == 0;
     }

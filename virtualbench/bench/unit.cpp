@@ -181,10 +181,10 @@ void Unit::ExecuteLetter(char letter) {
 
 void Unit::SetParameter(int key, uint16_t value) {
   if (key == CMD_CONS_RELAY) {
-    relays ^= value;
+    relays.Press(uint8_t(value));
   } else if (key != stubbornKey) {
     parameters[key] = value;
-    if (key == CMD_RELAYS) relays = uint8_t(value);
+    if (key == CMD_RELAYS) relays.Set(uint8_t(value));
   }
   answer(Echo(key, value));
 }
@@ -281,6 +281,7 @@ void Unit::Control(double seconds) {
 
 void Unit::Step(double time, double seconds) {
   Control(seconds);
+  relays.Step(seconds);
   const double before = turns;
   turns = model.Turns();
   for (int set = 0; set < 4; ++set) {
@@ -321,7 +322,7 @@ void Unit::Measure() {
   raw[CH_AIR_SPEED_OUT] = parameters[CMD_AIR_SPEED_TEST];
   raw[CH_PID_REF] = round(controller.Target() * 2);
   raw[CH_TQ_TARGET] = parameters[CMD_TQ_DEMAND];
-  raw[CH_STATUS_RELAYS] = uint16_t(relays << 8 | (parameters[CMD_MODE] & 255));
+  raw[CH_STATUS_RELAYS] = uint16_t(relays.Mask() << 8 | (parameters[CMD_MODE] & 255));
   for (int brake = 0; brake < Brakes(); ++brake) raw[brakeKeys[brake]] = round(model.brake[brake] * 1023);
   for (int cell = 0; cell < 4; ++cell) {
     // As the cells are calibrated when the PC has never been told otherwise.
@@ -333,8 +334,9 @@ void Unit::Measure() {
     raw[CH_TERMO1 + input] = round((temperature[std::min(input, 3)] + noise(0.2)) * degrees);
   }
   const double lambda = model.throttle > 0.8 ? 0.88 : 1;
-  const std::array<double, 8> inputs = {(lambda - 0.5) * 5, (lambda - 0.5) * 5, 0.5 + 4 * model.throttle,
-                                        1 + 3 * model.throttle};
+  const std::array<double, 8> inputs = {
+      (lambda - 0.5) * 5,     (lambda - 0.5) * 5, 0.5 + 4 * model.throttle, 1 + 3 * model.throttle, 0,
+      relays.WheelBaseVolts()};
   for (int input = 0; input < 8; ++input) {
     raw[CH_ANA1 + input] = round(std::max(0.0, inputs[input] + noise(0.005)) * volts);
   }

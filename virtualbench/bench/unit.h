@@ -11,6 +11,7 @@
 #include "virtualbench/bench/brake_controller.h"
 #include "virtualbench/bench/frames.h"
 #include "virtualbench/bench/pulse_counter.h"
+#include "virtualbench/bench/relay_board.h"
 #include "virtualbench/bench/virtual_bench.h"
 
 namespace virtualbench {
@@ -33,6 +34,7 @@ class Unit {
 
   double Value(int key) const;
 
+  RelayBoard relays;
   bool streams = false;
   int stubbornKey = 0;
 
@@ -66,7 +68,6 @@ class Unit {
   std::array<uint16_t, 256> parameters{};
   std::map<int, QByteArray> items;  // network settings, brake table, CAN definitions
   std::array<bool, 128> switchedOff{};
-  uint8_t relays = 0;
 
   std::array<PulseCounter, 4> counters;
   double turns = 0;

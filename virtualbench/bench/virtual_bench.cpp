@@ -144,6 +144,12 @@ void VirtualBench::SendLine(const QByteArray& line) {
 void VirtualBench::PressStart() {
   SendLine("###");
 }
+void VirtualBench::PressRelay(int relay) {
+  unit->relays.Press(uint8_t(1 << (relay & 7)));
+}
+void VirtualBench::PressEmergencyStop() {
+  SendLine("%PANIC");
+}
 void VirtualBench::PressConsole(int code) {
   Answer(unit->Echo(shared::CMD_CONS_BUTTONS, uint16_t(code)));
 }
@@ -171,6 +177,12 @@ Truth VirtualBench::Now() const {
   return {time, model.RollerRpm(), model.EngineRpm(), model.WheelPower(), model.EnginePower()};
 }
 
+int VirtualBench::Relays() const {
+  return unit->relays.Mask();
+}
+double VirtualBench::WheelBase() const {
+  return unit->relays.WheelBase();
+}
 bool VirtualBench::Streams() const {
   return unit->streams;
 }

@@ -83,9 +83,13 @@ class VirtualBench : public QObject {
   // The unit's own doing.
   void PressStart();            // the start button of the console
   void PressConsole(int code);  // any other of its buttons
+  void PressRelay(int relay);   // its button of a relay, 0 to 7
+  void PressEmergencyStop();
   void SendLine(const QByteArray& line);
 
   Truth Now() const;
+  int Relays() const;               // bit n: relay n is on
+  double WheelBase() const;         // mm; analogue input 6 reads 0 to 5 V for 2000 to 3000
   bool Streams() const;             // data frames, since "R"
   double Parameter(int key) const;  // as the unit has it, in the parameter's own unit
   double LastValue(int key) const;  // of the commands received, -1 when there was none

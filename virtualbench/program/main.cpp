@@ -1,5 +1,6 @@
 #include <QCommandLineParser>
 #include <QCoreApplication>
+#include <QHash>
 #include <QSocketNotifier>
 #include <cstdio>
 
@@ -14,12 +15,18 @@ static const char orders[] =
     "  stop                 bring the rollers to a halt\n"
     "  drive throttle gear  hold a throttle (0 to 100) in a gear\n"
     "  start | button CODE  press the console's start button, or another one\n"
-    "  line TEXT            let the unit send a line, such as %PANIC\n"
+    "  plus, minus, menu, escape   press that button of the console\n"
+    "  relay NUMBER         press the console's button of a relay, 0 to 7\n"
+    "  panic                hit the emergency stop\n"
+    "  line TEXT            let the unit send a line, such as %SYNC\n"
     "  silent on|off, babble on|off, damage PERCENT, late SECONDS, stubborn KEY\n"
     "  break                close the connection inside a data frame\n"
     "  unplug, plug         take every link away, and back\n"
     "  show                 what the bench does now\n"
     "  quit\n";
+
+static const QHash<QString, int> consoleButtons = {
+    {"plus", 0x5510}, {"minus", 0x5530}, {"menu", 0x5520}, {"escape", 0x5503}};
 
 static void Print(const QString& text) {
   std::printf("%s\n", qPrintable(text));
@@ -46,6 +53,12 @@ static void Obey(VirtualBench& bench, const QString& order) {
     bench.PressStart();
   } else if (name == "button") {
     bench.PressConsole(argument.toInt());
+  } else if (consoleButtons.contains(name)) {
+    bench.PressConsole(consoleButtons[name]);
+  } else if (name == "relay") {
+    bench.PressRelay(argument.toInt());
+  } else if (name == "panic") {
+    bench.PressEmergencyStop();
   } else if (name == "line") {
     bench.SendLine(order.trimmed().mid(5).toLatin1());
   } else if (name == "silent") {
@@ -66,10 +79,12 @@ static void Obey(VirtualBench& bench, const QString& order) {
     bench.Plug();
   } else if (name == "show") {
     const Truth truth = bench.Now();
-    Print(QString("rollers %1 rpm, engine %2 rpm, %3 kW at the wheels, %4")
+    Print(QString("rollers %1 rpm, engine %2 rpm, %3 kW at the wheels, relays %4, wheel base %5 mm, %6")
               .arg(truth.rollerRpm, 0, 'f', 0)
               .arg(truth.engineRpm, 0, 'f', 0)
               .arg(truth.wheelPower / 1000, 0, 'f', 1)
+              .arg(bench.Relays(), 8, 2, QChar('0'))
+              .arg(bench.WheelBase(), 0, 'f', 0)
               .arg(bench.Streams() ? "sending" : "stopped"));
   } else if (name == "quit") {
     QCoreApplication::quit();

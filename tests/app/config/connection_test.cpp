@@ -154,7 +154,7 @@ TEST(Connection, ClearsWhatTheUnitLeftBehind) {
   link.Pass(0.5);
   EXPECT_GT(link.control.ChTimeout(CH_ANA1), 0);
   int relays = -1;
-  hooks::ApplyRelayOutputs = [&](int mask) { relays = mask; };
+  hooks::ForgetRelays = [&] { relays = 0; };
   StepperHomed = true;
   link.control.PortClose();
   platform::WaitUntil([&] { return relays == 0; }, 100);

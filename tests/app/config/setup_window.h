@@ -15,7 +15,11 @@ struct SetupWindow : platform::Form, app::TestSetupWindow {
   void LoadControls() override {}
   bool AreTestTypesLocked() const override { return !isEnabled; }
   void ChooseInertialTest() override { app::Config.TestTypeMode = shared::TM_INERTIAL; }
+  void ChooseTestType(int mode) override { app::Config.TestTypeMode = int16_t(mode); }
+  void TakeSteadyTarget(float rpm) override { steadyTarget = rpm; }
+  void ShowTestTypeTab() override {}
   void ReleaseBrakeSlider() override {}
   bool isEnabled = true, offersUnblock = false;
   int askedForName = 0;
+  float steadyTarget = 0;
 };

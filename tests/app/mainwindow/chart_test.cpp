@@ -135,8 +135,7 @@ TEST_F(ChartTest, ANewLanguageLeavesTheViewAsItIs) {
 }
 
 TEST_F(ChartTest, NothingButTheChartShowsInItsOwnView) {
-  window.fraRelay->show();
-  window.LayoutMainWindow();
+  window.ShowRelayPanel(true);
   window.ToggleChartOnlyView();
   EXPECT_FALSE(window.fraRelay->isVisible());
   // A run begins and ends.

@@ -16,16 +16,15 @@ class CommandsTest : public OpenedWindow {
 };
 
 TEST_F(CommandsTest, WhatNobodyOffersIsNotThere) {
-  EXPECT_FALSE(Command("mnAlarms")->isVisible());
-  EXPECT_FALSE(Command("alarms")->isVisible());
-  EXPECT_FALSE(window.Find<QMenu>("mnChannels")->menuAction()->isVisible());
+  EXPECT_FALSE(Command("mnConfigurarCanales")->isVisible());
+  EXPECT_FALSE(Command("channels")->isVisible());
 
   int opened = 0;
-  Offer("frmAlarms", [&] { ++opened; });
+  Offer("frmChannelConf", [&] { ++opened; });
   window.UpdateButtons();
-  EXPECT_TRUE(window.Find<QMenu>("mnChannels")->menuAction()->isVisible());
-  Press("mnAlarms");
-  Press("alarms");
+  EXPECT_TRUE(Command("mnConfigurarCanales")->isVisible());
+  Press("mnConfigurarCanales");
+  Press("channels");
   EXPECT_EQ(opened, 2);
 }
 

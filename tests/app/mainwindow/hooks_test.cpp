@@ -8,9 +8,8 @@ namespace {
 // Of areas that are still to come. Each strikes its own.
 const std::vector<std::string> awaitedHooks = {
     // clang-format off
-    // Relays, alarms, keys.
-    "ApplyRelayOutputs", "HandleRemoteKey", "LoadAlarms", "LoadRelaySettings", "RequestRelayState", "SaveAlarms",
-    "SaveRelaySettings", "ShowRelaysOff",
+    // Windows of hot keys, and the countdown that the page keys start.
+    "ShowGraphXY", "ShowPIDConfiguration", "ShowRampAdvanced", "ShowTools", "StartSteadyTimer",
 
     // Test set-up.
     "ParseGearList", "ResetThrottleSlider", "UpdateCurrentGear", "UpdateQVxEnables",

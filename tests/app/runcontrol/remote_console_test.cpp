@@ -54,10 +54,11 @@ TEST(RemoteConsole, CountsOncePerHalfSecond) {
 TEST(RemoteConsole, DrivesTheWindowInFront) {
   RunBench on;
   UnitConnected = true;
-  int opened = 0;
-  Offer("frmRemotePopup", [&] { ++opened; });
-  for (const int code : {menu, menuOrMinus}) Press(code);
-  EXPECT_EQ(2, opened);
+  for (const int code : {menu, menuOrMinus}) {
+    Press(code);
+    ASSERT_TRUE(platform::LoadedForm("frmRemotePopup"));
+    platform::LoadedForm("frmRemotePopup")->close();
+  }
   const auto id = [](ConsoleButton button) { return int(button); };
   {
     ConsoleForm options("frmRemotePopup");
@@ -85,7 +86,6 @@ TEST(RemoteConsole, DrivesTheWindowInFront) {
   EXPECT_FALSE(ratio.IsLoaded());
   RemoteButtonStart();
   EXPECT_EQ(WM_GAUGES, RunState());
-  Offer("frmRemotePopup", [] {});
 }
 
 TEST(RemoteConsole, EscapeTakesARunBackFromTheStartLights) {
@@ -106,7 +106,7 @@ TEST(SafeState, ReachesTheBenchInOrder) {
     RunBench on;
     ASSERT_TRUE(on.Connect());
     SequencerState.stop_engine = SequencerState.stop_air_speed = all;
-    hooks::RequestRelayState = [](int relay, bool) { SendUnitParameter(CMD_RELAYS, float(0x7F >> (7 - relay))); };
+    RequestRelayState(RELAY_IGNITION, true);
     for (const int key : {CMD_THR1, CMD_BRAKE1, CMD_BRAKE2, CMD_AIR_SPEED_TEST}) SendUnitParameter(key, 50);
     on.Pass(1);
     const size_t before = on.bench.Log().size();

@@ -1,0 +1,23 @@
+#include "app/devices/hooks.h"
+
+#include "app/config/config.h"
+#include "app/devices/keys/function_keys.h"
+#include "app/devices/relays/relays.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+void hooks::SendAirSpeed(float percent) {
+  SendUnitParameter(shared::CMD_AIR_SPEED_TEST, percent);
+}
+
+void ConnectDevices() {
+  hooks::LoadRelaySettings = LoadRelaySettings;
+  hooks::SaveRelaySettings = SaveRelaySettings;
+  hooks::ForgetRelays = ForgetRelays;
+  OnWayOut(EngineControl, StopRelayMotors);
+  hooks::ShowRelaysOff = ShowRelaysOff;
+  hooks::HandleRemoteKey = [](platform::Form& window, int& key, int shift) { HandleRemoteKey(window, key, shift); };
+}
+
+}  // namespace app

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "app/services/services.h"
+
+namespace app {
+
+// What the devices need of other areas.
+namespace hooks {
+inline Hook<void()> StartSteadyTimer{"StartSteadyTimer"};  // the countdown of a steady test
+
+void SendAirSpeed(float percent);  // to the unit's own output
+inline Hook<void(float percent)> SetTestAirSpeed{"SetTestAirSpeed", SendAirSpeed};
+}  // namespace hooks
+
+// Connects what the areas below need of the devices. Once, before the main window loads.
+void ConnectDevices();
+
+}  // namespace app

@@ -1,0 +1,155 @@
+#include "app/devices/keys/function_keys.h"
+
+#include <cmath>
+
+#include "app/config/config.h"
+#include "app/devices/hooks.h"
+#include "app/devices/keys/remote_options.h"
+#include "app/devices/relays/relays.h"
+#include "platform/clock.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace shared;
+namespace keys = platform::keys;
+
+float SteadyRpmTarget = 0;
+
+static platform::Deadline nextRemoteKey{0};
+static int heldRelayKey = 0;
+
+void ChooseMenuEntry(const char* name) {
+  QAction* entry = MainWindow.window ? MainWindow.window->findChild<QAction*>(name) : nullptr;
+  if (entry) entry->trigger();
+}
+
+// --- Page Up and Page Down -------------------------------------------------------------------------------------------
+
+// What was never set is stepped from 0.
+static float ValueToStep(int key) {
+  return std::max(GetUnitParameter(key), 0.f);
+}
+
+void RoundRpmStep(float& target, float step) {
+  target = std::clamp(std::floor(target / 50 + 0.5f) * 50 + step, 0.f, 32000.f);
+}
+
+void StepSteadyTarget(float step) {
+  const float direction = step > 0 ? 1 : -1;
+  switch (int(ValueToStep(CMD_MODE))) {
+    case TM_BRAKE: {
+      const float brake = std::clamp(ValueToStep(CMD_BRAKE1) + 5 * direction, 0.f, 100.f);
+      for (const int key : {CMD_BRAKE1, CMD_BRAKE2}) SendUnitParameter(key, brake);
+      return;
+    }
+    case TM_TORQUE: {
+      // It travels without a sign: one below 0 would arrive as a very high one.
+      const float torque = std::max(ValueToStep(CMD_TQ_DEMAND) + 10 * direction, 0.f);
+      SendUnitParameter(CMD_TQ_DEMAND, std::floor(torque / 10) * 10);
+      return;
+    }
+    case TM_INERTIAL:
+      return RoundRpmStep(SteadyRpmTarget, step);
+    default:
+      SteadyRpmTarget = ValueToStep(CMD_PID_TARGET);
+      RoundRpmStep(SteadyRpmTarget, step);
+      SendUnitParameter(CMD_PID_TARGET, SteadyRpmTarget);
+      if (TestSetupWindow* setup = OpenTestSetup()) setup->TakeSteadyTarget(SteadyRpmTarget);
+      if (Config.UseSteadyTimer) hooks::StartSteadyTimer();
+  }
+}
+
+static void PressStepKey(int key) {
+  if (Config.PidRpmStep == 0) Config.PidRpmStep = 500;
+  const bool raises = (key == keys::PageDown) != (Config.InvertPgUp != 0);
+  StepSteadyTarget(float(raises ? Config.PidRpmStep : -Config.PidRpmStep));
+}
+
+// --- Function keys: each answers whether the key was its own ---------------------------------------------------------
+
+static bool PressWindowKey(int key) {
+  if (key == keys::F6) CallOffered("showResults");
+  if (key == keys::F7) ChooseMenuEntry("mnRatio");
+  if (key == keys::F8) ShowRemoteOptions();
+  return key >= keys::F6 && key <= keys::F8;
+}
+
+static bool PressOutputKey(int key) {
+  if (key == keys::F12) {
+    hooks::SetTestAirSpeed(GetUnitParameter(CMD_AIR_SPEED_TEST) > 0 ? 0 : Config.fixed_air_speed);
+    return true;
+  }
+  if (key < keys::F1 || key > keys::F8) return false;
+  heldRelayKey = key;
+  SetRelay(keys::F8 - key, 1);
+  return true;
+}
+
+static void ToggleThrottle() {
+  const float throttle = ValueToStep(CMD_THR1);
+  Config.current_thr_on_Value = Config.fixed_thr_on_Value > 0 ? Config.fixed_thr_on_Value : throttle;
+  SendUnitParameter(CMD_THR1, throttle > 0 ? 0.f : float(Config.current_thr_on_Value));
+}
+
+// The set-up window sends the mode of the test type that is chosen in it.
+static void ChooseControlledMode(int mode, int target) {
+  if (RecCtrlInt(CTRL_has_brakes) == 0) return;
+  if (TestSetupWindow* setup = OpenTestSetup()) return setup->ChooseTestType(mode);
+  SendUnitParameter(CMD_MODE, float(mode));
+  if (HasUnitParameter(target)) SendUnitParameter(target, GetUnitParameter(target));
+}
+
+static bool PressModeKey(int key) {
+  TestSetupWindow* setup = OpenTestSetup();
+  switch (key) {
+    case keys::F6:
+      if (setup && !Config.DisableInertialMode) setup->ChooseTestType(TM_INERTIAL);
+      SendUnitParameter(CMD_MODE, float(TM_INERTIAL));
+      return true;
+    case keys::F7:
+      ChooseControlledMode(TM_STEADY, CMD_PID_TARGET);
+      return true;
+    case keys::F8:
+      ChooseControlledMode(TM_RAMP, CMD_RAMP_RATE);
+      return true;
+    case keys::F9:
+      if (setup) setup->ChooseTestType(TM_BRAKE);
+      SendUnitParameter(CMD_MODE, float(TM_BRAKE));
+      if (Config.fixed_brake_Value > 0) {
+        for (const int brake : {CMD_BRAKE1, CMD_BRAKE2}) SendUnitParameter(brake, float(Config.fixed_brake_Value));
+      }
+      return true;
+    default:
+      return false;
+  }
+}
+
+static bool PressFunctionKey(int key, int shift, bool skipSteadyKey) {
+  if ((shift & keys::WithCtrl) && PressWindowKey(key)) return true;
+  if (shift & keys::WithShift) return PressOutputKey(key);
+  if (key == keys::F12 && shift == keys::WithCtrl) return ToggleThrottle(), true;
+  return shift == 0 && !(skipSteadyKey && key == keys::F7) && PressModeKey(key);
+}
+
+void HandleRemoteKey(platform::Form&, int& key, int shift, bool skipStepKeys, bool skipSteadyKey) {
+  const bool isStepKey = key == keys::PageUp || key == keys::PageDown;
+  // The others toggle: held down, they would chatter.
+  if (!isStepKey && (key < keys::F1 || key > keys::F12 || keys::IsRepeat())) return;
+  if (!nextRemoteKey.Passed()) return;
+  nextRemoteKey.Set(0.1);
+  if (!isStepKey) {
+    if (PressFunctionKey(key, shift, skipSteadyKey)) key = 0;
+  } else if (!skipStepKeys && !(shift & keys::WithShift)) {
+    PressStepKey(key);
+  }
+}
+
+// Whichever of the two keys is let go first ends the press.
+void HandleRelayKey(platform::Form&, int&, int) {
+  if (heldRelayKey != 0) SetRelay(keys::F8 - std::exchange(heldRelayKey, 0), 0);
+}
+
+}  // namespace app

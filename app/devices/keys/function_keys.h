@@ -1,0 +1,20 @@
+#pragma once
+
+#include "platform/forms/form.h"
+
+// The keys that work the bench, alike in every window: a hand-held remote sends them too.
+namespace app {
+
+// For the KeyDown step, after the window's own keys. A function key that was taken becomes 0.
+void HandleRemoteKey(platform::Form& window, int& key, int shift, bool skipStepKeys = false,
+                     bool skipSteadyKey = false);
+void HandleRelayKey(platform::Form& window, int& key, int shift);  // for the KeyUp step
+
+void StepSteadyTarget(float step);             // the target of the unit's mode; a brake or a torque by its own step
+void RoundRpmStep(float& target, float step);  // to the nearest 50, then the step
+extern float SteadyRpmTarget;                  // as it was stepped last
+
+// Does what an entry of the main window's menus does, unless that is disabled.
+void ChooseMenuEntry(const char* name);
+
+}  // namespace app

@@ -1,0 +1,110 @@
+// The keys of the main window that belong to no menu entry.
+#include "app/devices/devices.h"
+#include "app/mainwindow/frm_main.h"
+#include "app/mainwindow/other_areas.h"
+#include "app/runcontrol/runcontrol.h"
+#include "app/testfiles/testfiles.h"
+#include "shared/chart_options.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace shared;
+namespace keys = platform::keys;
+
+// The tools are for who looks for a fault: he sees the columns that tell of the link too.
+static void ShowDiagnosisTools(frmMain& window) {
+  hooks::ShowTools();
+  for (const auto& [col, heading] : {std::pair{74, "errors"}, {76, "QVx Device"}, {83, "pic_clk"}}) {
+    Tests.Caption(col, heading);
+    window.grd->ColWidth(col, 950);
+  }
+}
+
+static void AskForSyntheticTest() {
+  if (HasTests()) return;
+  const int type = ToLong(TextValue(AskText("Test Type").value_or("")));
+  if (!ProgramClosing && !HasTests()) CreateSyntheticTest(type);
+}
+
+static void PressWithCtrl(frmMain& window, int key, int shift) {
+  if (key == keys::F1) ShowDiagnosisTools(window);
+  if (key == keys::F2 && shift == keys::WithCtrl) hooks::ShowPIDConfiguration();
+  if (key == keys::F3) hooks::ShowGraphXY();
+  if (key == keys::F4) AskForSyntheticTest();
+}
+
+// False when the key means nothing with both.
+static bool PressWithCtrlAndShift(frmMain& window, int key) {
+  switch (key) {
+    case 'C':
+      ChooseMenuEntry("mnCorrections");
+      return true;
+    case 'Z':
+      ChooseMenuEntry("mnLoadCell");
+      return true;
+    case 'R':
+      hooks::ShowRampAdvanced();
+      return true;
+    case keys::F11:
+      window.ToggleChartOnlyView();
+      return true;
+    case 'T':
+      window.optX->setCurrentIndex(GM_MODE_TIME);
+      window.oGraphs->SetViewOptions(VI_MAIN, VO_SHOW_LOSSES_DOTS, 1);
+      window.oGraphs->Refresh();
+      return true;
+    case 'S':
+      window.optX->setCurrentIndex(GM_MODE_SPEED);
+      return true;
+    case 'P':
+      window.optX->setCurrentIndex(GM_MODE_RPM);
+      return true;
+    case 'F':
+      RecCtrl(CTRL_filter_end_active, 1 - RecCtrl(CTRL_filter_end_active));
+      window.UpdateAll(HPC_ALL, -1);
+      return true;
+    case keys::F2:
+      SendUnitParameter(CMD_CONS_BUTTONS, 22000);
+      return true;
+    default:
+      return false;
+  }
+}
+
+void frmMain::KeyDown(int& key, int shift) {
+  if (cargando) return;
+  const int pressed = key;
+  const bool withCtrl = shift & keys::WithCtrl;
+  if (pressed == keys::F5 && withCtrl) return UpdateAll(HPC_ALL, -1);
+  if (chart.CutToolActive) chart.ShowCutPointer("cut_right");
+  if (pressed == keys::Escape) {
+    key = 0;
+    return HandleEscape(false);
+  }
+  if (pressed == keys::F5 && !shift) return NextRunState(0);  // the menu is locked while a test records
+  if (focusWidget() != txtComments) {
+    if (pressed == keys::Add) chart.ZoomIn();
+    if (pressed == keys::Subtract) chart.ZoomOut();
+    if (pressed == 'M') ChooseMenuEntry("mnAddCalcChannel");
+  }
+  if (withCtrl) PressWithCtrl(*this, pressed, shift);
+  // Taken here, Ctrl+Shift+F2 is not Shift+F2 as well: that is the starter.
+  if (withCtrl && (shift & keys::WithShift) && PressWithCtrlAndShift(*this, pressed)) key = 0;
+  HandleRemoteKey(*this, key, shift, false, true);
+  chart.StepViewTab(pressed, shift);
+  if (pressed == keys::F12 && !withCtrl && !keys::IsRepeat()) ChooseMenuEntry("mnImprimir");
+}
+
+void frmMain::KeyUp(int& key, int shift) {
+  if (chart.CutToolActive) chart.ShowCutPointer("cut_left");
+  HandleRelayKey(*this, key, shift);
+}
+
+void frmMain::KeyPress(int& character) {
+  if (focusWidget() != txtComments) NumericKeyFilter(character);
+}
+
+}  // namespace app

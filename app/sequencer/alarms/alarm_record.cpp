@@ -1,0 +1,55 @@
+#include "app/sequencer/alarms/alarm_record.h"
+
+#include <QRegularExpression>
+#include <cmath>
+
+#include "app/services/services.h"
+
+namespace app {
+
+bool AlarmRecord::Warns(float value, bool warnedBefore) const {
+  const bool isHighBand = warningOn > warningOff;
+  if (isHighBand ? value > warningOn : value < warningOn) return true;
+  if (isHighBand ? value < warningOff : value > warningOff) return false;
+  return warnedBefore;
+}
+
+bool AlarmRecord::Alarms(float value) const {
+  return isHigh ? value > level : value < level;
+}
+
+int ReadAlarmKey(const QString& field) {
+  static const QRegularExpression digits("^\\s*([0-9A-Fa-f]+)");
+  const int key = digits.match(field).captured(1).toInt(nullptr, 16);
+  return key <= 255 ? key : 0;
+}
+
+std::optional<AlarmRecord> ReadAlarmRecord(const QString& text) {
+  using R = AlarmRecord;
+  const QStringList fields = text.split(',');
+  if (fields.size() <= R::Action + 1) return {};
+
+  // A stray comma moves the text of an action, which begins with its code, into the field after it.
+  static const QRegularExpression beginsWithDigit("^\\s*\\d"), numberOrNothing("^[\\s\\d.-]*$");
+  bool isWhole = !fields[R::Direction].contains(beginsWithDigit) && fields[R::OnlyIfRunning].contains(numberOrNothing);
+  const auto number = [&](R::Field field, double largest) {
+    const double value = TextValue(fields.value(field));
+    isWhole = isWhole && std::abs(value) <= largest;
+    return isWhole ? value : 0;
+  };
+  const auto level = [&](R::Field field) { return float(number(field, std::numeric_limits<float>::max())); };
+  const auto whole = [&](R::Field field) { return ToInteger(number(field, 32767)); };
+  const AlarmRecord record{.key = int16_t(ReadAlarmKey(fields[R::Key])),
+                           .warningOff = level(R::WarningOff),
+                           .warningOn = level(R::WarningOn),
+                           .warningAction = whole(R::WarningAction),
+                           .isHigh = fields[R::Direction].startsWith('H'),
+                           .level = level(R::Level),
+                           .action = whole(R::Action),
+                           .onlyIfRunning = whole(R::OnlyIfRunning) != 0,
+                           .tenth = whole(R::Tenth)};
+  if (!isWhole || record.key == 0) return {};
+  return record;
+}
+
+}  // namespace app

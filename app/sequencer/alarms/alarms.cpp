@@ -1,0 +1,120 @@
+#include "app/sequencer/alarms/alarms.h"
+
+#include <QScopedValueRollback>
+
+#include "app/devices/devices.h"
+#include "app/runcontrol/runcontrol.h"
+#include "app/sequencer/alarms/frm_alarm_warning.h"
+#include "shared/channel_keys.h"
+#include "shared/test_fields.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace shared;
+
+AlarmTable Alarms;
+
+// --- Settings --------------------------------------------------------------------------------------------------------
+
+static constexpr std::pair<const char*, int16_t AlarmTable::*> alarmSwitches[] = {
+    {"alarm_enabled", &AlarmTable::alarm_enabled},
+    {"display_warning", &AlarmTable::display_warning},
+    {"em_stop_relays_off", &AlarmTable::em_stop_relays_off}};
+
+QString AlarmSettingKey(int slot) {
+  return "alarm" + QString::number(slot + 1);
+}
+
+void LoadAlarms() {
+  for (const auto& [key, value] : alarmSwitches) {
+    Alarms.*value = ValToInteger(GetSettingValue(settingsOwner, "alarms", key, "0")) != 0;
+  }
+  QStringList damaged;
+  for (int i = 0; i < AlarmTable::size; ++i) {
+    AlarmSlot& slot = Alarms.slot[size_t(i)];
+    slot.text = GetSettingValue(settingsOwner, "alarms", AlarmSettingKey(i), {});
+    slot.isFree = slot.text.isEmpty();
+    const AlarmRecord record = ReadAlarmRecord(slot.text).value_or(AlarmRecord());
+    if (!slot.isFree && record.key == 0) damaged << QString("Alarm %1: %2").arg(i + 1).arg(slot.text.left(120));
+    // Another alarm must not act on leaving what it has never entered.
+    if (record != slot.record) slot.warningOn = slot.alarmOn = false;
+    slot.record = record;
+  }
+  if (damaged.isEmpty()) return;
+  ShowMessage("These alarms are damaged, and OFF until they are corrected in the alarm list:\n\n" + damaged.join('\n'),
+              MessageIcon::Warning, LangText(359));
+}
+
+void SaveAlarms() {
+  for (int i = 0; i < AlarmTable::size; ++i) {
+    SaveSettingValue(settingsOwner, "alarms", AlarmSettingKey(i), Alarms.slot[size_t(i)].text);
+  }
+  for (const auto& [key, value] : alarmSwitches) SaveSettingValue(settingsOwner, "alarms", key, Alarms.*value);
+}
+
+// --- Actions ---------------------------------------------------------------------------------------------------------
+
+static void ApplyEmergencyBrake() {
+  if (HasUnitParameter(CMD_BRAKE_PANIC)) {
+    for (const int brake : {CMD_BRAKE1, CMD_BRAKE2}) SendUnitParameter(brake, GetUnitParameter(CMD_BRAKE_PANIC));
+  }
+  SendUnitParameter(CMD_MODE, float(TM_BRAKE));
+}
+
+void ExecuteAlarmAction(int code, bool on) {
+  const QScopedValueRollback nothingLoads(MainWindowLoading(), false);  // or nothing would be sent
+  if (code == ALARM_IGNITION_OFF) {
+    RequestRelayState(RELAY_IGNITION, false);
+    if (SequencerState.SequencerRunning) hooks::StopSequencer();
+  } else if (code == ALARM_THROTTLE_CLOSED) {
+    SendUnitParameter(CMD_THR1, 0);
+  } else if (code >= ALARM_FIRST_RELAY && code <= ALARM_LAST_RELAY) {
+    SetRelay(ALARM_LAST_RELAY - code, on, true);
+  } else if (code == ALARM_EMERGENCY_BRAKE) {
+    if (on) ApplyEmergencyBrake();
+  } else if (code == ALARM_ALL_RELAYS_OFF) {
+    SwitchAllRelaysOff();
+  }
+}
+
+// --- Check -----------------------------------------------------------------------------------------------------------
+
+void ShowAlarmWarning() {
+  platform::Get<frmAlarmWarning>()->actualizar();
+}
+
+void HideAlarmWarning() {
+  if (MainWindow.estado) MainWindow.estado->Visible("warning", false);
+  if (auto* window = platform::Loaded<frmAlarmWarning>()) window->close();
+}
+
+void CheckAlarms() {
+  if (ProgramClosing || !Alarms.alarm_enabled || !EngineControl) return;
+  const bool isRunning = EngineControl->ChValue(CH_ROLLER_M) > 0;
+  bool acted = false, show = false;
+  // The state is kept first: events may run inside the action, and with them the next pass.
+  const auto change = [&acted](bool& state, bool on, int action) {
+    if (std::exchange(state, on) == on) return;
+    acted = true;
+    Quietly([=] { ExecuteAlarmAction(action, on); });
+  };
+  for (AlarmSlot& slot : Alarms.slot) {
+    if (slot.isFree || !EngineControl) break;
+    const AlarmRecord alarm = slot.record;
+    if (alarm.key == 0 || EngineControl->ChTimeout(alarm.key) <= 0 || (alarm.onlyIfRunning && !isRunning)) continue;
+    const float value = EngineControl->ChValue(alarm.key);
+    if (alarm.warningOn != 0) change(slot.warningOn, alarm.Warns(value, slot.warningOn), alarm.warningAction);
+    if (alarm.level != 0) change(slot.alarmOn, alarm.Alarms(value), alarm.action);
+    show = show || slot.alarmOn || (slot.warningOn && Alarms.display_warning);
+  }
+  if (acted && platform::LoadedForm("frmPIDConfiguration")) {
+    auto mask = float(RelayMask());
+    ApplyUnitParameter(CMD_RELAYS, mask);
+  }
+  if (!show || ProgramClosing) return HideAlarmWarning();
+  if (MainWindow.estado) MainWindow.estado->Visible("warning", true);
+  ShowAlarmWarning();
+}
+
+}  // namespace app

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <array>
+
+#include "app/sequencer/alarms/alarm_record.h"
+
+// Up to twenty alarms watch live channels, each with a warning band and an alarm level.
+namespace app {
+
+struct AlarmSlot {
+  QString text;        // as it is stored; it holds from the next LoadAlarms on
+  bool isFree = true;  // the check ends here
+  AlarmRecord record;  // watches nothing when the text is damaged
+  bool warningOn = false, alarmOn = false;
+};
+
+struct AlarmTable {
+  static constexpr int size = 20;
+  std::array<AlarmSlot, size> slot;
+  int16_t alarm_enabled = 0;
+  int16_t display_warning = 0;     // warning bands open the window too
+  int16_t em_stop_relays_off = 0;  // the emergency stop switches all relays off
+};
+extern AlarmTable Alarms;
+
+QString AlarmSettingKey(int slot);  // in section "alarms"; slots count from 0
+void LoadAlarms();                  // tells the operator of those that are damaged
+void SaveAlarms();
+
+void CheckAlarms();                          // one pass: acts on every change, and shows what is on
+void ExecuteAlarmAction(int code, bool on);  // AlarmAction
+
+void ShowAlarmEditor();   // frmAlarms
+void ShowAlarmWarning();  // frmAlarmWarning
+void HideAlarmWarning();  // and its panel in the main window
+
+}  // namespace app

@@ -1,0 +1,32 @@
+#include "app/sequencer/alarms/emergency_stop.h"
+
+#include <QScopedValueRollback>
+
+#include "app/devices/devices.h"
+#include "app/runcontrol/runcontrol.h"
+#include "app/sequencer/alarms/alarms.h"
+
+namespace app {
+
+void HandleEmergencyStop() {
+  constexpr int emergencyStop = 695;
+  QString text = LangText(emergencyStop);
+  {
+    const QScopedValueRollback nothingLoads(MainWindowLoading(), false);  // or nothing would be sent
+    StopWheelBaseDrive();
+    ReleaseHeldRelay();
+    if (Alarms.em_stop_relays_off) SwitchAllRelaysOff();
+    if (SequencerState.SequencerRunning) {
+      hooks::StopSequencer();
+      text += "\r\nSequencer Stopped";
+    }
+  }
+  auto* warning = platform::Get<frmWarning>();
+  // What a change of the relays has left for the window to do would replace this text.
+  warning->timer0.stop();
+  warning->show_close_option = false;
+  warning->show_warning_code = emergencyStop;
+  warning->ShowWarning(text);
+}
+
+}  // namespace app

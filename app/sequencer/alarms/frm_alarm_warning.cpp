@@ -1,0 +1,91 @@
+#include "app/sequencer/alarms/frm_alarm_warning.h"
+
+#include "app/runcontrol/runcontrol.h"
+#include "app/sequencer/alarms/alarms.h"
+#include "platform/places.h"
+#include "platform/sound.h"
+#include "shared/channel_fields.h"
+
+namespace app {
+
+using namespace platform;
+
+frmAlarmWarning::frmAlarmWarning()
+    : ProgramWindow("frmAlarmWarning", "Alarm Warning", {}, Translated | Placed | BenchKeys | EscCloses) {
+  setAttribute(Qt::WA_ShowWithoutActivating);  // the driver's keys stay with the run
+  const auto storeAudio = [this] {
+    if (!cargando) Settings().Set(settingsOwner, "alarms", "audio_on", chkAudio->isChecked() ? "1" : "0");
+  };
+  Content(Column{
+      Row{Image("picWarning", "warning", 32, 32),
+          Label("lblHeading", "The following Channels have values out of their allowed range:", Bold)},
+      grd = Grid("grd"),
+      Row{chkAudio = Check("chkAudio", "Audio ON", storeAudio), Button("cmdAudio", "Change", [this] { ChooseSound(); }),
+          Spring, Button("cmdClear", "Clear", [this] { Clear(); }),
+          Button("cmdAceptar", "Ok", Confirms, [this] { close(); })},
+  });
+}
+
+void frmAlarmWarning::Load() {
+  Topmost(true);
+  const Loading loading(this);
+  audiofile = Settings().Get(settingsOwner, "alarms", "audiofile", ProgramFolder() + "chord.wav");
+  chkAudio->setChecked(TextValue(Settings().Get(settingsOwner, "alarms", "audio_on", "1")) != 0);
+  grd->Cols(3);
+  grd->FixedCols(0);
+  grd->ColWidths({1100, 3000, 2400});
+  grd->ColAlignment(2, Qt::AlignRight | Qt::AlignVCenter);
+}
+
+void frmAlarmWarning::KeyDown(int& key, int shift) {
+  if (key == platform::keys::F5 && shift == 0) NextRunState(0);
+}
+
+bool frmAlarmWarning::FillList() {
+  constexpr int red = 0x0000FF, orange = 0x60B0FF;
+  bool hasAlarm = false;
+  grd->Redraw(false);
+  grd->Rows(1);
+  grd->RowTexts(0, {LangText(185), LangText(14), LangText(212)});
+  for (const AlarmSlot& slot : Alarms.slot) {
+    if (slot.isFree || !EngineControl) break;
+    if (!slot.warningOn && !slot.alarmOn) continue;
+    const int key = slot.record.key, decimals = EngineControl->GchKey(key, shared::ch_decs).toInt();
+    grd->AddRow({QString::number(key, 16).toUpper(), EngineControl->GchKey(key, shared::ch_name).toString(),
+                 EngineControl->ChTimeout(key) > 0 ? FormatDecimals(EngineControl->ChValue(key), decimals) : "-"});
+    const int row = grd->Rows() - 1;
+    grd->CellBack(row, 2, slot.alarmOn ? red : orange);
+    grd->CellBold(row, 2, true);
+    grd->CellPicture(row, 0, Icon(slot.alarmOn ? "error" : "warning"));
+    hasAlarm = hasAlarm || slot.alarmOn;
+  }
+  grd->Redraw(true);
+  return hasAlarm;
+}
+
+void frmAlarmWarning::actualizar() {
+  if (FillList() || !isVisible()) Sound();
+  show();
+}
+
+void frmAlarmWarning::Sound() const {
+  if (chkAudio->isChecked()) PlaySound(FindPath(audiofile));
+}
+
+void frmAlarmWarning::ChooseSound() {
+  const QString file = AskOpenFile("Please Choose a Wav File", "Wav Files (*.wav)|*.wav|All Files|*.*", audiofile);
+  if (file.isEmpty()) return;
+  Settings().Set(settingsOwner, "alarms", "audiofile", file);
+  // The alarm may have ended meanwhile, and this window with it.
+  auto* window = Loaded<frmAlarmWarning>();
+  if (!window) return;
+  window->audiofile = file;
+  window->Sound();
+}
+
+void frmAlarmWarning::Clear() {
+  for (AlarmSlot& slot : Alarms.slot) slot.warningOn = false;
+  HideAlarmWarning();
+}
+
+}  // namespace app

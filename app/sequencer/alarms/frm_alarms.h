@@ -1,0 +1,63 @@
+#pragma once
+
+#include "app/services/services.h"
+
+namespace app {
+
+// The list of alarms. What is edited reaches the running check by "Update" only; the three switches act at once.
+class frmAlarms : public ProgramWindow {
+ public:
+  // Columns 1 to 10 are the fields of a record.
+  enum Col {
+    Key = 1,
+    Name,
+    WarningOff,
+    WarningOn,
+    WarningAction,
+    Direction,
+    Level,
+    Action,
+    OnlyIfRunning,
+    Tenth,
+    Live,
+    Trigger,
+    Delete
+  };
+
+  frmAlarms();
+
+  void Load() override;
+  bool QueryUnload() override;
+  void KeyDown(int& key, int shift) override;
+
+  platform::FlexGrid* grd;
+  QComboBox *cmbChannel, *cmbHL, *cmbAction;
+
+ private:
+  QCheckBox* Switch(const char* name, const char* caption, const platform::Tag& tag, const char* key, int16_t& value);
+  void FillChannelList();
+  void FillAlarmGrid();
+  void AddStoredRow(const QString& text);
+  void FormatAlarmRow(int row);
+  void ShowAddRow();
+  void RefreshAlarmValues();
+
+  int AddRow() const { return grd->Rows() - 1; }
+  bool IsAlarmRowEmpty(int row) const;
+  bool EnterCell(int row, int col);  // true when text may be typed there
+  void TakeChoice(QComboBox* list);
+  void MarkChanged(int row);
+  bool PressCell(int row, int col);  // false when it is no cell that acts
+  void InsertAlarmRow();
+  void DeleteAlarmRow(int row);
+
+  QString RowRecord(int row) const;
+  void SaveAlarmGrid();
+
+  grid oGrd;
+  bool changed = false;
+  QStringList damagedTexts;  // a row's data counts into it, from 1, until the row is edited
+  platform::Timer tmrUpdate{this, 500, [this] { RefreshAlarmValues(); }};
+};
+
+}  // namespace app
