@@ -90,7 +90,7 @@ void UpdateChannelAvailability() {
   if (RecCtrlInt(CTRL_enable_mapped_PID) || RecCtrlInt(CTRL_CELL_FF_ENABLE)) Mark({CH_KP_FB});
 
   const int model = RecCtrlInt(CTRL_qvx_device);
-  const int driveMode = std::max<int>(ToInteger(GetUnitParameter(CMD_DRIVE_MODE)), WD_FRONT);
+  const int driveMode = ToInteger(UnitParameterOr(CMD_DRIVE_MODE, WD_FRONT));
   MarkRollers(model, UpdateLiveTest(model, driveMode));
   ListCalculatedRpm(Config.AvailableChannelKeys);
   MarkByModel(model, driveMode);

@@ -80,17 +80,22 @@ int CompareUnitConfig() {
   return 0;
 }
 
+void LetSlowUnitFollow() {
+  if (RecCtrlInt(CTRL_has_LPC) == 0) platform::Wait(0.05);
+}
+
 void ResendUnitConfig(bool onlyDiffering) {
   if (!EngineControl) return;
   if (!onlyDiffering) Trace("Resend: ALL");
   Trace(QString(10, ' ') + '\t' + QString(25, ' ') + '\t' + Padded(" QVx", 9) + '\t' + Padded(" PC", 9) + "\tDiff");
   const int model = RecCtrlInt(CTRL_qvx_device);
+  std::vector<int> keys;  // all are chosen before any event runs
   for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
     if (!TakesPart(key, model == DEVICE_QV1_PLUS ? int(DEVICE_QV5) : model) || !HasUnitParameter(key)) continue;
     const float difference = OfUnit(key) - OfPc(key);
     const float tolerance = EngineControl->ReadConfig(CFG_GET_ACCURACY, key);
     if (onlyDiffering && (!WasReceived(key) || std::abs(difference) < tolerance)) continue;
-    EngineControl->SendCommand(key, OfPc(key));
+    keys.push_back(key);
     if (onlyDiffering) {
       QString line = ">Resend: " + Hex(key) + '\t' + Padded(EngineControl->GetConfigName(key), 25) + '\t' +
                      Padded(PlainNumber(OfUnit(key)), 9) + '\t' + Padded(PlainNumber(OfPc(key)), 9);
@@ -99,7 +104,11 @@ void ResendUnitConfig(bool onlyDiffering) {
       }
       Trace(line);
     }
-    if (RecCtrlInt(CTRL_has_LPC) == 0) platform::Pause(0.05);  // slow units lose commands that follow closely
+  }
+  for (const int key : keys) {
+    if (!EngineControl) return;
+    EngineControl->SendCommand(key, OfPc(key));
+    LetSlowUnitFollow();
   }
 }
 
@@ -175,7 +184,8 @@ static bool SendNewerData() {
   Trace("\r\nPC sends config");
   ShowConnectionStep(7, "Resend Frame. New ID=" + PlainNumber(OfPc(CMD_CONFIG_ID)));
   ResendUnitConfig(true);
-  platform::Pause(0.3);
+  platform::Wait(0.3);
+  if (!EngineControl) return false;
   if (RecCtrlInt(CTRL_has_commands) == 0) return true;
   if (++ConfigAskCount > mostAsks) {
     ShowConnectionStep(8, "MAX TRIES exceeded!");
@@ -207,17 +217,14 @@ void OnUnitConfigFrame() {
     NewConfigId();
     ShowConnectionStep(7, "Bad Config Contents");
   }
-  if (agreed) {
-    AcceptFrame();
-  } else if (!SendNewerData()) {
-    return;
-  }
+  if (agreed) AcceptFrame();
+  // Before anything is sent again: its echoes are newer.
   for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
     if (!WasReceived(key)) continue;
     float value = OfUnit(key);
     ApplyUnitParameter(key, value);
   }
-  Trace(endOfFrame);
+  if (agreed || SendNewerData()) Trace(endOfFrame);
 }
 
 void OnUnitConfigFrameBad() {

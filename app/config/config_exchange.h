@@ -9,7 +9,8 @@ namespace app {
 void RequestUnitConfig();                   // the unit answers with its whole set
 void OnUnitConfigFrame();                   // it came in whole
 void OnUnitConfigFrameBad();                // or damaged
-void ResendUnitConfig(bool onlyDiffering);  // the PC's values; nothing may interrupt that
+void ResendUnitConfig(bool onlyDiffering);  // the PC's values; runs events
+void LetSlowUnitFollow();                   // it loses a command that follows another closely; runs events
 
 int CompareUnitConfig();  // the first key that differs, 0 when both agree
 void NewConfigId();       // of the PC's set

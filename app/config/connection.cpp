@@ -3,6 +3,7 @@
 #include "app/config/config_exchange.h"
 #include "app/config/config_values.h"
 #include "app/config/drive_mode.h"
+#include "app/config/dyno_profiles.h"
 #include "app/config/frm_connecting.h"
 #include "app/config/hooks.h"
 #include "app/config/main_window_layout.h"
@@ -149,6 +150,15 @@ static bool AgreeOnParameters() {
   return ConfigAccepted;
 }
 
+// The rollers in use and the channels follow from the parameters, which were not known at the first list.
+static bool SettleSetUp() {
+  MatchUnitWithProfile();
+  ChannelListReceived = false;
+  ChannelListDeadline.Clear();
+  TellUnit('C');
+  return Await(0.3, [] { return ChannelListReceived; });
+}
+
 // The talk with a unit that has just been told to stop; false when it did not come to an end.
 static bool Introduce() {
   const auto isKnown = [] { return RecCtrlInt(CTRL_qvx_device) > 0 && RecCtrlInt(CTRL_vFW) != 0; };
@@ -165,7 +175,7 @@ static bool Introduce() {
     Log("FW VERSION?");
     TellUnit('V');
     ConfigAccepted = false;
-    if (!Await(0.3) || !AgreeOnParameters()) return false;
+    if (!Await(0.3) || !AgreeOnParameters() || !SettleSetUp()) return false;
   }
   if (RecCtrlInt(CTRL_vFW) >= 5) EngineControl->EnquiryConfigData(CFG_MAC);
   return true;

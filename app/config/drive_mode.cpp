@@ -143,7 +143,7 @@ void ApplyLiveTestInertias() {
 
 bool Options2Bit0Clear() {
   if (UnitModel() != DEVICE_QV1_PLUS && UnitModel() != DEVICE_QV5) return false;
-  return !(int(GetUnitParameter(CMD_QVX_OPTIONS2)) & 1);
+  return !(int(UnitParameterOr(CMD_QVX_OPTIONS2, 0)) & 1);
 }
 
 void UpdateAnalogScaling() {

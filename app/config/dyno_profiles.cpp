@@ -1,5 +1,6 @@
 #include "app/config/dyno_profiles.h"
 
+#include "app/config/config_exchange.h"
 #include "app/config/config_values.h"
 #include "app/config/connection.h"
 #include "app/config/drive_mode.h"
@@ -10,6 +11,7 @@
 #include "app/services/services.h"
 #include "shared/bench.h"
 #include "shared/chart_options.h"
+#include "shared/config_exchange.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
@@ -43,6 +45,29 @@ static Place CachedForFourHubs(int key, const QString& usual) {
   return place;
 }
 
+// The profile's is that of the unit last seen. One that is connected is what it is.
+static Place ModelOfUnit() {
+  Place place = Spaced(Item(CTRL_qvx_device));
+  place.setNumber = [set = place.setNumber](double number) {
+    if (ConnectionState == LINK_DOWN && !UnitConnected) set(number);
+  };
+  return place;
+}
+
+static int TeethKey(int roller) {
+  return roller % 2 ? CMD_TEETH2 : CMD_TEETH;
+}
+
+// 0 until the operator or a unit has told: the 1 that the program reckons with meanwhile must never reach a unit.
+static Place TeethOf(int roller) {
+  int32_t& teeth = Bench.RollerTeeth[size_t(roller)];
+  Place place(teeth);
+  place.text = [&teeth, roller] {
+    return QString::number(teeth > 1 || HasUnitParameter(TeethKey(roller)) ? teeth : 0);
+  };
+  return place;
+}
+
 // In the order in which they are saved.
 static std::vector<Setting> ProfileSettings() {
   ConfigValues& c = Config;
@@ -52,7 +77,7 @@ static std::vector<Setting> ProfileSettings() {
     const Setting ofOne[] = {{"load_cell_scale" + n, "5000", Spaced(c.LoadCellScale[i])},
                              {"load_cell_scale_new" + n, "", Spaced(c.LoadCellScaleNew[i])},
                              {"load_cell_zero" + n, "32767", Spaced(c.LoadCellZero[i])},
-                             {"teeth" + n, "", Bench.RollerTeeth[i], KeptWhenMissing},
+                             {"teeth" + n, "", TeethOf(i), KeptWhenMissing},
                              {"diameter" + n, "", Spaced(Bench.RollerDiameter[i]), KeptWhenMissing},
                              {"inertia" + n, "", Spaced(c.RollerInertia[i]), KeptWhenMissing}};
     settings.insert(settings.end(), std::begin(ofOne), std::end(ofOne));
@@ -67,7 +92,7 @@ static std::vector<Setting> ProfileSettings() {
       {"dyno_linked_type", "0", c.DynoLinkedType},
       {"awd_link_active", "0", c.AwdLinkActive},
       {"auto_qvx", "1", Spaced(c.AutoQvx)},
-      {"qvx_device", "1", Spaced(Item(CTRL_qvx_device))},
+      {"qvx_device", "1", ModelOfUnit()},
       {"store_all_rollers", "0", Item(CTRL_Record_all_rollers)},
       {"torque_mode", "3", Item(CTRL_aux_torque_mode)},
       {"add_aux_torque", "1", c.AddAuxTorque},
@@ -98,8 +123,8 @@ static std::vector<Setting> ProfileSettings() {
       {"AWD_MODE", "-1", Spaced(c.DriveMode)},
       {"Brake_Offset", "0", Spaced(Cached(CMD_BRAKE_OFFSET))},
       {"Brake_Panic", "60", Spaced(Cached(CMD_BRAKE_PANIC)), 0, 30},
-      {"RPM_Filter", "", Cached(CMD_RPM_FILTER), NotSaved | KeptWhenMissing},
-      {"AWD_Rol_Threshold", "", Cached(CMD_AWD_ROL_THRES), NotSaved | KeptWhenMissing},
+      {"RPM_Filter", "18000", Cached(CMD_RPM_FILTER), NotSaved},
+      {"AWD_Rol_Threshold", "200", Cached(CMD_AWD_ROL_THRES), NotSaved},
       {"TD_enable_adv_td", "0", Spaced(Item(CTRL_TD_ENABLE_ADV_TD))},
       {"TD_max_TD", "1", Spaced(Item(CTRL_TD_MAX_TD))},
       {"TD_min_TD", "0.05", Spaced(Item(CTRL_TD_MIN_TD))},
@@ -134,8 +159,10 @@ void FillDynoProfileCombo(QComboBox* combo) {
 static void ApplyProfile() {
   auto& teeth = Bench.RollerTeeth;
   if (teeth[0] > 1 && teeth[1] == 1) teeth[1] = teeth[0];
-  SetUnitParameter(CMD_TEETH, float(teeth[0]));
-  SetUnitParameter(CMD_TEETH2, float(teeth[1]));
+  for (const int roller : {0, 1}) {
+    if (teeth[roller] > 0) SetUnitParameter(TeethKey(roller), float(teeth[roller]));
+    if (teeth[roller] < 1) teeth[roller] = ToLong(UnitParameterOr(TeethKey(roller), 0));
+  }
   Bench.Prescaler = ToInteger(EffectivePrescaler(teeth[0]));
   EngineControl->RecCtrl(CTRL_roller_teeth, float(teeth[0]));
   EngineControl->RecCtrl(CTRL_roller_prescaler, Bench.Prescaler);
@@ -157,8 +184,6 @@ int LoadDynoProfile(int profile) {
     if (Config.RollerInertia[i] == 0) Config.RollerInertia[i] = 4.7f;
     if (Bench.RollerDiameter[i] == 0) Bench.RollerDiameter[i] = 325;
   }
-  if (!HasUnitParameter(CMD_RPM_FILTER)) SetUnitParameter(CMD_RPM_FILTER, 18000);
-  if (!HasUnitParameter(CMD_AWD_ROL_THRES)) SetUnitParameter(CMD_AWD_ROL_THRES, 200);
   for (const Setting& setting : Profile()) LoadSetting(section, setting);
   ApplyProfile();
   hooks::UpdateQVxEnables();
@@ -183,21 +208,61 @@ void SaveDynoProfile(int profile) {
   SaveLossesSettings(profile);
 }
 
+struct CellParameter {
+  int key;
+  QString setting;
+  float& value;
+};
+
+// Of the load cells that the unit has.
+static std::vector<CellParameter> CellParameters() {
+  constexpr int zeros[] = {CMD_LC_ZERO, CMD_LC2_ZERO, CMD_LC3_ZERO, CMD_LC4_ZERO};
+  constexpr int scales[] = {CMD_LC_SCALE, CMD_LC2_SCALE, CMD_LC3_SCALE, CMD_LC4_SCALE};
+  const int model = RecCtrlInt(CTRL_qvx_device);
+  std::vector<CellParameter> parameters;
+  for (int cell = 0; cell < (model >= DEVICE_QV6 ? 4 : model == DEVICE_QV5 ? 2 : 1); ++cell) {
+    parameters.push_back({zeros[cell], "load_cell_zero" + QString::number(cell), Config.LoadCellZero[cell]});
+    parameters.push_back({scales[cell], "load_cell_scale" + QString::number(cell), Config.LoadCellScale[cell]});
+  }
+  return parameters;
+}
+
+void MatchUnitWithProfile() {
+  std::vector<std::pair<int, float>> wanted;
+  for (const CellParameter& cell : CellParameters()) {
+    if (!GetSettingValue(settingsOwner, SectionName(SelectedProfile()), cell.setting, {}).isEmpty()) {
+      wanted.emplace_back(cell.key, cell.value);
+    } else {
+      cell.value = UnitParameterOr(cell.key, cell.value);
+    }
+  }
+  if (Bench.GearRatio > 0) wanted.emplace_back(CMD_RATIO, Bench.GearRatio);
+  if (RecCtrlInt(CTRL_qvx_device) >= DEVICE_QV5 && Config.DriveMode >= 0) {
+    wanted.emplace_back(CMD_DRIVE_MODE, Config.DriveMode);
+  }
+  Bench.Prescaler = ToInteger(EffectivePrescaler(Bench.RollerTeeth[0]));
+  if (RecCtrlInt(CTRL_has_prescaler) != 0) {
+    wanted.emplace_back(CMD_PRESCALER, Bench.Prescaler);
+    RecCtrl(CTRL_roller_prescaler, Bench.Prescaler);  // the engine knows only what was sent
+  }
+  for (const auto& [key, value] : wanted) {
+    if (!EngineControl) return;
+    if (std::abs(GetUnitParameter(key) - value) < EngineControl->ReadConfig(CFG_GET_ACCURACY, key)) continue;
+    SendUnitParameter(key, value);
+    LetSlowUnitFollow();
+  }
+}
+
+static void SendTeeth(int roller) {
+  if (TeethOf(roller).text() != "0") SendUnitParameter(TeethKey(roller), float(Bench.RollerTeeth[size_t(roller)]));
+}
+
 void SendDynoProfileToUnit() {
   if (EngineControl->RecCtrl(CTRL_has_commands) == 0) return;
   const int model = int(EngineControl->RecCtrl(CTRL_qvx_device));
-  const auto sendCell = [](int cell, int zeroKey, int scaleKey) {
-    SendUnitParameter(zeroKey, float(Config.LoadCellZero[cell]));
-    SendUnitParameter(scaleKey, float(Config.LoadCellScale[cell]));
-  };
-  sendCell(0, CMD_LC_ZERO, CMD_LC_SCALE);
-  if (model >= DEVICE_QV5) sendCell(1, CMD_LC2_ZERO, CMD_LC2_SCALE);
-  if (model >= DEVICE_QV6) {
-    sendCell(2, CMD_LC3_ZERO, CMD_LC3_SCALE);
-    sendCell(3, CMD_LC4_ZERO, CMD_LC4_SCALE);
-  }
+  for (const CellParameter& cell : CellParameters()) SendUnitParameter(cell.key, float(cell.value));
   hooks::ApplyLoadCellCalibration();
-  SendUnitParameter(CMD_TEETH, float(Bench.RollerTeeth[0]));
+  SendTeeth(0);
   SendUnitParameter(CMD_RATIO, float(Bench.GearRatio));
   SendUnitParameter(CMD_PRESCALER, float(Bench.Prescaler));
 
@@ -222,7 +287,7 @@ void SendDynoProfileToUnit() {
   if (Config.DriveMode >= 0) SendUnitParameter(CMD_DRIVE_MODE, float(Config.DriveMode));
   SendUnitParameter(CMD_BRAKE_OFFSET, stored("Brake_Offset", "0"));
   SendUnitParameter(CMD_BRAKE_PANIC, stored("Brake_Panic", "60"));
-  if (model >= DEVICE_QV5) SendUnitParameter(CMD_TEETH2, float(Bench.RollerTeeth[1]));
+  if (model >= DEVICE_QV5) SendTeeth(1);
 }
 
 int AddDynoProfile() {

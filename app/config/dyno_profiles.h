@@ -14,6 +14,9 @@ void FillDynoProfileCombo(QComboBox* combo);  // combo may be null: reads the nu
 int LoadDynoProfile(int profile = 0);  // selects it; answers its number
 void SaveDynoProfile(int profile = 0);
 void SendDynoProfileToUnit();
+// At a connection, once the parameters are agreed: the unit gets the profile's calibration, gear ratio, drive mode and
+// prescaler where its own differ. A calibration that the profile lacks is the unit's. Runs events.
+void MatchUnitWithProfile();
 
 int AddDynoProfile();  // answers its number; the caller saves it
 void DeleteDynoProfile(int profile);

@@ -46,7 +46,7 @@ QString VrxStatusText(int code) {
 }
 
 static std::vector<int> SuppliesInUse() {
-  switch (int(GetUnitParameter(CMD_DRIVE_MODE))) {
+  switch (int(UnitParameterOr(CMD_DRIVE_MODE, WD_FRONT))) {
     case WD_FRONT:
       return {0};
     case WD_REAR:

@@ -49,6 +49,10 @@ float GetUnitParameter(int key) {
   return HasUnitParameter(key) ? std::clamp(EngineControl->ReadConfig(CFG_CURR_VALUE, key), unset, 100000.f) : unset;
 }
 
+float UnitParameterOr(int key, float otherwise) {
+  return HasUnitParameter(key) ? GetUnitParameter(key) : otherwise;
+}
+
 void SetUnitParameter(int key, float& value) {
   if (!EngineControl) return;
   value = EngineControl->SetConfig(CFG_CURR_VALUE, key, value);

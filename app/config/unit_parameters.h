@@ -17,6 +17,7 @@ inline QString SendUnitParameter(int key, const float& value, bool doNotCache = 
 // corrected in place.
 bool HasUnitParameter(int key);
 float GetUnitParameter(int key);
+float UnitParameterOr(int key, float otherwise);  // for all that reckons with it
 void SetUnitParameter(int key, float& value);
 inline void SetUnitParameter(int key, const float& value) {
   float kept = value;

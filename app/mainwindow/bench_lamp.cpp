@@ -17,6 +17,7 @@ BenchLamp::BenchLamp(QWidget* parent) : QWidget(parent) {
 }
 
 BenchLamp::State BenchLamp::CurrentState() {
+  if (!UnitConnected) return {LangText(173), grey};
   const int run = EngineControl ? int(EngineControl->RecCtrl(CTRL_waiting)) : int(WM_IDLE);
   switch (run) {
     case WM_RATIO:
@@ -35,7 +36,6 @@ BenchLamp::State BenchLamp::CurrentState() {
     default:
       break;
   }
-  if (!UnitConnected) return {LangText(173), grey};
   if (ConnectionState < LINK_STOPPED) return {LangText(469), amber};
   return run == WM_GAUGES ? State{LangText(154), green} : State{LangText(172), green};
 }

@@ -50,7 +50,9 @@ void ChannelList::LoadChannelListCtrl() {
   list->clear();
   list->setHeaderLabels({LangText(185), LangText(212), "key"});
   list->header()->setSectionResizeMode(NameColumn, QHeaderView::Stretch);
-  list->header()->setSectionResizeMode(ValueColumn, QHeaderView::ResizeToContents);
+  list->header()->setSectionResizeMode(ValueColumn, QHeaderView::Fixed);
+  list->setColumnWidth(ValueColumn,
+                       std::max(1000 / platform::twipsPerPixel, list->fontMetrics().horizontalAdvance(" 18888 RPM ")));
   QList<QTreeWidgetItem*> rows;
   for (int channel = 0; channel < ChannelCount(); ++channel) {
     const auto item = [channel](int item) { return EngineControl->Gch(channel, item); };
@@ -74,7 +76,8 @@ void ChannelList::ShowValues(int test, int position) {
     QTreeWidgetItem* row = list->topLevelItem(i);
     const int channel = engine.FindCh(test, KeyOf(row));
     QString text;
-    if (channel >= 0 && (position < 0 || position >= engine.testsize(test))) {
+    // Beside the run the cursor stands at sample 0, which is no measurement.
+    if (channel >= 0 && (position <= 0 || position >= engine.testsize(test))) {
       text = "N/D " + engine.Info(test, channel, ch_unit).toString();
     } else if (channel >= 0) {
       const float value =

@@ -96,6 +96,7 @@ void Commands::Update() {
     menu->menuAction()->setVisible(hasEntry);
     menu->menuAction()->setEnabled(!isRecording);
   }
+  window.cmbProfiles->setEnabled(!isRecording && RunState() <= WM_GAUGES);
   if (HasTests() && !isRecording) UpdateRestoreBackupMenu();
   window.fraRelay->setEnabled(HasController());
   TidySeparators();

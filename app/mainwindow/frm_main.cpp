@@ -121,6 +121,7 @@ frmMain::frmMain() : Form("frmMain", "Torvane") {
   connect(cmbProfiles, &QComboBox::activated, this, [this](int profile) {
     LoadDynoProfile(profile + 1);
     SendDynoProfileToUnit();
+    RefreshAvailableChannels();  // other rollers may be in use
     UpdateAll(shared::HPC_NONE, -1);
   });
   MainWindow = {this,        optX, tbr,       Find<QMenu>("mnRecent"),     Find<QAction>("mnRestoreBackup"), estado,
@@ -226,6 +227,7 @@ void frmMain::LayoutMainWindow(double dx, double dy) {
   Place(picREC, panels.toolbar);
   lblREC->setGeometry(20, 0, picREC->width() - 40, picREC->height());
   fraRealTime->setVisible(panels.gaugesShown);
+  if (panels.gaugesShown && Config.gauges_self_update && EngineControl) BindGaugePeekAddresses(this, false);
   optGroups->setVisible(panels.groupsShown);
   ShowPicRec(false);
 }

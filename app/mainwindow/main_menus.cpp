@@ -188,18 +188,21 @@ void Commands::Configure() {
   SaveAllSettings();
   ApplyChartViewOptions();
   LoadLanguage();
-  window.TakeLanguage();
   LoadRelaySettings();
   {
     const Loading loading(&window);
     FillDynoProfileCombo(window.cmbProfiles);
   }
+  ApplyUnits();
+  window.TakeLanguage();
   UpdatePanels();
   window.tests.UpdateGridTestColors();
   window.UpdateAll(HPC_NONE, -1);
   Update();
   TellWindows(&FollowingWindow::SettingsChanged);
+  hooks::UpdateQVxEnables();
   UpdateGaugeScales(0);
+  DynoTypeChanged = false;
 }
 
 // Tests show the decimals that the channels have now.

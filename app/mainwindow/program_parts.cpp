@@ -38,6 +38,7 @@ void ConnectProgramParts(frmMain* window) {
   hooks::ShowGaugesRunning = [window](bool show) { window->gauges.ShowGaugesRunning(show); };
   hooks::UpdateButtons = [window] { window->UpdateButtons(); };
   hooks::ChangeSelCur = [window](int test) { window->chart.ChangeSelCur(test); };
+  hooks::ActualizaGrid = [window] { window->tests.ActualizaGrid(false); };
   hooks::DropCutTool = [window] { return window->chart.DropCutTool(); };
 }
 

@@ -40,6 +40,7 @@ void frmMain::UpdateAll(int option, int test) {
   ApplyUnits();
   if (optX->currentIndex() >= 0 && optX->currentIndex() < 3) EngineControl->Mode(optX->currentIndex());
   NameUnits();
+  tests.NameRollerColumns();
   RecalculateTests(option, test);
   ApplyPowerTorqueSides();
   EngineControl->ScaleAdjust();

@@ -91,9 +91,9 @@ static void SaveUnasked(int test) {
 void EndUnattended() {
   if (!EngineControl) return;
   const MessageAnswers nobody(Answer::No);
-  ProgramClosing = true;
   Quietly(ReleaseDynoControls);
   Quietly([] { CutRecordingShort("program ended"); });
+  ProgramClosing = true;
   for (int test = 0; test < Tests.Count(); ++test) {
     if (!Tests.Is(test, TestList::HasFile)) Quietly([test] { SaveUnasked(test); });
   }

@@ -150,17 +150,21 @@ void TestGrid::InitGridHeaders() {
   Tests.Caption(MaxSpeed, units.SpeedUnitText);
   Tests.Caption(ShownTemperature, LangText(140) + " (" + units.TemperatureUnitText + ')');
   Tests.Caption(ShownPressure, LangText(11) + " (" + units.PressureUnitText + ')');
-
-  static constexpr const char* rollers[] = {" (F1)", " (R1)", " (F2)", " (R2)"};
-  const int count = FourHubUnit || Config.DynoType >= DT_CAR_AWD_4_SENSORS ? 4 : 2;
-  for (int i = 0; i < count; ++i) {
-    const QString name = QString::number(i + 1) + rollers[i];
-    Tests.Caption(Diameter1 + i, LangText(125) + name);
-    Tests.Caption(Teeth1 + i, LangText(100) + name);
-    Tests.Caption(Inertia1 + i, LangText(126) + name);
-  }
+  NameRollerColumns();
   LoadDefaultColWidths();
   window.grd->RowHeight(0, (2 * window.grd->fontMetrics().height() + 4) * platform::twipsPerPixel);
+}
+
+void TestGrid::NameRollerColumns() {
+  static constexpr const char* rollers[] = {" (F1)", " (R1)", " (F2)", " (R2)"};
+  const int count = FourHubUnit || Config.DynoType >= DT_CAR_AWD_4_SENSORS ? 4 : 2;
+  for (const auto& [first, text] :
+       {std::pair{column::Diameter1, 125}, {column::Teeth1, 100}, {column::Inertia1, 126}}) {
+    for (int i = 0; i < 4; ++i) {
+      Tests.Caption(first + i, i < count ? LangText(text) + QString::number(i + 1) + rollers[i] : QString());
+      ShowCaption(first + i);  // the settings write into the grid itself
+    }
+  }
 }
 
 void TestGrid::LoadDefaultColWidths() {

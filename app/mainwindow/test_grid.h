@@ -13,6 +13,7 @@ class TestGrid : public QObject {
   explicit TestGrid(frmMain& window);
 
   void InitGridHeaders();              // captions in the current language and units
+  void NameRollerColumns();            // of the rollers that the bench has
   void LoadDefaultColWidths();         // unless some are stored
   void ActualizaGrid(bool originals);  // the results of all tests; as RefreshTestResults
   void UpdateGridTestColors();         // and selects the newest test

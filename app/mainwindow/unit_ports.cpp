@@ -73,7 +73,7 @@ void MainEnumComs(bool force) {
   if (!EngineControl) return;
   QStringList ports;
   const QString found = EnumSerialPorts(ports);
-  if (!force && found == listed && rebuildsOwed == 0) return;
+  if (!force && Find(0) && found == listed && rebuildsOwed == 0) return;
   if (found != listed) rebuildsOwed = 2;  // a new device may not be ready at the first
   if (rebuildsOwed > 0) --rebuildsOwed;
   listed = found;

@@ -26,7 +26,9 @@ static void SendBrakes(float percent) {
 void ApplyEndOfTestBrake() {
   EndOfTestHold = true;
   const bool isRamp = Config.decel_brake <= 0;
-  if (isRamp && Bench.GearRatio <= unknownRatio) return;  // it would not begin at the present speed but brake at once
+  const float ratio = UnitParameterOr(CMD_RATIO, Bench.GearRatio);  // by which the unit controls
+  if (isRamp && std::min(ratio, Bench.GearRatio) <= unknownRatio)
+    return;  // it would not begin at the present speed but brake at once
   Run.isBraked = true;
   if (!isRamp) {
     SendBrakes(Config.decel_brake);
@@ -34,11 +36,11 @@ void ApplyEndOfTestBrake() {
     return;
   }
   // From the present speed down, without a transition.
-  SendUnitParameter(CMD_PID_TARGET, EngineControl->ChValue(CH_ROLLER_M) * Bench.GearRatio);
+  SendUnitParameter(CMD_PID_TARGET, EngineControl->ChValue(CH_ROLLER_M) * ratio);
   SendUnitParameter(CMD_MODE, TM_STEADY);
   const float transition = EngineControl->RecCtrl(CTRL_ramp_transition_time);
   EngineControl->RecCtrl(CTRL_ramp_transition_time, 0);
-  if (Config.decel_ramp == 0) Config.decel_ramp = ToInteger(-GetUnitParameter(CMD_RAMP_RATE));
+  if (Config.decel_ramp == 0) Config.decel_ramp = ToInteger(-UnitParameterOr(CMD_RAMP_RATE, 0));
   Config.decel_ramp = std::min<int16_t>(Config.decel_ramp, -10);
   SendUnitParameter(CMD_RAMP_RATE, Config.decel_ramp, true);
   SendUnitParameter(CMD_MODE, TM_RAMP);

@@ -3,6 +3,7 @@
 #include "app/runcontrol/recording.h"
 #include "app/runcontrol/remote_console.h"
 #include "app/runcontrol/run_memory.h"
+#include "app/runcontrol/run_ratio.h"
 #include "app/runcontrol/run_state.h"
 #include "shared/unit_commands.h"
 
@@ -18,7 +19,12 @@ static void CloseThrottle(WayOut way) {
 
 static void EndRunWithoutLink(WayOut way) {
   if (way != WayOut::LinkLost) return;
-  IsRecording() ? StopRun("link lost") : CallOffRun();
+  if (!IsRecording()) return CallOffRun();
+  StopRun("link lost");
+  static const QString news = "The link to the unit was lost: the test ends there";
+  if (MainWindow.estado) MainWindow.estado->Text("comment", news);
+  // Later: a disconnection closes the unit's warnings.
+  platform::Timer::singleShot(0, EngineControl, [] { platform::Get<frmWarning>()->ShowWarning(news); });
 }
 
 void ConnectRunControl() {
@@ -27,6 +33,7 @@ void ConnectRunControl() {
   hooks::HandleEscape = HandleEscape;
   hooks::EndTest = EndTest;
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, NoticeRunCalledOff);
+  QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, FollowRunRatio);
   OnWayOut(EngineControl, CloseThrottle);
   OnWayOut(EngineControl, EndRunWithoutLink);
 }

@@ -16,7 +16,8 @@ inline Hook<void()> HideGauges{"HideGauges"};  // makes way for a recording: clo
 inline Hook<void(bool show)> ShowGaugesRunning{"ShowGaugesRunning"};  // the dials beside the chart
 inline Hook<void()> UpdateButtons{"UpdateButtons"};                   // toolbar and menus follow the state of the run
 inline Hook<void(int test)> ChangeSelCur{"ChangeSelCur", [](int test) { EngineControl->TestSelCUR(test); }};
-inline Hook<bool()> DropCutTool{"DropCutTool"};  // false when it was not armed
+inline Hook<void()> ActualizaGrid{"ActualizaGrid"};  // the list, and all that tells of the selected test
+inline Hook<bool()> DropCutTool{"DropCutTool"};      // false when it was not armed
 
 inline Hook<void()> FindHiddenControls{"FindHiddenControls"};  // of the gauges window: brings them back into sight
 

@@ -1,12 +1,11 @@
 #include "app/runcontrol/recording.h"
 
-#include <cmath>
-
 #include "app/channels/channels.h"
 #include "app/runcontrol/after_run.h"
 #include "app/runcontrol/hooks.h"
 #include "app/runcontrol/results_popup.h"
 #include "app/runcontrol/run_memory.h"
+#include "app/runcontrol/run_ratio.h"
 #include "app/runcontrol/run_state.h"
 #include "app/testfiles/testfiles.h"
 #include "shared/channel_fields.h"
@@ -104,6 +103,7 @@ static void RunUnit() {
 }
 
 bool StartTest() {
+  platform::CommitField();  // what is being typed belongs to the tests as they are numbered now
   if (QuestionOpen()) return false;
   if (RunState() != WM_START_PAUSE) MakeRoomForTest();
   EndOfTestHold = Run.isBraked = Run.isLeadingIn = false;
@@ -186,15 +186,7 @@ static void MeasureTest() {
   Tests.Text(0, column::Length, QString::number(length));
   Tests.Text(0, column::Duration, FormatDecimals((EngineControl->testsize(0) - preCount) / FrameRate, 2));
   if (RecCtrl(CTRL_vFW) > 3) Tests.Text(0, column::Errors, "K:" + EngineControl->Test(0, TD_chk_errors).toString());
-
-  // It may have become known only after the test had begun.
-  const bool isUnknown = std::min(double(Bench.GearRatio), Tests.Number(0, column::Ratio)) <= unknownRatio;
-  if ((!isUnknown && !Config.recalculate_ratio) || int(RecCtrl(CTRL_RatioMode)) == RM_FIXED_RATIO) return;
-  const float ratio = std::round(EngineControl->GetHisto(0) * 100) / 100;
-  if (ratio == 0) return;
-  Tests.Text(0, column::Ratio, PlainNumber(ratio));
-  EngineControl->Test(0, TD_Ratio, ratio);  // without it there is no torque
-  if (isUnknown) Bench.GearRatio = ratio;
+  SettleRunRatio();
 }
 
 static void CalculateTest() {
@@ -228,6 +220,7 @@ static void FinishTest() {
     if (IsAutoSaveOrManagedFolders()) SaveTest(0);
   }
   UpdateTestColours();
+  hooks::ActualizaGrid();
   hooks::AppendTestToDatabase(0);
   ShowResultsPopup(0);
 

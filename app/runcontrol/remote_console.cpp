@@ -33,7 +33,7 @@ void RemoteButtonStart() {
 static void StepTarget(int direction) {
   // Most targets travel without a sign: one below 0 would arrive as a higher one.
   const auto step = [direction](int key, float size, float highest = 1e9F, float lowest = 0) {
-    SendUnitParameter(key, std::clamp(GetUnitParameter(key) + float(direction) * size, lowest, highest));
+    SendUnitParameter(key, std::clamp(UnitParameterOr(key, 0) + float(direction) * size, lowest, highest));
   };
   switch (int(GetUnitParameter(CMD_MODE))) {
     case TM_STEADY:

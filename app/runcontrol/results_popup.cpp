@@ -52,6 +52,11 @@ void ShowResultsPopup(int test) {
   text->setFont(font);
 
   if (!window->isVisible()) {
+    QObject::connect(window, &Form::KeyComes, [](int& key, int shift) {
+      if (key != keys::F5 || shift != 0) return;
+      key = 0;
+      hooks::NextRunState(0);
+    });
     const double screen = window->screen()->size().width() * double(twipsPerPixel);
     const double width = std::clamp(screen * PopupWindowPct / 100, std::min(5000.0, screen), screen);
     TwipRect(window, QRectF(TwipRect(window).topLeft(), QSizeF(width, width * 0.7)));

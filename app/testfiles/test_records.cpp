@@ -103,14 +103,13 @@ static void TakeUnit() {
   Set(column::UnitModel, EngineControl->Test(0, TD_QVx_device).toInt());
   Set(column::UnitClock, PlainNumber(float(UnitClockFrequency)));
 
-  const int driveMode = std::max<int>(ToLong(GetUnitParameter(CMD_DRIVE_MODE)), WD_FRONT);  // some units have none
+  const int driveMode = ToLong(UnitParameterOr(CMD_DRIVE_MODE, WD_FRONT));  // some units have none
   EngineControl->Test(0, TD_AWD_mode, DriveModeToAwdMode(driveMode));
   EngineControl->Test(0, TD_transmission, driveMode);
   Set(column::AwdMode, EngineControl->Test(0, TD_AWD_mode).toInt());
   Set(column::DriveMode, driveMode);
   // This unit measures the driven axle with its first input.
-  const bool isExchanged =
-      model == DEVICE_QV5 && !(ToLong(GetUnitParameter(CMD_QVX_OPTIONS2)) & 1) && driveMode == WD_REAR;
+  const bool isExchanged = model == DEVICE_QV5 && Options2Bit0Clear() && driveMode == WD_REAR;
   for (int roller = 0; roller < 4; ++roller) TakeRoller(roller, isExchanged && roller < 2 ? 1 - roller : roller);
 }
 

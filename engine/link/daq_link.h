@@ -97,6 +97,8 @@ class DaqLink {
   void HandleRecords(const std::vector<UnitRecord>& records);
   void HandleText(const QByteArray& line);
   void CompleteFrame(const UnitMessage& frame);
+  void BridgeGap(const UnitMessage& frame);
+  void RepeatFrame();
   void ProcessReceived();
   void ProcessBlock(const std::vector<UnitRecord>& records);
   void ProcessMainRoller(bool fine);

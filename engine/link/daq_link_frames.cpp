@@ -29,6 +29,10 @@ bool IsHeldBack(int key) {
   return key == CH_ROLLER_M || key == CH_POWER || key == CH_TORQUE;
 }
 
+void CountErrors(DynoTest& test, int frames) {
+  test.header.chk_errors = static_cast<int16_t>(std::min(test.header.chk_errors + frames, 32767));
+}
+
 }  // namespace
 
 void DaqLink::Receive(int byte) {
@@ -137,7 +141,30 @@ void DaqLink::HandleText(const QByteArray& line) {
   for (auto& lines = parts->identityLines; !lines.empty(); lines.pop_front()) parts->unit.ReadLine(lines.front());
 }
 
+// In place of one that is damaged or missing, so that the test's time stays true.
+void DaqLink::RepeatFrame() {
+  DynoTest& test = parts->recording.ReceivingTest();
+  CountErrors(test, 1);
+  parts->channels.ForgetPeriods();
+  previousFrame[0] = Marked(previousFrame[0]);
+  test.StoreFrame(previousFrame.data());
+}
+
+void DaqLink::BridgeGap(const UnitMessage& frame) {
+  std::optional<int> number;
+  if (received[CH_SAMPLE_COUNT]) number = raw[CH_SAMPLE_COUNT];
+  for (const UnitRecord& record : frame.records) {
+    if (record.key == CH_SAMPLE_COUNT) number = record.value;
+  }
+  const auto records = [this] { return !parts->recording.ReceivingTest().IsLive(); };
+  const FrameGaps::Gap gap = parts->gaps.GoodFrame(number, records(), platform::Now());
+  if (gap.mayFollow) parts->channels.ForgetPeriods();
+  CountErrors(parts->recording.ReceivingTest(), gap.missedEarlier);
+  for (int i = 0; i < gap.missing && records(); ++i) RepeatFrame();
+}
+
 void DaqLink::CompleteFrame(const UnitMessage& frame) {
+  frame.good ? BridgeGap(frame) : parts->gaps.DamagedFrame();
   DynoTest& test = parts->recording.ReceivingTest();
   const int32_t position = test.posRecord;
   if (frame.good) {
@@ -151,14 +178,11 @@ void DaqLink::CompleteFrame(const UnitMessage& frame) {
     previousFrame = live;
     parts->bench.HomingStep();
   } else {
-    ++test.header.chk_errors;
     SetLiveValue(CH_STATUS_RELAYS, live[CH_STATUS_RELAYS]);
     std::fill_n(raw.begin(), received.size(), 0);
     received.fill(false);
-    parts->channels.ForgetPeriods();
     parts->resistance.Step();
-    previousFrame[0] = Marked(previousFrame[0]);
-    test.StoreFrame(previousFrame.data());
+    RepeatFrame();
   }
   // The test may be gone by now: its end is an event.
   if (parts->unit.HasLpc()) SendCanOutput(engine, *this, parts->settings);

@@ -9,6 +9,7 @@
 #include "engine/link/channel_intake.h"
 #include "engine/link/command_sender.h"
 #include "engine/link/daq_link.h"
+#include "engine/link/frame_gaps.h"
 #include "engine/link/gear_ratio.h"
 #include "engine/link/ramp_control.h"
 #include "engine/link/recording_control.h"
@@ -41,6 +42,7 @@ struct DaqLink::Parts {
   GearRatioEstimate ratio;
   BenchControl bench;
   ResistanceMeter resistance;
+  FrameGaps gaps;
 
   struct Echo {
     int key;

@@ -23,7 +23,7 @@ static int FindChannel(const QString& key) {
   return EngineControl->FindGch(key.size() == 1 ? platform::ToBytes(key)[0] & 0xFF : HexToLong(key));
 }
 
-// "key;name|unit". A name that the user gave the channel stays, and the unit of one that he has set up.
+// "key;name|unit". A name that the user gave the channel stays, and the unit of one that he or a preset has set up.
 static void NameChannel(QString line, int& lastIndex) {
   using namespace shared;
   const int index = FindChannel(PopToken(line, ';'));
@@ -38,7 +38,8 @@ static void NameChannel(QString line, int& lastIndex) {
   };
   const QString own = stored("_name");
   EngineControl->Gch(index, ch_name, own.isEmpty() ? name : own);
-  if (!line.isEmpty() && stored("_cfg").isEmpty()) EngineControl->Gch(index, ch_unit, line);
+  const bool isSetUp = !stored("_cfg").isEmpty() || EngineControl->Gch(index, ch_user_type).toInt() != 0;
+  if (!line.isEmpty() && !isSetUp) EngineControl->Gch(index, ch_unit, line);
 }
 
 bool LoadLanguageFile() {

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QPointer>
+#include <QTimer>
 #include <QWindow>
 
 #include "platform/timer.h"
@@ -31,8 +32,9 @@ void ShowOverActiveWindow(QWidget& dialog) {
 }
 
 void DismissQuestions(const std::function<void()>& then) {
-  if (!QuestionOpen()) return then();
-  platform::Timer::singleShot(20, qApp, [then] { DismissQuestions(then); });  // first: closing may ask once more
+  // Not at once: the window is gone before the loop that waits for it has ended.
+  if (!QuestionOpen()) return QTimer::singleShot(0, qApp, then);
+  platform::Timer::singleShot(50, qApp, [then] { DismissQuestions(then); });  // first: closing may ask once more
   const QPointer<QWidget> question = QApplication::activeModalWidget();
   if (auto* dialog = qobject_cast<QDialog*>(question)) return dialog->reject();
   if (question && !question->close() && question) question->hide();

@@ -112,7 +112,7 @@ TEST_F(DynoProfiles, ANewOneTakesNothingFromADeletedOne) {
   EXPECT_EQ(engine.Map(MAP_PID_RPM, 0), 1000);
 }
 
-TEST_F(DynoProfiles, LeaveAloneWhatTheyDoNotHold) {
+TEST_F(DynoProfiles, TakeTheUsualValuesForWhatTheyDoNotHold) {
   LoadDynoProfile();
   EXPECT_EQ(GetUnitParameter(CMD_RPM_FILTER), 18000);
   EXPECT_EQ(GetUnitParameter(CMD_AWD_ROL_THRES), 200);
@@ -120,7 +120,7 @@ TEST_F(DynoProfiles, LeaveAloneWhatTheyDoNotHold) {
   SaveDynoProfile();
   EXPECT_EQ(Stored("dyno1", "AWD_Rol_Threshold"), "missing");
   LoadDynoProfile();
-  EXPECT_EQ(GetUnitParameter(CMD_AWD_ROL_THRES), 300);
+  EXPECT_EQ(GetUnitParameter(CMD_AWD_ROL_THRES), 200);
 }
 
 // Set up before a unit with four hubs was ever connected.

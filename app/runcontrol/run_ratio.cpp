@@ -1,0 +1,72 @@
+#include "app/runcontrol/run_ratio.h"
+
+#include <cmath>
+
+#include "app/config/config.h"
+#include "app/runcontrol/run_memory.h"
+#include "app/testfiles/testfiles.h"
+#include "shared/channel_keys.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace shared;
+
+static float RatioOfRun() {
+  return std::round(EngineControl->GetHisto(0) * 100) / 100;
+}
+
+// By more than the tyres slip.
+static bool DiffersClearly(float ratio, double other) {
+  return std::abs(ratio - other) > ratio * 0.03;
+}
+
+// A clutch that slips passes through many ratios and stays at none.
+static bool IsOverruledBy(float ratio) {
+  constexpr float halfASecond = 75;  // in one bin of the histogram
+  return IsRpmMeasured() && ratio > unknownRatio && EngineControl->GetHistoV(0, qRound(ratio * 100)) >= halfASecond &&
+         DiffersClearly(ratio, Tests.Number(0, column::Ratio));
+}
+
+static void TakeRatio(float ratio) {
+  Tests.Text(0, column::Ratio, PlainNumber(ratio));
+  EngineControl->Test(0, TD_Ratio, ratio);  // without it there is no torque
+}
+
+void FollowRunRatio() {
+  if (!Run.isRecording || RunState() != WM_RECORD || !HasTests()) return;
+  const float ratio = RatioOfRun();
+  if (!IsOverruledBy(ratio)) return;
+  TakeRatio(ratio);
+  ApplyTestGridValues(0);
+  EngineControl->ScaleAdjust();
+  // For the unit's calculated engine speed; never under a brake that is controlled by it, or the set-up's limits.
+  const bool isFree = Config.ActiveTestType == TM_INERTIAL && UnitParameterOr(CMD_MODE, 0) == 0 && !OpenTestSetup();
+  if (isFree) SendUnitParameter(CMD_RATIO, ratio);
+}
+
+// The unit worked it out by the ratio that it had at the time.
+static void RecalculateEngineSpeed(float ratio) {
+  const int roller = EngineControl->FindCh(0, CH_ROLLER_M), calculated = EngineControl->FindCh(0, CH_CALC_RPM);
+  if (roller < 0 || calculated < 0) return;
+  for (int i = 1; i < EngineControl->testsize(0); ++i) {
+    const float speed = EngineControl->DataMatrix(0, i, roller) * ratio;
+    if (DiffersClearly(speed, EngineControl->DataMatrix(0, i, calculated)))
+      EngineControl->DataMatrix(0, i, calculated, speed);
+  }
+}
+
+void SettleRunRatio() {
+  if (RecCtrlInt(CTRL_RatioMode) == RM_FIXED_RATIO) return;
+  const float ratio = RatioOfRun();
+  const bool isUnknown = std::min(double(Bench.GearRatio), Tests.Number(0, column::Ratio)) <= unknownRatio;
+  const bool wasOverruled = DiffersClearly(float(Tests.Number(0, column::Ratio)), Tests.Number(0, column::FirstRatio));
+  if (ratio > 0 && (isUnknown || wasOverruled || Config.recalculate_ratio || IsOverruledBy(ratio))) TakeRatio(ratio);
+  if (ratio > 0 && isUnknown) Bench.GearRatio = ratio;
+  const auto taken = float(Tests.Number(0, column::Ratio));
+  if (IsRpmMeasured() && taken > unknownRatio) RecalculateEngineSpeed(taken);
+}
+
+}  // namespace app

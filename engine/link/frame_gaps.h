@@ -1,0 +1,35 @@
+#pragma once
+
+#include <optional>
+
+namespace engine {
+
+// Tells data frames that never arrived from those that came late or damaged.
+class FrameGaps {
+ public:
+  struct Gap {
+    bool mayFollow = false;  // the step in speed since the last frame may be that of a longer time
+    int missing = 0;         // frames before this one
+    int missedEarlier = 0;   // of a unit that does not count its frames: known only when no late ones have come
+  };
+
+  // With its number where the unit counts its frames. Without one the clock tells, while frames are due all the time.
+  Gap GoodFrame(std::optional<int> number, bool streams, double now);
+  void DamagedFrame();
+
+ private:
+  Gap ByNumber(int number);
+  Gap ByClock(double now);
+
+  std::optional<int> lastNumber;
+  bool countsByOne = false;
+  int damaged = 0;     // since the last good frame
+  int unnumbered = 0;  // frames since the last number, the damaged ones too
+  int surplus = 0;     // one damaged frame may look like two
+
+  std::optional<double> lastArrival, pauseBegan;
+  double pauseEnded = 0;
+  int sincePause = 0;  // frames
+};
+
+}  // namespace engine
