@@ -1,12 +1,20 @@
 #include "platform/files.h"
 
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QStandardPaths>
+#include <cerrno>
 #include <filesystem>
 
 #include "platform/places.h"
 
 namespace platform {
+
+// Of a write that ended half way, as on a full disk, Qt knows no reason.
+static QString WriteFailure(const QSaveFile& file) {
+  return errno != 0 ? qt_error_string(errno) : file.errorString();
+}
 
 ReplaceFile::ReplaceFile(const QString& path) : file(FindPath(path)) {
   good = file.open(QIODevice::WriteOnly);
@@ -14,18 +22,20 @@ ReplaceFile::ReplaceFile(const QString& path) : file(FindPath(path)) {
 }
 
 bool ReplaceFile::Write(QByteArrayView bytes) {
+  errno = 0;
   if (good && file.write(bytes.data(), bytes.size()) != bytes.size()) {
     good = false;
-    error = file.errorString();
+    error = WriteFailure(file);
   }
   return good;
 }
 
 bool ReplaceFile::Commit() {
   // On a full disk commit() alone answers true and replaces a good file by a cut one.
+  errno = 0;
   if (good && !(file.flush() && file.commit())) {
     good = false;
-    error = file.errorString();
+    error = WriteFailure(file);
   }
   if (!good) file.cancelWriting();
   return good;
@@ -68,6 +78,14 @@ bool CopyFile(const QString& source, const QString& destination, QString* error)
     if (!to.Write(bytes)) return fail(to.Error());
   }
   return to.Commit() || fail(to.Error());
+}
+
+bool MoveToTrash(const QString& path) {
+  // Where Qt can not make the user's trash, it takes the working directory for it.
+  const QString data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation), trash = data + "/Trash";
+  if (QDir().mkpath(data)) QDir().mkdir(trash, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+  const QString file = FindPath(path);
+  return QFileInfo(trash).isDir() && QFileInfo(file).isFile() && QFile::moveToTrash(file);
 }
 
 bool MoveFile(const QString& source, const QString& destination, QString* error) {

@@ -31,4 +31,6 @@ QByteArray ReadFile(const QString& path, QString* error = nullptr);
 bool CopyFile(const QString& source, const QString& destination, QString* error = nullptr);
 bool MoveFile(const QString& source, const QString& destination, QString* error = nullptr);
 
+bool MoveToTrash(const QString& path);  // a file, not a folder
+
 }  // namespace platform

@@ -2,12 +2,12 @@
 
 #include <QCoreApplication>
 #include <QFile>
-#include <QLockFile>
 #include <QStringDecoder>
 #include <QUrl>
 
 #include "platform/files.h"
 #include "platform/places.h"
+#include "platform/process_lock.h"
 #include "platform/timer.h"
 
 namespace platform {
@@ -90,7 +90,8 @@ static QByteArray Written(const Content& content) {
 static bool Read(const QByteArray& bytes, Content& content) {
   bool good = true;
   NamedList<QString>* section = nullptr;
-  for (const QByteArray& line : bytes.split('\n')) {
+  for (QByteArray line : bytes.split('\n')) {
+    if (line.endsWith('\r')) line.chop(1);  // from an editor: that of a value is written as an escape
     if (line.isEmpty()) continue;
     QStringDecoder decoder(QStringDecoder::Utf8);
     const QString text = decoder(line);
@@ -230,11 +231,8 @@ bool SettingsStore::Save(File& file, QStringList& reports) {
     return false;
   };
 
-  QLockFile lock(file.path + ".lock");
-  if (!lock.tryLock(2000)) {
-    return fail(lock.error() == QLockFile::LockFailedError ? "another program is using the file."
-                                                           : "the folder can not be written.");
-  }
+  ProcessLock lock(file.path + ".lock");
+  if (!lock.Take(2000)) return fail("another program is using the file.");
   Content merged;
   QString aside, error;
   if (QFile::exists(file.path)) {

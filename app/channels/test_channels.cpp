@@ -60,9 +60,9 @@ static int KeyOf(const QString& field) {
   return uint8_t(platform::ToBytes(field.left(1)).at(0));
 }
 
-void ParseChannelInfoEntry(int test, QString value) {
+int ParseChannelInfoEntry(int test, QString value) {
   if (value.startsWith("| 7C|")) value.replace(0, 1, ' ');  // channel 7C has the separator as its character
-  if (value.isEmpty() || value.startsWith('|')) return;
+  if (value.isEmpty() || value.startsWith('|')) return 0;
   value.replace(hashInFiles, '#');
   const auto number = [&] { return TextValue(PopToken(value, '|')); };
   const int key = KeyOf(PopToken(value, '|'));
@@ -72,10 +72,10 @@ void ParseChannelInfoEntry(int test, QString value) {
   const QString formula = PopToken(value, '|');
   PopToken(value, '|');  // reserved
   const QString decimals = PopToken(value, '|').trimmed();
-  if (size <= 0) return;
+  if (size <= 0) return 0;
 
   const int channel = EngineControl->AddCh(test, key, size);
-  if (channel < 0) return;
+  if (channel < 0) return size;
   EngineControl->Info(test, channel, ch_name, name);
   EngineControl->Info(test, channel, ch_unit, unit);
   EngineControl->Info(test, channel, ch_maxv, maximum);
@@ -86,7 +86,7 @@ void ParseChannelInfoEntry(int test, QString value) {
   if (const int known = EngineControl->FindGch(key); known >= 0) {
     EngineControl->Info(test, channel, ch_decs,
                         decimals.isEmpty() ? EngineControl->Gch(known, ch_decs) : ToInteger(TextValue(decimals)));
-    return;
+    return size;
   }
   const int added = EngineControl->AddCh(TEST_GRD, key, 0);
   EngineControl->Gch(added, ch_visible, 0);
@@ -95,6 +95,7 @@ void ParseChannelInfoEntry(int test, QString value) {
   EngineControl->Gch(added, ch_maxv, maximum);
   EngineControl->Gch(added, ch_raw_scale, rawScale);
   EngineControl->Gch(added, ch_chtype, CT_UCC);
+  return size;
 }
 
 QByteArray GetTestChannelString(int test) {

@@ -9,7 +9,7 @@ namespace app {
 // What a test file says of the test's channels: one line "channel_info=..." for each.
 QString BuildChannelInfoHeader(int test);
 // Takes in what stands behind the "=", blanks included. A channel that the bench does not know becomes a hidden one.
-void ParseChannelInfoEntry(int test, QString value);
+int ParseChannelInfoEntry(int test, QString value);  // answers the size that it names, 0 for none
 
 QByteArray GetTestChannelString(int test);  // the keys of its channels, one byte each
 

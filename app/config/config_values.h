@@ -12,6 +12,8 @@
 // DefaultFolder, LanguageSettings, PopupWindowPct, DoNotShowRollersBlocked and allow_resize_controls.
 namespace app {
 
+constexpr int lastTestNumber = 999'999'999;
+
 // Vehicle, customer and weather of the next test.
 struct NextTest {
   QString test_name;

@@ -77,7 +77,7 @@ static std::vector<Setting> ProfileSettings() {
     const Setting ofOne[] = {{"load_cell_scale" + n, "5000", Spaced(c.LoadCellScale[i])},
                              {"load_cell_scale_new" + n, "", Spaced(c.LoadCellScaleNew[i])},
                              {"load_cell_zero" + n, "32767", Spaced(c.LoadCellZero[i])},
-                             {"teeth" + n, "", TeethOf(i), KeptWhenMissing},
+                             {"teeth" + n, "", TeethOf(i), KeptWhenMissing, 0, 65535},
                              {"diameter" + n, "", Spaced(Bench.RollerDiameter[i]), KeptWhenMissing},
                              {"inertia" + n, "", Spaced(c.RollerInertia[i]), KeptWhenMissing}};
     settings.insert(settings.end(), std::begin(ofOne), std::end(ofOne));

@@ -26,7 +26,7 @@ void LoadGridColumnWidths() {
   for (int i = 0; i < grd->Cols(); ++i) {
     const QString current = QString::number(grd->ColWidth(i));
     const double width = TextValue(GetSettingValue(settingsOwner, section, WidthKey(i), current));
-    grd->ColWidth(i, width < 30 ? 0 : width);
+    grd->ColWidth(i, width < 30 ? 0 : platform::BoundedTwips(width));
   }
   grd->ColWidth(74, 0);
   grd->ColWidth(76, 950);

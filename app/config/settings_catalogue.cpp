@@ -31,7 +31,7 @@ static Rows NextTestSettings() {
   const Place ratio([](double value) { EngineControl->RecCtrl(CTRL_fixed_ratio, Bench.GearRatio = float(value)); },
                     [] { return PlainNumber(Bench.GearRatio); });
   return {{"test_name", "TEST", next.test_name},
-          {"test_num", "1", next.test_num},
+          {"test_num", "1", next.test_num, 0, 0, lastTestNumber},
           {"customer", "", next.customer},
           {"brand", "", next.brand},
           {"model", "", next.model},
@@ -320,7 +320,7 @@ static Rows CorrectionSettings() {
 
 static Rows DisplaySettings() {
   return {{"font", "", LanguageSettings.font},
-          {"font_size", "8.25", LanguageSettings.fontSize},
+          {"font_size", "8.25", LanguageSettings.fontSize, 0, 0, 72},
           {"charset", "0", LanguageSettings.charset},
           {"allow_resize_controls", "0", allow_resize_controls},
           {"add_losses", "0", Property(&QVView41::AddLosses, &QVView41::AddLosses)},

@@ -60,11 +60,11 @@ frmMain::frmMain() : Form("frmMain", "Torvane") {
   resize(screen.width() * 9 / 10, screen.height() * 9 / 10);
 
   fraSplitterH = new SplitterBar("fraSplitterH", Qt::Vertical, [this](double x) {
-    const double left = panels.verticalBarLeft + x;
+    const double left = panels.verticalBar.left() + x;
     if (left < panels.width - 1000 && left >= panels.leastLeft) LayoutMainWindow(x, 0);
   });
   fraSplitterV = new SplitterBar("fraSplitterV", Qt::Horizontal, [this](double y) {
-    const double top = panels.horizontalBarTop + y;
+    const double top = panels.horizontalBar.top() + y;
     if (top < panels.height - 2000 && top >= panels.leastTop) LayoutMainWindow(0, y);
   });
   panels.verticalBarLeft = std::max(3800., width() * 0.16 * twipsPerPixel);
@@ -203,8 +203,8 @@ void frmMain::LayoutMainWindow(double dx, double dy) {
   panels.gauges = size(fraRealTime);
   panels.relays = size(fraRelay);
   panels.groupsHeight = size(optGroups).height();
-  panels.verticalBarLeft += dx;
-  panels.horizontalBarTop += dy;
+  if (dx != 0) panels.verticalBarLeft = panels.verticalBar.left() + dx;
+  if (dy != 0) panels.horizontalBarTop = panels.horizontalBar.top() + dy;
   panels.Arrange();
 
   Place(tbr, panels.toolbar);

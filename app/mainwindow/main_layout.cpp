@@ -11,13 +11,16 @@ void MainPanels::Arrange() {
   leastTop = std::max(1730., relaysShown && !listBesideChart ? top + 30 + relays.height() : 0);
   horizontalBarTop = std::max(horizontalBarTop, leastTop);
   verticalBarLeft = std::max(verticalBarLeft, leastLeft);
+  // A window that is too small for them shows the bars within reach; they keep their places for a larger one.
+  const double barTop = std::max(std::min(horizontalBarTop, height - 2 * least), leastTop);
+  const double barLeft = std::max(std::min(verticalBarLeft, width - least), leastLeft);
 
-  const double upperHeight = std::max(horizontalBarTop - top - 30, least);
-  const double lowerTop = horizontalBarTop + barHeight;
+  const double upperHeight = std::max(barTop - top - 30, least);
+  const double lowerTop = barTop + barHeight;
   double lowerHeight = std::max(height - statusHeight - lowerTop, least);
   const double usable = std::max(height - statusHeight - edge, least);
-  const double listWidth = std::max(verticalBarLeft - 75, leastLeft);
-  const double right = verticalBarLeft + edge;
+  const double listWidth = std::max(barLeft - 75, leastLeft);
+  const double right = barLeft + edge;
   double rightWidth = std::max(width - right, least);
   const double fullWidth = std::max(width - 2 * edge, least);
 
@@ -25,8 +28,8 @@ void MainPanels::Arrange() {
   lamp = {width - lampWidth - edge, edge, lampWidth, top - 2 * edge};
   status = {0, height - statusHeight, width, statusHeight};
   if (listBesideChart) {
-    verticalBar = {verticalBarLeft, top - 10, barWidth, usable - top};
-    horizontalBar = {listWidth + 2 * edge, horizontalBarTop, fullWidth, barHeight};
+    verticalBar = {barLeft, top - 10, barWidth, usable - top};
+    horizontalBar = {listWidth + 2 * edge, barTop, fullWidth, barHeight};
     if (relaysShown) {
       relayPanel = {edge, lowerHeight + lowerTop - relays.height(), listWidth, relays.height()};
       lowerHeight = std::max(lowerHeight - relays.height(), least);
@@ -36,13 +39,13 @@ void MainPanels::Arrange() {
       gaugePanel = {edge, lowerHeight + lowerTop, listWidth, gauges.height()};
     }
     list = {edge, top, listWidth, lowerHeight + lowerTop - top};
-    viewTabs = {right, horizontalBarTop + 90, rightWidth, tabHeight};
-    const double chartTop = horizontalBarTop + 90 + tabHeight, groups = groupsShown ? groupsHeight : 0;
+    viewTabs = {right, barTop + 90, rightWidth, tabHeight};
+    const double chartTop = barTop + 90 + tabHeight, groups = groupsShown ? groupsHeight : 0;
     chart = {right, chartTop, rightWidth, std::max(usable - chartTop - groups, 500.0)};
     groupTabs = {right, height - groupsHeight - statusHeight, rightWidth, groupsHeight};
   } else {
-    verticalBar = {verticalBarLeft, top - 10, barWidth, upperHeight};
-    horizontalBar = {0, horizontalBarTop, fullWidth, barHeight};
+    verticalBar = {barLeft, top - 10, barWidth, upperHeight};
+    horizontalBar = {0, barTop, fullWidth, barHeight};
     list = {edge, top, listWidth, upperHeight};
     if (relaysShown) {
       rightWidth = std::max(rightWidth - relays.width(), least);

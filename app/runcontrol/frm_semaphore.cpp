@@ -72,7 +72,7 @@ void frmSemaphore::Show(Lamp lamp, const QString& word) {
 }
 
 static QString Whole(float value) {
-  return QString::number(int(std::floor(value)));
+  return QString::number(ToLong(std::floor(value)));
 }
 
 void frmSemaphore::ShowPrompt(const QString& caption, const QString& prompt, float speed) {

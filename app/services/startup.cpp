@@ -1,6 +1,5 @@
 #include "app/services/startup.h"
 
-#include <QLockFile>
 #include <cstdlib>
 
 #include "app/services/settings/settings.h"
@@ -8,6 +7,7 @@
 #include "app/services/windows/messages.h"
 #include "platform/file_types.h"
 #include "platform/places.h"
+#include "platform/process_lock.h"
 #include "platform/wait.h"
 
 namespace app {
@@ -19,10 +19,8 @@ QString VersionString() {
 }
 
 void CheckSingleInstance() {
-  // Held until the process is gone, whichever way it ends.
-  static auto* const running = new QLockFile(platform::DataFolder() + "running.lock");
-  running->setStaleLockTime(0);
-  const bool isFirst = running->isLocked() || running->tryLock() || running->error() != QLockFile::LockFailedError;
+  static platform::ProcessLock running(platform::DataFolder() + "running.lock");
+  const bool isFirst = running.Take();
 
   platform::SettingsStore& store = platform::Settings();
   if (store.Get(settingsOwner, "main", "check_one_instance").isEmpty()) {

@@ -75,6 +75,10 @@ static void ReadAwdMode(HeaderReading&, const QString& value) {
   EngineControl->Test(0, TD_transmission, 2);
 }
 
+static void ReadChannelInfo(HeaderReading& reading, const QString& value) {
+  if (const int size = ParseChannelInfoEntry(0, value); size > 0) reading.channelSizes += size;
+}
+
 static void ReadLength(HeaderReading& reading, const QString& value) {
   reading.length = std::max(ToLong(TextValue(value)), 0);
   Tests.Text(0, column::Length, QString::number(reading.length));
@@ -230,9 +234,7 @@ static const HeaderLine headerLines[] = {
     {.key = "wheel_base", .column = column::WheelBase},
     {.key = "tyre_size", .column = column::TyreSize},
     {.key = "tyre_diameter", .column = column::TyreDiameter, .inCell = Plain, .item = TD_WheelDiameter},
-    {.key = "channel_info",
-     .lines = BuildChannelInfoHeader,
-     .read = [](HeaderReading&, const QString& value) { ParseChannelInfoEntry(0, value); }},
+    {.key = "channel_info", .lines = BuildChannelInfoHeader, .read = ReadChannelInfo},
     {.key = "static_losses_info",
      .lines = FormatStaticLosses,
      .read = [](HeaderReading&, const QString& value) { ParseStaticLosses(0, value); }},

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QSet>
 #include <QString>
 #include <span>
 
@@ -14,6 +15,7 @@ struct HeaderReading {
   QString channels;  // their keys, one character each
   int lineThickness = 0;
   int length = 0;
+  QSet<int> channelSizes;  // in a whole file there is one, its length
 };
 
 // How a number is written: " .5", "0.5", "0.5", "1".

@@ -119,9 +119,11 @@ static void AddListedChannels(const HeaderReading& reading) {
 
 static void PrepareSamples(const HeaderReading& reading, qint64 fileSize) {
   if (TestValue(0, TD_Version) < 4) ConvertOldTest(reading);
-  // A longer test than the file can hold is believed up to an ordinary length only.
-  const auto length = int(std::min<qint64>(reading.length, std::max<qint64>(fileSize, 6000)));
-  if (TestValue(0, TD_Channels) == 0) EngineControl->testsize(0, length);
+  // All channels get one size: their own while they agree. A longer test than the file can hold is believed up to an
+  // ordinary length only.
+  const int length = reading.channelSizes.size() == 1 ? *reading.channelSizes.begin() : reading.length;
+  const int least = reading.channelSizes.isEmpty() ? 0 : 1;
+  EngineControl->testsize(0, int(std::clamp<qint64>(length, least, std::max<qint64>(fileSize, 6000))));
   AddListedChannels(reading);
   if (reading.lineThickness > 1) EngineControl->Info(0, 0, ch_linethickness, reading.lineThickness);
   ApplyPowerTorqueSides();
@@ -149,6 +151,7 @@ bool LoadTestFile(const QString& name) {
 
   AddTestToList(path);
   Tests.Set(0, TestList::HasFile, true);
+  Tests.Set(0, TestList::Damaged, true);  // until it has proved whole
   Tests.Text(0, column::Path, path);
   Tests.Text(0, column::DateTime, DateTimeText(QFileInfo(path).lastModified()));
   HeaderReading reading;
@@ -168,13 +171,15 @@ bool LoadTestFile(const QString& name) {
   EngineControl->HPcalculate(0, HPC_CHECK);
   EngineControl->Test(0, TD_Version, fileVersion);
   Tests.Text(0, column::Channels, platform::FromBytes(GetTestChannelString(0)));
-  if (Config.check_load_cells) CheckLoadCellPolarity(0);
-  if (isComplete) {
-    CheckAuxTorqueData(0);
-  } else {
-    Tests.Set(0, TestList::Damaged, true);
+  const bool sizesAgree = (reading.channelSizes - QSet{reading.length}).isEmpty();
+  if (!isComplete || !sizesAgree || EngineControl->testsize(0) != reading.length) {
     ShowMessage(path + "\r\nThe file is damaged: samples are missing.", MessageIcon::Warning);
+    return true;
   }
+  Tests.Set(0, TestList::Damaged, false);
+  const TestId loaded = Tests.Id(0);
+  if (Config.check_load_cells) CheckLoadCellPolarity(0);  // may ask
+  if (const int test = Tests.IndexOf(loaded); test >= 0) CheckAuxTorqueData(test);
   return true;
 }
 

@@ -87,7 +87,8 @@ QString GetNumberedTestName() {
 }
 
 void IncrementTestNumber() {
-  ++Config.CurrentTestHeader.test_num;
+  int32_t& number = Config.CurrentTestHeader.test_num;
+  number = number < lastTestNumber ? number + 1 : 1;
 }
 
 // --- Folders ---------------------------------------------------------------------------------------------------------

@@ -62,7 +62,7 @@ void ChartView::DrawPeaks(QPainter& painter) {
     for (auto curve = curves.rbegin(); curve != curves.rend(); ++curve) {
       const ChannelSeries& channel = curve->channel;
       const ChannelSeries* scale = HasPeakMark(*curve) ? UseScaleOf(channel.key) : nullptr;
-      if (!scale) continue;
+      if (!scale || channel.size < 1) continue;
       const TestDataT& header = curve->test.header;
       double x = XPixels(*curve)(std::min(channel.positionOfMaximum, channel.size - 1));
       float y = channel.GraphValue(channel.maximum);

@@ -1,8 +1,6 @@
 #include "engine/control/host_utilities.h"
 
 #include <QEventLoop>
-#include <QFile>
-#include <QFileInfo>
 #include <QNetworkAccessManager>
 #include <QNetworkProxy>
 #include <QNetworkReply>
@@ -34,8 +32,7 @@ intptr_t SubClass(QWidget* window, uint32_t colour) {
 }
 
 int16_t RecycleBin(const QString& fileName) {
-  const QString path = platform::FindPath(fileName);
-  return QFileInfo(path).isFile() && QFile::moveToTrash(path) ? 1 : 0;
+  return platform::MoveToTrash(fileName) ? 1 : 0;
 }
 
 int16_t InetGetFile(const QString& url, const QString& localFile) {

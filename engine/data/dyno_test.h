@@ -118,8 +118,9 @@ class DynoTest {
   // Files, the samples after the text header: test_file.cpp.
   bool Save(const QString& fileName, const QByteArray& fileHeader, QString* error = nullptr);
   struct LoadResult {
-    bool read = false;      // the samples were read
-    bool complete = false;  // and none was missing
+    bool read = false;  // the samples were read
+    bool complete =
+        false;  // and the body holds exactly the blocks of the channels, which all have the size of the test
   };
   LoadResult Load(const QString& fileName);
 

@@ -29,8 +29,10 @@ int DynoTest::AddCh(int key, int32_t count, int beforeKey) {
   if (key < 0 || key > 255) return -1;
   if (key == 0) return 0;
   if (const int found = FindCh(key); found >= 0) return found;
+  if (count > ChannelSeries::maxSize) return -1;
 
   auto channel = std::make_unique<ChannelSeries>(static_cast<int16_t>(key), count, *this);
+  if (channel->size == 0) return -1;  // there was no memory
   channel->frequency = header.freq0;
   if (!header.this_is_grid) {
     if (const ChannelSeries* live = engine.Live().ChannelOf(key)) {

@@ -1,6 +1,7 @@
 // The samples of a test in its file: after the header text and a "#" one block per channel.
 #include <QFile>
 #include <bit>
+#include <bitset>
 
 #include "engine/data/dyno_test.h"
 #include "platform/files.h"
@@ -115,6 +116,8 @@ DynoTest::LoadResult DynoTest::Load(const QString& fileName) {
   const bool hasKeys = header.version >= 4 || (!wholeNumbers && HasKeys(file, header.testsize));
   BlockReader blocks(file, header.testsize, wholeNumbers);
   int unknown = 0;
+  std::bitset<256> seen;
+  bool keysFit = true;
   for (size_t turn = 0; turn < channels.size();) {
     ChannelSeries* channel = channels[turn].get();
     header.edited = 1;
@@ -123,6 +126,10 @@ DynoTest::LoadResult DynoTest::Load(const QString& fileName) {
       float lead;
       if (!blocks.ReadLead(lead)) return {};
       if (hasKeys && lead >= 32 && lead < 256) channel = ChannelOf(static_cast<int>(lead));
+      if (hasKeys && channel) {
+        keysFit = keysFit && lead == channel->key && !seen[channel->key];
+        seen[channel->key] = true;
+      }
       const std::span<const float> samples = blocks.Read(channel ? channel->rawScale : 1);
       if (!channel) {
         // An unknown key takes no channel's turn. No file has more blocks than there are keys.
@@ -135,7 +142,12 @@ DynoTest::LoadResult DynoTest::Load(const QString& fileName) {
     ++turn;
   }
   header.pos_coasting = header.pos_negative;
-  return {.read = true, .complete = hasBody && !cut && !blocks.missing};
+  // Only then would saving the test give back all that the file holds.
+  const bool sizesFit =
+      TestSize() > 1 && !cut &&
+      std::all_of(channels.begin(), channels.end(), [this](const auto& one) { return one->size == header.testsize; });
+  const bool bodyFits = hasBody && keysFit && unknown == 0 && !blocks.missing && file.atEnd();
+  return {.read = true, .complete = sizesFit && bodyFits};
 }
 
 }  // namespace engine

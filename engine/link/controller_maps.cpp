@@ -2,13 +2,7 @@
 
 #include <algorithm>
 
-#include "shared/chart_options.h"
-
 namespace engine {
-
-bool ControllerMaps::Has(int type, int point) {
-  return type >= 0 && type < kinds && type != shared::MAP_PID_SP && point >= 0 && point < points;
-}
 
 float ControllerMaps::Lookup(int inputs, int outputs, float input) const {
   const auto &x = maps[inputs], &y = maps[outputs];

@@ -2,6 +2,8 @@
 
 #include <array>
 
+#include "shared/chart_options.h"
+
 namespace engine {
 
 // The tables by which the PC steers the unit's controllers (MAP_TYPE_ENUM).
@@ -19,7 +21,9 @@ class ControllerMaps {
 
  private:
   static constexpr int kinds = 13;
-  static bool Has(int type, int point);
+  static bool Has(int type, int point) {
+    return type >= 0 && type < kinds && type != shared::MAP_PID_SP && point >= 0 && point < points;
+  }
 
   std::array<std::array<float, points>, kinds> maps{};
 };

@@ -8,6 +8,7 @@
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "engine/link/daq_link.h"
+#include "engine/link/numbers.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
 
@@ -94,7 +95,8 @@ void MatchCoastDown(DynoTest& test, int32_t end) {
     losses.Clear();
     return;
   }
-  const int32_t clutchOpen = std::min(coastStart + static_cast<int32_t>(header.clutch_filter * 50), end);
+  const int32_t clutchOpen =
+      int32_t(std::max<int64_t>(std::min<int64_t>(coastStart + Whole(header.clutch_filter * 50), end), 0));
   float loss = 0, largest = 0;
   for (int32_t j = last; i < coastStart - 1 && j > coastStart; ++i) {
     if (power.Filtered(i) <= 0) continue;

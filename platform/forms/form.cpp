@@ -244,6 +244,11 @@ QRectF TwipRect(const QWidget* widget) {
   return QRectF(QPointF(widget->pos()) * twipsPerPixel, QSizeF(widget->size()) * twipsPerPixel);
 }
 
+double BoundedTwips(double twips) {
+  constexpr double most = 16000 * twipsPerPixel;
+  return std::clamp(twips, -most, most);
+}
+
 void TwipRect(QWidget* widget, const QRectF& rect) {
   widget->move((rect.topLeft() / twipsPerPixel).toPoint());
   widget->resize((rect.size() / twipsPerPixel).toSize());

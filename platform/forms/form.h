@@ -172,6 +172,7 @@ bool CommitField();  // runs it now for the field that has the focus; false when
 // Positions in twips, 15 to the pixel: of a control within its container; of a window on the screen, where its frame
 // starts, while its size is that of its content: before it is shown nobody knows how wide the frame will be.
 constexpr int twipsPerPixel = 15;
+double BoundedTwips(double twips);  // for a stored position or size: no more than any screen has
 QRectF TwipRect(const QWidget* widget);
 void TwipRect(QWidget* widget, const QRectF& rect);
 

@@ -50,15 +50,17 @@ TEST(InetGetFile, KeepsOnlyWholeFiles) {
 
 TEST(RecycleBin, TakesFilesOnly) {
   QTemporaryDir folder;
-  QDir(folder.path()).mkdir("data");
-  qputenv("XDG_DATA_HOME", folder.filePath("data").toUtf8());
+  ASSERT_TRUE(QDir::setCurrent(folder.path()));
+  qputenv("XDG_DATA_HOME", folder.filePath("new/data").toUtf8());  // a new account has none yet
   const QString file = folder.filePath("Test.qvx");
   ASSERT_TRUE(platform::WriteFile(file, "x"));
   EXPECT_EQ(RecycleBin(""), 0);
   EXPECT_EQ(RecycleBin(folder.path()), 0);
   EXPECT_EQ(RecycleBin(folder.filePath("test.QVX")), 1);
   EXPECT_FALSE(QFile::exists(file));
+  EXPECT_TRUE(QFile::exists(folder.filePath("new/data/Trash/files/Test.qvx")));
   EXPECT_EQ(RecycleBin(file), 0);
+  QDir::setCurrent(QDir::tempPath());
 }
 
 TEST(SubClass, GivesAllWindowsTheLastColour) {

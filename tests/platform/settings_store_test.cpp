@@ -7,6 +7,7 @@
 #include <QThread>
 
 #include "platform/files.h"
+#include "platform/timer.h"
 #include "platform/wait.h"
 
 using platform::SettingsStore;
@@ -39,9 +40,21 @@ TEST_F(SettingsStoreTest, KeepsValuesAsWrittenAndIgnoresCaseOfNames) {
 }
 
 TEST_F(SettingsStoreTest, IsWrittenWithinASecond) {
+  const platform::HeldClock clock;
   SettingsStore store(folder);
-  store.Set("bench", "main", "a", "1");
-  EXPECT_TRUE(platform::WaitUntil([&] { return platform::ReadFile(path) == "[main]\na=1\n"; }, 1.2));
+  store.Set("bench", "main", "key", "1");
+  platform::HeldClock::Run(1);
+  EXPECT_EQ(SettingsStore(folder).Get("bench", "main", "key"), "1");
+}
+
+TEST_F(SettingsStoreTest, TakesTheLineEndsOfAnyEditorAndALockThatAKillHasLeft) {
+  platform::WriteFile(path, "[main]\r\nkey=a\\r\r\n\r\n");
+  platform::WriteFile(path + ".lock", "");
+  SettingsStore store(folder);
+  EXPECT_EQ(store.Get("bench", "main", "key"), "a\r");
+  store.Set("bench", "main", "other", "1");
+  EXPECT_TRUE(store.Save());
+  EXPECT_FALSE(QFile::exists(path + ".damaged"));
 }
 
 TEST_F(SettingsStoreTest, MovesAndDeletesSections) {

@@ -7,6 +7,7 @@
 
 #include "app/services/windows/messages.h"
 #include "app/services/windows/questions.h"
+#include "platform/places.h"
 
 namespace app {
 
@@ -42,9 +43,14 @@ static QString WithEnding(const QString& path, const FileQuestion& question, con
   return ending == "." || path.endsWith(ending, Qt::CaseInsensitive) ? path : path + ending;
 }
 
+// The file that would be written: names are compared without case.
+static QString FileToSave(const QString& typed, const FileQuestion& question, const QString& chosenKind = {}) {
+  return platform::FindPath(WithEnding(typed, question, chosenKind));
+}
+
 static QString SavedFile(QFileDialog& dialog, const FileQuestion& question) {
   while (dialog.exec()) {
-    const QString path = WithEnding(dialog.selectedFiles().value(0), question, dialog.selectedNameFilter());
+    const QString path = FileToSave(dialog.selectedFiles().value(0), question, dialog.selectedNameFilter());
     if (!QFileInfo::exists(path) ||
         AskYesNo(path + "\n\nThis file exists already. Do you want to replace it?", MessageIcon::Warning)) {
       return path;
@@ -58,7 +64,7 @@ QStringList AskFiles(const FileQuestion& question) {
   if (answers) {
     answers->asked.push_back(question);
     if (question.kind != FileQuestion::Save || answers->paths.isEmpty()) return answers->paths;
-    return {WithEnding(answers->paths[0], question)};
+    return {FileToSave(answers->paths[0], question)};
   }
   if (QGuiApplication::platformName() == "offscreen") return {};
 

@@ -23,12 +23,13 @@ bool RestoreWindowPlacement(platform::Form* window, const QString& suffix) {
   if (record.isEmpty()) return false;
 
   QRectF place = platform::TwipRect(window);
-  place.moveLeft(std::max<double>(TextValue(PopToken(record, ',')), screen.left));
-  place.moveTop(std::max<double>(TextValue(PopToken(record, ',')), screen.top));
+  place.moveLeft(std::max<double>(platform::BoundedTwips(TextValue(PopToken(record, ','))), screen.left));
+  place.moveTop(std::max<double>(platform::BoundedTwips(TextValue(PopToken(record, ','))), screen.top));
   const bool sizable = window->BorderStyle() == platform::Border::Sizable;
   if (sizable) {
-    place.setWidth(std::max(TextValue(PopToken(record, ',')), 3000.0));
-    place.setHeight(std::min<double>(std::max(TextValue(PopToken(record, ',')), 2300.0), screen.height));
+    place.setWidth(std::max(platform::BoundedTwips(TextValue(PopToken(record, ','))), 3000.0));
+    place.setHeight(
+        std::min<double>(std::max(platform::BoundedTwips(TextValue(PopToken(record, ','))), 2300.0), screen.height));
   }
   if (platform::WindowState(window) == 0) {  // half of it stays on the screen
     place.moveLeft(std::min(place.left(), screen.left + screen.width - place.width() / 2));

@@ -81,6 +81,7 @@ TEST(Program, FindsTheUnitAndRecordsAPullBetweenPressesOfStart) {
   program.Choose("mnAbrir");
   ASSERT_EQ(Tests.Count(), 1);
   EXPECT_EQ(shown, Shown());
+  EXPECT_FALSE(Tests.Is(0, TestList::Damaged));
 }
 
 TEST(Program, RecordsByItselfFromTheStartLightsToTheEndOfTheCoastDown) {

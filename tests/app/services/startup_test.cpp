@@ -4,7 +4,6 @@
 
 #include <QClipboard>
 #include <QGuiApplication>
-#include <QLockFile>
 
 #include "app/services/pictures/gif.h"
 #include "app/services/settings/settings.h"
@@ -12,6 +11,7 @@
 #include "app/services/windows/messages.h"
 #include "platform/files.h"
 #include "platform/places.h"
+#include "platform/process_lock.h"
 
 using namespace app;
 using platform::FlexGrid;
@@ -75,8 +75,8 @@ TEST(Startup, ASecondInstanceEndsWhenOnlyOneIsAllowed) {
     platform::Settings().Set(settingsOwner, "main", "check_one_instance", value);
   };
   {
-    QLockFile other(platform::DataFolder() + "running.lock");
-    ASSERT_TRUE(other.lock());
+    platform::ProcessLock other(platform::DataFolder() + "running.lock");
+    ASSERT_TRUE(other.Take());
     setting("");
     EXPECT_EXIT(CheckSingleInstance(), testing::ExitedWithCode(0), "No more that one instance");
     setting("0");
@@ -87,7 +87,7 @@ TEST(Startup, ASecondInstanceEndsWhenOnlyOneIsAllowed) {
         },
         testing::ExitedWithCode(7), "");
   }
-  setting("");
+  setting("");  // the lock's file is still there
   CheckSingleInstance();
   CheckSingleInstance();
   EXPECT_EQ(platform::Settings().Get(settingsOwner, "main", "check_one_instance"), "1");

@@ -54,8 +54,7 @@ TEST_F(Faults, AFailedSaveKeepsFileAndMark) {
   }
   ASSERT_EQ(messages.shown.size(), 1u);
   EXPECT_EQ(messages.shown[0].title, "Writing file");
-  EXPECT_TRUE(messages.shown[0].text.contains(
-      QRegularExpression("run1\\.qvx.*\\w", QRegularExpression::DotMatchesEverythingOption)));
+  EXPECT_EQ(messages.shown[0].text, Path("run1.qvx") + "\r\n" + qt_error_string(EFBIG));
   EXPECT_EQ(Mark(0), "*");
   EXPECT_TRUE(Content("run1.qvx") == good);
 
@@ -125,6 +124,65 @@ TEST_F(Faults, ADamagedFileIsNeverSavedOver) {
   platform::WriteFile(Path("empty.qvx"), "");
   EXPECT_TRUE(LoadTestFile("empty.qvx"));
   EXPECT_TRUE(Tests.Is(0, TestList::Damaged));
+}
+
+TEST_F(Faults, OpeningWhatIsNotWholeWarnsAndWritesNothing) {
+  Record("run1", {CH_LCELL1});
+  engine.RemoveCh(0, engine.FindCh(0, CH_AUX_TQ));  // a whole test would get it, and be saved
+  ASSERT_TRUE(SaveTest(0));
+  const QByteArray good = Content("run1.qvx"), length = QByteArray::number(engine.testsize(0));
+  const qsizetype body = good.indexOf('#') + 1, block = engine.testsize(0) * 4;
+  RemoveAllTests();
+  Config.autosave = Config.AddAuxTorque = Config.check_load_cells = 1;
+  const auto with = [&](const QByteArray& text, const QByteArray& other, const QByteArray& after = "TORVANE") {
+    const qsizetype at = good.indexOf(text, good.indexOf(after));
+    EXPECT_GE(at, 0) << text.data();
+    return QByteArray(good).replace(at, text.size(), other);
+  };
+  const auto sized = [&](const QByteArray& size, const char* channel = "channel_info=0") {
+    return with(' ' + length + '|', size + '|', channel);
+  };
+  const std::pair<const char*, QByteArray> cases[] = {
+      {"a text", "Remember the milk.\r\n#1: oil\r\n"},
+      {"line feeds", good.left(body).replace("\r\n", "\n") + good.mid(body)},
+      {"zeroed", QByteArray(4096, 0) + good.mid(4096)},
+      {"a size beyond all", sized("2147483647")},
+      {"a size that is refused", sized("20000000", "channel_info=2")},
+      {"a small size", sized("90")},
+      {"another size of one channel", sized("90", "channel_info=2")},
+      {"another length", with("length=" + length, "length=90")},
+      {"no length", with("length=", "l=")},
+      {"an old version", with("version= 4.1", "version= 2.1")},
+      {"a block without key", QByteArray(good).replace(body + block, 4, QByteArray(4, 0))},
+      {"a key twice", QByteArray(good).replace(body + block, 4, good.mid(body, 4))},
+      {"more than its blocks", good + good.right(block)},
+  };
+  for (const auto& [name, bad] : cases) {
+    SCOPED_TRACE(name);
+    platform::WriteFile(Path("bad.qvx"), bad);
+    messages.shown.clear();
+    ASSERT_TRUE(LoadTestFile("bad.qvx"));
+    EXPECT_EQ(Shown(), QStringList(Path("bad.qvx") + "\r\nThe file is damaged: samples are missing."));
+    for (int channel = 0; channel < engine.Test(0, TD_Channels).toInt(); ++channel) {
+      EXPECT_GE(engine.Info(0, channel, ch_size).toInt(), std::max(engine.testsize(0), 1));
+    }
+    engine.grab();
+    MarkTestEdited(0);
+    EXPECT_TRUE(Content("bad.qvx") == bad);
+    RemoveAllTests();
+  }
+
+  messages.shown.clear();
+  ASSERT_TRUE(LoadTestFile("run1.qvx"));
+  EXPECT_EQ(Shown(), QStringList());
+  EXPECT_FALSE(Content("run1.qvx") == good);
+}
+
+TEST_F(Faults, SaveAsAsksAboutTheFileThatWouldBeReplaced) {
+  Record("run1");
+  ASSERT_TRUE(SaveTest(0));
+  const FileAnswers typed({Path("RUN1")});
+  EXPECT_EQ(AskSaveFile({}, "Tests|*.qvx", {}, "*.qvx"), Path("run1.qvx"));
 }
 
 TEST_F(Faults, ADamagedHeaderDoesNoHarm) {
