@@ -71,9 +71,8 @@ void Modbus::Tick() {
   bool inUse = false;
   for (ModbusLink& link : links) {
     inUse |= link.link.IsOpen() || link.link.Lost();  // an unplugged module has no data, which is not -1
-    if (!polling || !link.link.IsOpen()) continue;
     TakeReply(link);
-    AskNext(link);
+    if (polling && link.link.IsOpen()) AskNext(link);
   }
   if (inUse) return;
   for (int closed = 0; closed < channelsPerModule; ++closed) {
