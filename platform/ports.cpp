@@ -1,5 +1,6 @@
 #include "platform/ports.h"
 
+#include <QDateTime>
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QSerialPortInfo>
@@ -45,6 +46,21 @@ std::vector<Attached> GivenPorts() {
   return ports;
 }
 
+// By name. Asking the system takes tens of milliseconds, and ticks look for a missing device every second: so it is
+// asked only after a device has come or gone, until that device has had time to be described.
+const QList<QSerialPortInfo>& SystemPorts() {
+  constexpr int settlingSeconds = 2;
+  static auto& found = *new QList<QSerialPortInfo>;
+  static qint64 knownSince = -1;
+  const QDateTime changed = QFileInfo("/dev").lastModified();
+  if (changed.toMSecsSinceEpoch() == knownSince) return found;
+  const bool settled = changed.isValid() && qAbs(changed.secsTo(QDateTime::currentDateTimeUtc())) >= settlingSeconds;
+  knownSince = settled ? changed.toMSecsSinceEpoch() : -1;
+  found = QSerialPortInfo::availablePorts();
+  std::sort(found.begin(), found.end(), [](const auto& a, const auto& b) { return a.portName() < b.portName(); });
+  return found;
+}
+
 std::vector<Attached> AttachedPorts() {
   std::vector<Attached> ports = GivenPorts();
   QSet<QString> given;
@@ -54,10 +70,8 @@ std::vector<Attached> AttachedPorts() {
     givenNumbers += port.number;
   }
 
-  QList<QSerialPortInfo> found = QSerialPortInfo::availablePorts();
-  std::sort(found.begin(), found.end(), [](const auto& a, const auto& b) { return a.portName() < b.portName(); });
   QSet<QString> seen;
-  for (const QSerialPortInfo& info : found) {
+  for (const QSerialPortInfo& info : SystemPorts()) {
     if (given.contains(info.systemLocation())) continue;
     const QString place = UsbPlace(info.portName());
     Attached port{.name = info.portName(),

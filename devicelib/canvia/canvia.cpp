@@ -4,7 +4,7 @@
 
 #include "platform/buses.h"
 
-// Never destroyed: a library above may send its last frame while the process ends, which closes the socket anyway.
+// Closed at unloading, after all exit handlers: a library above may send its last frame in one of them.
 static platform::CanSocket* bus = nullptr;
 
 [[gnu::destructor]] static void CloseAtUnload() {

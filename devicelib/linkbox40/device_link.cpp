@@ -3,10 +3,13 @@
 #include <QNetworkProxy>
 #include <algorithm>
 
+#include "devicelib/linkbox40/trace.h"
 #include "platform/ports.h"
 #include "platform/wait.h"
 
 namespace devicelib {
+
+Q_LOGGING_CATEGORY(trace, "torvane.devices", QtWarningMsg)
 
 static constexpr int receiveQueue = 50000, sendQueue = 4096, connectLimitMs = 3000;
 
@@ -24,7 +27,10 @@ bool DeviceLink::OpenSerial(const QString& device, int baud, QSerialPort::Parity
   port->setBaudRate(baud);
   port->setParity(parity);
   port->setReadBufferSize(receiveQueue);
-  if (!port->open(QIODevice::ReadWrite)) return false;
+  if (!port->open(QIODevice::ReadWrite)) {
+    qCDebug(trace) << device << port->errorString();
+    return false;
+  }
   port->clear();
   platform::PassOnAtOnce(port->handle());
   // An unplugged port keeps a core busy until it is closed.
@@ -111,6 +117,7 @@ int DeviceLink::ReadByte() {
 
 bool FtdiLink::OpenDescribed(const QStringList& descriptions, int baud) {
   Close();
+  qCDebug(trace, "Number of devices is %d", static_cast<int>(platform::UsbAdapters().size()));
   return OpenSerial(platform::PortDevice(DEV_PORT_USB, descriptions), baud, QSerialPort::NoParity);
 }
 

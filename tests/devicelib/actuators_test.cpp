@@ -38,8 +38,9 @@ TEST_F(Inverter, SendsItsFrames) {
 
 TEST_F(Inverter, ReadsOnlyTheAnswerToItsRequest) {
   const QByteArray good = Hex("01 04 03 00 01 F4 F0 59");
-  for (const QByteArray& bad : {good.chopped(1) + "x", good.first(6), QByteArray(3000, 1), Hex("01 04 FF 00 01 F4 F0 59"),
-                                peers::WithCrc(Hex("02 04 03 00 01 F4")), peers::WithCrc(Hex("01 03 03 00 01 F4"))}) {
+  for (const QByteArray& bad :
+       {good.chopped(1) + "x", good.first(6), QByteArray(3000, 1), Hex("01 04 FF 00 01 F4 F0 59"),
+        peers::WithCrc(Hex("02 04 03 00 01 F4")), peers::WithCrc(Hex("01 03 03 00 01 F4"))}) {
     EXPECT_EQ(Read(0, bad), -1);
   }
   float value = -1;
@@ -168,7 +169,8 @@ TEST_F(Box, TurnsReportsIntoValuesThatFallWhenItIsUnplugged) {
   EXPECT_EQ(COMM_Get_Status(DEV_THROTTLE_BOX), DEV_NO_DATA);
   Set(DEV_THROTTLE_BOX, BOX_LEVER1, {{ATTR_SCALE, 0.4f}, {ATTR_STEP, 5}});
   Set(DEV_THROTTLE_BOX, BOX_LEVER2, {{ATTR_OFFSET, 10}});
-  for (const char* report : {"00", "00 00 00 00", "00 00 00 00 00 00 00 00 00", "14 F0 00 C5 00"}) box.Send(Hex(report));
+  for (const char* report : {"00", "00 00 00 00", "00 00 00 00 00 00 00 00 00", "14 F0 00 C5 00"})
+    box.Send(Hex(report));
   ASSERT_TRUE(Soon([] { return COMM_Get_Status(DEV_THROTTLE_BOX) == DEV_DATA; }));
   ExpectValues(DEV_THROTTLE_BOX, {90, 25, 0, 90, 1, 0, 5});
   EXPECT_EQ(COMM_Get_CH_Raw(DEV_THROTTLE_BOX, BOX_LEVER2), 0xF0);

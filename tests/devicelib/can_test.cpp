@@ -165,17 +165,24 @@ TEST_F(CanBus, DecodesByRules) {
   const struct {
     float start, size, isSigned, order, startBit, bits;
     int32_t raw;
-  } rules[] = {{2, 2, 0, 0, 0, 0, 0x1234},    {2, 2, 0, 1, 0, 0, 0x3412},      {0, 2, 1, 2, 0, 0, -0x5433},
-               {0, 1, 1, 0, 0, 0, -0x55},     {7, 3, 0, 0, 0, 0, 0xF1},        {2, 4, 0, 2, 0, 0, 0x12345678},
+  } rules[] = {{2, 2, 0, 0, 0, 0, 0x1234},     {2, 2, 0, 1, 0, 0, 0x3412},      {0, 2, 1, 2, 0, 0, -0x5433},
+               {0, 1, 1, 0, 0, 0, -0x55},      {7, 3, 0, 0, 0, 0, 0xF1},        {2, 4, 0, 2, 0, 0, 0x12345678},
                {2, 4, 0, 1, 0, 0, 0x78563412}, {0, 0, 0, 1, 4, 8, 0xDA},        {0, 0, 0, 2, 4, 8, 0xAF},
-               {0, 0, 0, 1, 60, 200, 0xF},    {0, 0, 0, 2, 0, 64, 0x56789AF1}, {0, 0, 0, 1, 64, 8, 0},
-               {6, 4, 0, 0, 0, 0, untouched}, {255, 1, 0, 0, 0, 0, untouched}};
+               {0, 0, 0, 1, 60, 200, 0xF},     {0, 0, 0, 2, 0, 64, 0x56789AF1}, {0, 0, 0, 1, 64, 8, 0},
+               {6, 4, 0, 0, 0, 0, untouched},  {255, 1, 0, 0, 0, 0, untouched}};
   int channel = 0;
   for (const auto& rule : rules) {
     Set(DEV_CAN_ECU, channel++,
-        {{ATTR_ID_HIGH, 0x18FE}, {ATTR_ID_LOW, 0xF101}, {ATTR_START_BYTE, rule.start}, {ATTR_SIZE, rule.size},
-         {ATTR_SIGNED, rule.isSigned}, {ATTR_BYTE_ORDER, rule.order}, {ATTR_START_BIT, rule.startBit},
-         {ATTR_BIT_LENGTH, rule.bits}, {ATTR_SCALE, 0.25}, {ATTR_OFFSET, -5}});
+        {{ATTR_ID_HIGH, 0x18FE},
+         {ATTR_ID_LOW, 0xF101},
+         {ATTR_START_BYTE, rule.start},
+         {ATTR_SIZE, rule.size},
+         {ATTR_SIGNED, rule.isSigned},
+         {ATTR_BYTE_ORDER, rule.order},
+         {ATTR_START_BIT, rule.startBit},
+         {ATTR_BIT_LENGTH, rule.bits},
+         {ATTR_SCALE, 0.25},
+         {ATTR_OFFSET, -5}});
   }
   Carries(0x18FEF101, "AB CD 12 34 56 78 9A F1");
   for (channel = 0; channel < std::ssize(rules); ++channel) {
@@ -239,12 +246,17 @@ TEST_F(CanBus, SendsTheThrottleUntilItCloses) {
   const struct {
     float start, size, order, scale;
     const char* frame;
-  } cases[] = {{20, 1, 0, 0, "321#000000000000004B"},    {1, 4, 0, 1, "321#0000000000000000"},
-               {7, 2, 2, 0.125, "321#0000000000000002"}, {1, 2, 1, 0.125, "321#0058020000000000"},
+  } cases[] = {{20, 1, 0, 0, "321#000000000000004B"},
+               {1, 4, 0, 1, "321#0000000000000000"},
+               {7, 2, 2, 0.125, "321#0000000000000002"},
+               {1, 2, 1, 0.125, "321#0058020000000000"},
                {1, 2, 0, 0.125, "321#0002580000000000"}};
   for (const auto& rule : cases) {
     Set(DEV_CAN_ECU, ECU_THROTTLE,
-        {{ATTR_START_BYTE, rule.start}, {ATTR_SIZE, rule.size}, {ATTR_BYTE_ORDER, rule.order}, {ATTR_SCALE, rule.scale}});
+        {{ATTR_START_BYTE, rule.start},
+         {ATTR_SIZE, rule.size},
+         {ATTR_BYTE_ORDER, rule.order},
+         {ATTR_SCALE, rule.scale}});
     Pass(0.02);
     EXPECT_EQ(bus.Frames(), QStringList(rule.frame));
   }

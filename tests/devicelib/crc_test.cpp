@@ -18,7 +18,8 @@ TEST(CrcLibrary, GivesTheCheckValuesOfTheKnownVariants) {
     uint16_t init, polynomial;
     int16_t reflectIn;
     int check;
-  } variants[] = {{0xFFFF, 0xA001, 1, 0x4B37}, {0, 0x1021, 0, 0x31C3}, {0xFFFF, 0x1021, 0, 0x29B1}, {0, 0x8408, 1, 0x2189}};
+  } variants[] = {
+      {0xFFFF, 0xA001, 1, 0x4B37}, {0, 0x1021, 0, 0x31C3}, {0xFFFF, 0x1021, 0, 0x29B1}, {0, 0x8408, 1, 0x2189}};
   for (const auto& variant : variants) {
     EXPECT_EQ(CRC16_Set_Polynom2(variant.init, variant.polynomial, variant.reflectIn, 0), 0);
     EXPECT_EQ(CRC16_Calculate(checkDigits, 9), variant.check);

@@ -35,7 +35,9 @@ class Devices : public testing::Test {
 
   static void Pass(double seconds) { platform::HeldClock::Run(seconds); }
   static float Value(int device, int channel = 0) { return COMM_Get_CH_Value(device, channel, nullptr); }
-  static bool IsFresh(int device, int channel) { return std::bit_cast<uint32_t>(ChannelSlot(device, channel)->Load()) & 1; }
+  static bool IsFresh(int device, int channel) {
+    return std::bit_cast<uint32_t>(ChannelSlot(device, channel)->Load()) & 1;
+  }
   static void Set(int device, int channel, std::initializer_list<std::pair<int, float>> attributes) {
     for (const auto& [attribute, value] : attributes) COMM_Set_CH_Attr(device, channel, attribute, value, nullptr);
   }

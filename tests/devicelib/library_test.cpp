@@ -25,7 +25,8 @@ TEST_F(Exports, UnknownDevicesAndChannelsAnswerNothing) {
     COMM_Open_Connection(device, DEV_PORT_SIMULATOR, 0);
     EXPECT_EQ(COMM_Get_CH_Address(device, count - 1) != nullptr, count > 0) << device;
     for (const int channel : {-32768, -3, count, 32767}) {
-      for (int attribute = -1; attribute < 20; ++attribute) COMM_Set_CH_Attr(device, channel, attribute, 1e30f, nullptr);
+      for (int attribute = -1; attribute < 20; ++attribute)
+        COMM_Set_CH_Attr(device, channel, attribute, 1e30f, nullptr);
       EXPECT_EQ(COMM_Get_CH_Address(device, channel), nullptr) << device;
       EXPECT_EQ(Value(device, channel), 0) << device;
       EXPECT_EQ(COMM_Get_CH_Raw(device, channel), 0) << device;
@@ -89,11 +90,11 @@ TEST_F(Exports, OpensEachPortAtItsSpeedAndClosesItWhenUnplugged) {
   const struct {
     int device, option;
     speed_t speed;
-  } cases[] = {{DEV_INFRARED2, 0, B19200},          {DEV_GAS_ANALYSER, GAS_FRAMED, B19200},
-               {DEV_GAS_ANALYSER, 2, B9600},        {DEV_POWER_SUPPLY, 0, B115200},
-               {DEV_MODBUS, 0, B9600},              {DEV_PID_UNIT, 0, B115200},
-               {DEV_FAN_INVERTER, 0, B19200},       {DEV_MOTOR_CONTROLLER, 0, B115200},
-               {DEV_CAN, CAN_SERIAL, B115200},      {DEV_WEATHER1, 0, B9600}};
+  } cases[] = {{DEV_INFRARED2, 0, B19200},     {DEV_GAS_ANALYSER, GAS_FRAMED, B19200},
+               {DEV_GAS_ANALYSER, 2, B9600},   {DEV_POWER_SUPPLY, 0, B115200},
+               {DEV_MODBUS, 0, B9600},         {DEV_PID_UNIT, 0, B115200},
+               {DEV_FAN_INVERTER, 0, B19200},  {DEV_MOTOR_CONTROLLER, 0, B115200},
+               {DEV_CAN, CAN_SERIAL, B115200}, {DEV_WEATHER1, 0, B9600}};
   for (const auto& serial : cases) {
     for (const bool eventsRun : {true, false}) {
       SCOPED_TRACE(testing::Message() << serial.device << (eventsRun ? " with events" : " in ticks"));

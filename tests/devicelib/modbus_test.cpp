@@ -10,8 +10,13 @@ using peers::WithCrc;
 struct ModbusLinks : Devices {
   static void Define(int channel, float link, float slave, float first, float count, float size = 2, float scale = 1) {
     Set(DEV_MODBUS, channel,
-        {{ATTR_LINK, link}, {ATTR_SLAVE, slave}, {ATTR_FUNCTION, 3}, {ATTR_REGISTER, first}, {ATTR_REGISTER_COUNT, count},
-         {ATTR_SIZE, size}, {ATTR_SCALE, scale}});
+        {{ATTR_LINK, link},
+         {ATTR_SLAVE, slave},
+         {ATTR_FUNCTION, 3},
+         {ATTR_REGISTER, first},
+         {ATTR_REGISTER_COUNT, count},
+         {ATTR_SIZE, size},
+         {ATTR_SCALE, scale}});
   }
   void Start() {
     ASSERT_EQ(COMM_Set_IP(DEV_MODBUS_TCP1, TcpPeer::address, module.Port()), 1);

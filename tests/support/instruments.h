@@ -40,7 +40,8 @@ inline QByteArray GasFrame(double co, double co2, double o2, int hc, double nox,
 }
 
 inline QByteArray MotorPacket(const QByteArray& payload) {
-  return Hex("02") + HighFirst<uint8_t>(payload.size()) + payload + HighFirst(shared::xmodemCrc.Of(payload)) + Hex("03");
+  return Hex("02") + HighFirst<uint8_t>(payload.size()) + payload + HighFirst(shared::xmodemCrc.Of(payload)) +
+         Hex("03");
 }
 
 // Frames of the MODBUS serial bus and of the fan inverter.

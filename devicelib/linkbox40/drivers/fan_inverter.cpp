@@ -3,12 +3,19 @@
 #include <QThread>
 
 #include "devicelib/linkbox40/codecs/inverter_codec.h"
+#include "devicelib/linkbox40/trace.h"
 #include "platform/wait.h"
 
 namespace devicelib {
 
 // The bus has one pair of wires: for this long after a request it is the inverter's.
 static constexpr int inverterAnswerMs = 30;
+
+int FanInverter::Open(int port, int) {
+  const int opened = link.Open(port, 19200);
+  qCDebug(trace) << "HY_OPEN" << opened;
+  return opened;
+}
 
 bool FanInverter::Send(int function, int value) {
   link.Discard();  // acknowledgements that nobody read

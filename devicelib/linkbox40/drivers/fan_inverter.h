@@ -8,7 +8,7 @@ namespace devicelib {
 // It has no timer: every command and every reading is one exchange within the call.
 class FanInverter : public Driver {
  public:
-  int Open(int port, int) override { return link.Open(port, 19200); }
+  int Open(int port, int option) override;
   void Close() override { link.Close(); }
   int Status() const override { return link.Status(); }
   int Command(int function, int value) override;

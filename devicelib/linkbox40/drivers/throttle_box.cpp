@@ -1,6 +1,7 @@
 #include "devicelib/linkbox40/drivers/throttle_box.h"
 
 #include "devicelib/linkbox40/codecs/bytes.h"
+#include "devicelib/linkbox40/trace.h"
 
 namespace devicelib {
 
@@ -19,15 +20,19 @@ int ThrottleBox::Open(int port, int) {
     // The engine sends these values as throttle and brake: no lever may stay where it was.
     ClearAll(values);
     status = DEV_CLOSED;
+    qCDebug(trace, "Thread CLOSED");
   });
   return 1;
 }
 
 void ThrottleBox::Close() {
   if (!reader.joinable()) return;
+  qCDebug(trace, "Thread Comanded to Close");
   device ? device->Cancel() : simulationEnd.release();
   reader.join();
+  qCDebug(trace, "Wait Ended");
   device.reset();
+  qCDebug(trace, "Close Handle");
 }
 
 float ThrottleBox::Value(int channel, int16_t* fresh) {
