@@ -3,7 +3,6 @@
 #include <QString>
 
 #include "app/services/services.h"
-#include "gauge/dialix41.h"
 #include "platform/forms/surface.h"
 
 // What the main window calls of other areas with more than a name (see Offer). While one is missing, so is its command.
@@ -20,8 +19,6 @@ inline Hook<void()> ShowTools{"ShowTools"};                        // frmTools
 inline Hook<void()> ShowPIDConfiguration{"ShowPIDConfiguration"};  // frmPIDConfiguration
 inline Hook<void()> ShowGraphXY{"ShowGraphXY"};                    // frmGraphXY
 inline Hook<void()> ShowRampAdvanced{"ShowRampAdvanced"};          // frmRampAdvanced
-
-inline Hook<void(gauge::Dialix41*)> ShowGaugeProperties{"ShowGaugeProperties"};  // channel, decimals, colour
 
 inline Hook<void(platform::PictureBox* picture, platform::PictureBox* background, int test, int sample)>
     DrawGpsPosition{"DrawGpsPosition"};

@@ -1,8 +1,8 @@
 #include "app/mainwindow/running_gauges.h"
 
 #include "app/channels/channels.h"
+#include "app/gauges/gauges.h"
 #include "app/mainwindow/frm_main.h"
-#include "app/mainwindow/other_areas.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/services/services.h"
 #include "gauge/config.h"
@@ -55,11 +55,11 @@ void RunningGauges::ShowGaugesRunning(bool visible) {
 }
 
 void RunningGauges::HideGauges() {
-  if (!platform::LoadedForm("frmGauge")) return;
+  if (!IsGaugeFrameOpen()) return;
   if (Config.keep_gauges_open == 1) {
     if (TestSetupWindow* setup = OpenTestSetup()) setup->SetEnable(false);
-  } else if (platform::Form* frame = platform::LoadedForm("MDIgauge")) {
-    frame->close();
+  } else {
+    CloseGaugeFrame();
   }
 }
 
@@ -90,8 +90,7 @@ void RunningGauges::Feed() {
 }
 
 void RunningGauges::ShowProperties(size_t index) {
-  if (!hooks::ShowGaugeProperties.IsConnected()) return;
-  hooks::ShowGaugeProperties(window.gauge[index]);
+  ShowGaugeProperties(window.gauge[index]);
   window.gauge[index]->Style(Config.style);
 }
 

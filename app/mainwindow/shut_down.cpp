@@ -4,6 +4,7 @@
 
 #include "app/channels/channels.h"
 #include "app/devices/devices.h"
+#include "app/gauges/gauges.h"
 #include "app/mainwindow/devices.h"
 #include "app/mainwindow/frm_main.h"
 #include "app/mainwindow/save_question.h"
@@ -55,7 +56,7 @@ bool frmMain::QueryUnload() {
   CallAll({"UnbindObdiiChannels"});
   EngineControl->PortClose();
   CallAll({"CloseObdii", "CloseExternalDevices"});
-  if (LoadedForm("frmGauge")) CloseWindows({"MDIgauge"});
+  CloseGaugeFrame();
   CloseWindows({"frmPIDMonitor", "frmSequencer", "frmPopup", "frmCorrections", "frmTestProperties", "frmTools",
                 "frmConfiguration"});
 

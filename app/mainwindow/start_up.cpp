@@ -4,6 +4,7 @@
 
 #include "app/channels/channels.h"
 #include "app/devices/devices.h"
+#include "app/gauges/gauges.h"
 #include "app/mainwindow/devices.h"
 #include "app/mainwindow/engine_events.h"
 #include "app/mainwindow/file_commands.h"
@@ -108,7 +109,7 @@ void frmMain::Load() {
 void frmMain::Activate() {
   UpdateButtons();
   if (std::exchange(wasActivated, true)) return;
-  if (Config.keep_gauges_open) CallOffered("MDIgauge");
+  if (Config.keep_gauges_open) OpenGaugeFrame();
   CheckMaintenanceNotice();
 }
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "app/channels/channels.h"
+#include "app/gauges/gauges.h"
 #include "app/runcontrol/hooks.h"
 #include "app/runcontrol/run_memory.h"
 #include "app/runcontrol/run_state.h"
@@ -46,7 +47,7 @@ frmSemaphore::frmSemaphore() : ProgramWindow("frmSemaphore", "Message", {}, Keep
       lblMessage = Label("lblMessage", "Warm up the engine and press the button to start the test.", 57, medium,
                          Wrapped, Growing),
       Row{chkDisable = Check("chkDisable", "", "*", [this] { Disable(); }), Spring,
-          cmdFixControls = Button("cmdFixControls", "Fix Controls", [] { hooks::FindHiddenControls(); }),
+          cmdFixControls = Button("cmdFixControls", "Fix Controls", [] { FindHiddenControls(); }),
           cmdCancel = Button("cmdCancel", "Cancel", [this] { close(); })},
   });
 }
@@ -131,6 +132,12 @@ void frmSemaphore::ShowMessage(int mode) {
   show();
   Timer1.start(isWarning ? 10000 : 100);
   if (!isWarning) Update();
+}
+
+void WarnOfHiddenGauges(bool show) {
+  // Start lights matter more.
+  if (show && MessageWindowMode == 0 && RunState() <= WM_GAUGES) Get<frmSemaphore>()->ShowMessage(HiddenGauges);
+  if (!show && MessageWindowMode == HiddenGauges) UnloadSafe(Loaded<frmSemaphore>());
 }
 
 void frmSemaphore::Update() {

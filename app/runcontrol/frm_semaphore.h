@@ -35,6 +35,8 @@ class frmSemaphore : public ProgramWindow {
   SteadyPhase steady;
 };
 
+void WarnOfHiddenGauges(bool show);
+
 extern int MessageWindowMode;  // of the open window, 0 while there is none
 
 }  // namespace app

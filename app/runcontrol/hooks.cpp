@@ -1,5 +1,7 @@
 #include "app/runcontrol/hooks.h"
 
+#include "app/gauges/gauges.h"
+#include "app/runcontrol/frm_semaphore.h"
 #include "app/runcontrol/recording.h"
 #include "app/runcontrol/remote_console.h"
 #include "app/runcontrol/run_memory.h"
@@ -9,7 +11,6 @@
 
 namespace app {
 
-QString GaugeFrameMode;
 bool ratio_go_next = false;
 
 // When the program ends ReleaseDynoControls closes it, whatever the settings say.
@@ -32,6 +33,7 @@ void ConnectRunControl() {
   hooks::RemoteButtonStart = RemoteButtonStart;
   hooks::HandleEscape = HandleEscape;
   hooks::EndTest = EndTest;
+  hooks::WarnOfHiddenGauges = WarnOfHiddenGauges;
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, NoticeRunCalledOff);
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, FollowRunRatio);
   OnWayOut(EngineControl, CloseThrottle);

@@ -19,8 +19,6 @@ inline Hook<void(int test)> ChangeSelCur{"ChangeSelCur", [](int test) { EngineCo
 inline Hook<void()> ActualizaGrid{"ActualizaGrid"};  // the list, and all that tells of the selected test
 inline Hook<bool()> DropCutTool{"DropCutTool"};      // false when it was not armed
 
-inline Hook<void()> FindHiddenControls{"FindHiddenControls"};  // of the gauges window: brings them back into sight
-
 inline Hook<void(int test)> AddExternalChannelsToTest{"AddExternalChannelsToTest"};
 
 inline Hook<void(int test)> AppendTestToDatabase{"AppendTestToDatabase"};
@@ -36,8 +34,6 @@ inline Hook<void()> EndStepTest{"EndStepTest"};
 inline Hook<void(int position)> StepTestFrame{"StepTestFrame"};  // the test that is recorded has grown
 inline Hook<void(float rpm)> StepTargetChanged{"StepTargetChanged"};
 }  // namespace hooks
-
-extern QString GaugeFrameMode;  // MDIgauge: empty before a run, "running" after it
 
 extern bool ratio_go_next;  // frmRatio: its Continue goes on with the run
 

@@ -2,6 +2,7 @@
 
 #include <QScopedValueRollback>
 
+#include "app/gauges/gauges.h"
 #include "app/runcontrol/hooks.h"
 #include "app/runcontrol/run_memory.h"
 #include "app/runcontrol/run_state.h"
@@ -52,8 +53,8 @@ static void PressEscape() {
   if (Config.left_remote_button || CloseWindow("frmRatio")) return;
   if (RunState() == WM_RED || RunState() == WM_GREEN) {
     CloseWindow("frmSemaphore");
-  } else if (LoadedForm("frmGauge")) {
-    if (!Config.keep_gauges_open) CloseWindow("MDIgauge");
+  } else if (IsGaugeFrameOpen()) {
+    if (!Config.keep_gauges_open) CloseGaugeFrame();
   } else if (!CloseWindow("frmLoadCell")) {
     HandleEscape(true);
   }

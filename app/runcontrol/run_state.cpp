@@ -3,6 +3,7 @@
 #include <QApplication>
 
 #include "app/channels/channels.h"
+#include "app/gauges/gauges.h"
 #include "app/runcontrol/after_run.h"
 #include "app/runcontrol/frm_semaphore.h"
 #include "app/runcontrol/hooks.h"
@@ -96,7 +97,7 @@ void GoOnWithRun(float step) {
   if (auto* wizard = dynamic_cast<ConsoleWindow*>(loadCell)) return wizard->Press(ConsoleButton::Start);
   if (TestSetupWindow* setup = OpenTestSetup()) {
     setup->FocusStart();
-    if (Config.enable_direct_ratio_mode && LoadedForm("frmGauge") && setup->OffersUnblock()) {
+    if (Config.enable_direct_ratio_mode && IsGaugeFrameOpen() && setup->OffersUnblock()) {
       return setup->SetEnable(true);
     }
   }
@@ -134,9 +135,9 @@ static void EnterGaugesState() {
   if (isMeasured && EngineControl->RecCtrl(CTRL_enable_ratio) == 0 && Config.CurrentTestHeader.auto_update_ratio_on) {
     SetRatioEnabled(2);
   }
-  if (!LoadedForm("frmGauge")) {
+  if (!IsGaugeFrameOpen()) {
     GaugeFrameMode.clear();
-    CallOffered("MDIgauge");
+    OpenGaugeFrame();
   }
   if (ConnectionState >= LINK_STOPPED)
     SetConnectionState(LINK_DECIDE);  // the engine finds the start in what the unit measures

@@ -12,10 +12,8 @@ const std::vector<std::string> awaitedHooks = {
     "ShowGraphXY", "ShowPIDConfiguration", "ShowRampAdvanced", "ShowTools", "StartSteadyTimer",
 
     // Test set-up.
+    "LoadTestSetup",
     "ParseGearList", "ResetThrottleSlider", "UpdateCurrentGear", "UpdateQVxEnables",
-
-    // Gauges window.
-    "FindHiddenControls", "ShowGaugeProperties",
 
     // Weather and corrections.
     "LoadWeatherSettings", "SaveWeatherSettings", "UpdateProfile",

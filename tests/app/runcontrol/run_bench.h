@@ -3,6 +3,7 @@
 #include <QTemporaryDir>
 
 #include "app/channels/channels.h"
+#include "app/gauges/gauges.h"
 #include "app/runcontrol/run_memory.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/testfiles/testfiles.h"
@@ -31,6 +32,9 @@ struct RunBench : LinkedBench {
     ConnectChannels();
     ConnectTestFiles();
     ConnectRunControl();
+    hooks::HideGauges = [] {
+      if (!Config.keep_gauges_open) CloseGaugeFrame();
+    };
     const int port = control.TCPport();
     LoadAllSettings();
     control.RemoteHost("127.0.0.1");
@@ -58,6 +62,7 @@ struct RunBench : LinkedBench {
     QObject::connect(&control, &Control::OnDataFrame, CheckStartRpmReached);
   }
   ~RunBench() {
+    app::CloseGaugeFrame();
     app::RemoveAllTests();
     app::RunState(shared::WM_IDLE);
   }

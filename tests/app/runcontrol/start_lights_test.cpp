@@ -1,5 +1,6 @@
 #include <QTest>
 
+#include "app/gauges/gauges.h"
 #include "tests/app/runcontrol/run_bench.h"
 #include "tests/support/looks.h"
 #include "tests/support/picture.h"
@@ -107,14 +108,16 @@ TEST(StartLights, CanLeaveTheStartToTheOperator) {
 
 TEST(StartLights, WarnOfHiddenGaugesWithoutTouchingTheRun) {
   Lights on;
-  int found = 0;
-  hooks::FindHiddenControls = [&] { ++found; };
+  Config.keep_gauges_open = 1;
+  OpenGaugeFrame();
+  QWidget* box = platform::LoadedForm("frmGauge")->Find("gauge", 0);
+  box->move(5000, 0);
   Config.show_hidden_controls_message = 1;
   RunState(WM_START_PAUSE);
   Lights::Window()->ShowMessage(5);
   SavePicture(*Lights::Window(), "hidden");
   QTest::mouseClick(Lights::Window()->cmdFixControls, Qt::LeftButton);
-  EXPECT_EQ(1, found);
+  EXPECT_TRUE(box->parentWidget()->rect().contains(box->geometry()));
   QTest::mouseClick(Lights::Window()->chkDisable, Qt::LeftButton, {}, {5, 5});
   platform::RunEvents();
   EXPECT_FALSE(Loaded<frmSemaphore>());

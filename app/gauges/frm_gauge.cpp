@@ -1,0 +1,192 @@
+#include "app/gauges/frm_gauge.h"
+
+#include "app/devices/devices.h"
+#include "app/gauges/frm_box_properties.h"
+#include "app/gauges/gauges.h"
+#include "app/gauges/mdi_gauge.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
+#include "shared/rec_ctrl.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace platform;
+using namespace shared;
+
+frmGauge::frmGauge() : Form("frmGauge") {
+  const auto store = [this](const char* key, int16_t& setting, const QCheckBox* box) {
+    setting = box->isChecked();
+    if (!cargando) Settings().Set(settingsOwner, "main", key, QString::number(setting));
+  };
+  chkKeepVisible = Check("chkKeepVisible", "Keep Gauges visible", 504,
+                         [this, store] { store("keep_gauges_open", Config.keep_gauges_open, chkKeepVisible); });
+  chkAlwaysOnTop = Check("chkAlwaysOnTop", "Always On Top", 261, [this, store] {
+    store("gauges_always_on_top", Config.gauges_always_on_top, chkAlwaysOnTop);
+    if (Frame()) Frame()->Topmost(Config.gauges_always_on_top);
+  });
+  cmbOptions = Combo("cmbOptions");
+  cmbOptions->setFocusPolicy(Qt::NoFocus);  // the page keys are the bench's
+  connect(cmbOptions, &QComboBox::activated, this, &frmGauge::ChooseBoxOption);
+  for (QWidget* control : std::initializer_list<QWidget*>{chkKeepVisible, chkAlwaysOnTop, cmbOptions}) {
+    control->setParent(this);
+  }
+  for (QWidget* box : {chkKeepVisible, chkAlwaysOnTop}) box->setBackgroundRole(QPalette::Window);
+  cmbOptions->hide();
+  lblStatus = new DriveModeLabel(this);
+  picRelays = new RelayPanel(this);
+  MakeMenu();
+  setFocusPolicy(Qt::ClickFocus);
+  setMouseTracking(true);
+  for (Timer* once : {&Timer2, &Timer3}) once->setSingleShot(true);
+}
+
+MDIgauge* frmGauge::Frame() const {
+  return dynamic_cast<MDIgauge*>(LoadedForm("MDIgauge"));
+}
+
+void frmGauge::Load() {
+  mode = GaugeFrameMode.isEmpty() ? "gauges" : GaugeFrameMode;
+  const Loading loading(this);
+  chkKeepVisible->setChecked(Config.keep_gauges_open);
+  chkAlwaysOnTop->setChecked(Config.gauges_always_on_top);
+  TranslateForm(this);
+  setWindowTitle(LangText(IsSetupMode() ? 355 : 176));
+  for (QCheckBox* box : {chkKeepVisible, chkAlwaysOnTop}) box->setVisible(IsSetupMode());
+  if (!IsSetupMode()) RecCtrl(CTRL_datarec, 1);
+  lblStatus->setFont(QFont("Arial", 30));
+  mnBlockGauges->setChecked(TextValue(Settings().Get(settingsOwner, "frmGauge", "do_not_move")) > 0);
+
+  LoadUserColours();
+  MakePredefinedBoxes();
+  wasPlaced = RestoreWindowPlacement(this, mode + '_');
+  if (!wasPlaced && !HasStoredLayout(mode)) {
+    LayOutFirstDashboard();
+    SaveGaugeLayout();
+  }
+  LoadGaugeLayout(StoredLayout(mode));
+  offersDefaults = ShownBoxes().empty();
+  if (IsSetupMode()) {
+    ApplyLiveTestInertias();
+    EngineControl->Process(-1, -1);
+  }
+  ShowDriveMode(GetUnitParameter(CMD_DRIVE_MODE));
+  Timer1.start();
+  tmrKeep.start();
+}
+
+void frmGauge::Activate() {
+  if (!EngineControl || ProgramClosing) return;
+  if (std::exchange(offersDefaults, false)) {
+    // Not in the middle of whatever has opened the window.
+    Timer::singleShot(0, this, [self = QPointer(this)] {
+      if (!self->IsLoaded() || !AskYesNo(LangText(259), MessageIcon::Question, "Controls")) return;
+      if (self && self->IsLoaded()) self->ApplyDefaultBoxes();
+    });
+  }
+  UpdateGaugeValues();
+  ShowRelays(mnShowRelays->isChecked());
+  ShowDriveMode(GetUnitParameter(CMD_DRIVE_MODE));
+  if (!IsSetupMode()) RecCtrl(CTRL_datarec, 1);
+  if (ConnectionState <= LINK_CONNECTING) return;
+  SetConnectionState(LINK_DECIDE);
+  if (Config.StepperEnabled && !std::exchange(StepperHomed, true)) RecCtrl(CTRL_STP_do_homing, 1);
+}
+
+void frmGauge::Resize() {
+  const QSize size = chkKeepVisible->sizeHint().expandedTo(chkAlwaysOnTop->sizeHint());
+  chkKeepVisible->setGeometry(QRect({width() - size.width(), 0}, size));
+  chkAlwaysOnTop->setGeometry(chkKeepVisible->geometry().translated(0, size.height()));
+  Timer2.start();
+}
+
+bool frmGauge::QueryUnload() {
+  Timer1.stop();
+  // What is still being typed there belongs to the layout.
+  if (auto* properties = Loaded<frmBoxProperties>()) properties->close();
+  if (isVisible()) SaveGaugeLayout();
+  if (!IsSetupMode() && RecCtrlInt(CTRL_datarec) != 0 && !ProgramClosing) hooks::NextRunState(0);
+  return true;
+}
+
+void frmGauge::Unload() {
+  hooks::WarnOfHiddenGauges(false);
+  if (!EngineControl || ProgramClosing) return;
+  CallOffRun();
+  if (ConnectionState > LINK_CONNECTING) SetConnectionState(LINK_DECIDE);
+  if (MainWindow.window && !KeepUnitRunning) MainWindow.window->activateWindow();
+}
+
+void frmGauge::CallOffRun() {
+  const int state = RunState();
+  if (state != WM_START && !(state == WM_GAUGES && IsSetupMode())) return;
+  RecCtrl(CTRL_datarec, 0);
+  EngineControl->running(0);
+  if (MainWindow.estado) MainWindow.estado->Text("comment", LangText(155));
+  // Left armed, the next Start would record at once.
+  state == WM_START ? hooks::EndTest() : RecCtrl(CTRL_waiting, WM_IDLE);
+}
+
+void frmGauge::KeyDown(int& key, int shift) {
+  const QPointer<frmGauge> self = this;
+  if (key == keys::Escape && !Config.keep_gauges_open) return Frame() ? CloseGaugeFrame() : void(close());
+  if (key == keys::F5 && shift == 0 && !keys::IsRepeat()) hooks::NextRunState(0);
+  if (!self || !IsLoaded()) return;
+  const int pressed = key;
+  HandleRemoteKey(*this, key, shift);
+  if (!self || !IsLoaded()) return;
+  if (shift & keys::WithCtrl) {
+    if (pressed == 'V') return RepeatLastBox();
+    if (pressed != keys::Ctrl && Frame()) Frame()->FocusSetup();
+  }
+  if (shift & keys::WithShift && (pressed == keys::Add || pressed == keys::Subtract)) {
+    picRelays->Grow(pressed == keys::Add ? 10 : -10);
+  }
+}
+
+void frmGauge::KeyUp(int& key, int shift) {
+  HandleRelayKey(*this, key, shift);
+}
+
+// --- Live values -----------------------------------------------------------------------------------------------------
+
+void frmGauge::Poll() {
+  if (Config.gauges_self_update || !EngineControl) return;
+  if (Timer1.interval() != Config.gauges_updating_freq) Timer1.start(std::max<int>(Config.gauges_updating_freq, 20));
+  UpdateGaugeValues();
+}
+
+void frmGauge::UpdateGaugeValues() {
+  if (Config.gauges_self_update) return BindGaugePeekAddresses(this, false);
+  for (Box* box : ShownBoxes()) FeedBox(box);
+}
+
+void frmGauge::UpdateGaugesSettings() {
+  for (Box* box : gauge) ApplyBoxChannelSettings(box);
+}
+
+void frmGauge::UpdateColors() {
+  for (Box* box : gauge) TakeTraceColours(box);
+}
+
+void frmGauge::Interchange_RPM_Controls() {
+  if (!Config.RemapRPMChannels) return;
+  const bool isCalculated = RecCtrlInt(CTRL_simulateRPM) != 0;
+  const int from = isCalculated ? CH_ENGINE : CH_CALC_RPM, to = isCalculated ? CH_CALC_RPM : CH_ENGINE;
+  for (Box* box : gauge) {
+    if (box->Key() != from) continue;
+    BindGaugeChannel(box, 0, to);
+    box->Caption(EngineControl->GchKey(to, ch_name).toString());
+  }
+}
+
+void frmGauge::UpdateSettings(int& key, float& value) {
+  if (key == CMD_DRIVE_MODE) ShowDriveMode(value);
+}
+
+void frmGauge::ShowDriveMode(float driveMode) {
+  lblStatus->setText(DriveModeText(int(driveMode)));
+  lblStatus->adjustSize();
+}
+
+}  // namespace app
