@@ -227,7 +227,7 @@ void frmMain::LayoutMainWindow(double dx, double dy) {
   Place(picREC, panels.toolbar);
   lblREC->setGeometry(20, 0, picREC->width() - 40, picREC->height());
   fraRealTime->setVisible(panels.gaugesShown);
-  if (panels.gaugesShown && Config.gauges_self_update && EngineControl) BindGaugePeekAddresses(this, false);
+  if (panels.gaugesShown && Config.gauges_self_update && EngineControl) BindGaugePeekAddresses(fraRealTime, false);
   optGroups->setVisible(panels.groupsShown);
   ShowPicRec(false);
 }

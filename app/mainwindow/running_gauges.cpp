@@ -47,6 +47,7 @@ void RunningGauges::ShowGaugesRunning(bool visible) {
     dial->Caption(EngineControl->GchKey(key, ch_name).toString());
     dial->Units(EngineControl->GchKey(key, ch_unit).toString());
     dial->decs(0);
+    if (visible) dial->enabled(true);  // a connection does that only while the panel is shown
   }
   ConfigureRollerGauges(&window);
   if (visible) PlaceDials();

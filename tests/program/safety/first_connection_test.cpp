@@ -94,6 +94,24 @@ TEST(BenchProfile, ChosenWhileConnectedLeavesTheModelAndTakesNothingAlong) {
   EXPECT_TRUE(program.Window().cmbProfiles->isEnabled());
 }
 
+TEST(ResendingParameters, KeepsTheInterfaceAlive) {
+  SafetyBench program({.model = DEVICE_QV4});
+  program.Connect();
+  SetInUnit(program.bench, CMD_KP, 3);
+  program.Pass(0.1);
+  SetUnitParameter(CMD_KP, 2);
+  double last = program.bench.Now().time, longest = 0;
+  platform::Timer watch(20, [&] {
+    longest = std::max(longest, program.bench.Now().time - last);
+    last = program.bench.Now().time;
+  });
+  watch.start();
+  RequestUnitConfig();
+  program.Pass(1);
+  EXPECT_EQ(program.bench.Parameter(CMD_KP), 2);
+  EXPECT_LT(longest, 0.06);
+}
+
 TEST(UnreportedParameter, IsNoNumber) {
   SafetyBench program;
   program.bench.faults.silent = true;

@@ -1,4 +1,6 @@
 // What a run shows is what the vehicle did.
+#include "app/channels/channels.h"
+#include "app/mainwindow/other_areas.h"
 #include "tests/program/safety/safety_bench.h"
 
 using namespace app;
@@ -109,6 +111,33 @@ TEST(AfterARun, TheWindowTellsOfTheNewTestAndF5GoesOnFromTheResults) {
   ASSERT_TRUE(results);
   QTest::keyClick(results, Qt::Key_F5);
   EXPECT_EQ(RunState(), WM_GAUGES);
+}
+
+TEST(GaugePanel, ShownWhileConnectedIsLiveAndSoAreTheDialsOfTheNextRun) {
+  SafetyBench program;
+  program.Preset("main", "gauge_box_visible", "0");
+  program.Connect();
+  frmMain& window = program.Window();
+  window.gauge[2]->PeekAddr(0, 0, nullptr);
+  program.Choose("mnShowGauges");
+  EXPECT_TRUE(window.gauge[2]->PeekAddr(0, 0));
+  program.Record();
+  program.Pass(0.2);
+  EXPECT_TRUE(window.gauge[0]->PeekAddr(0, 0));
+  EXPECT_TRUE(window.gauge[0]->enabled());
+}
+
+TEST(AfterTheConfiguration, ANewProfileCanBeChosenAndTheChangeOfTypeIsOver) {
+  SafetyBench program;
+  program.Start();
+  hooks::ShowConfiguration = [](int) {
+    AddDynoProfile();
+    DynoTypeChanged = true;
+  };
+  program.Window().UpdateButtons();
+  program.Choose("mnConfiguracion");
+  EXPECT_TRUE(program.Window().cmbProfiles->isVisible());
+  EXPECT_FALSE(DynoTypeChanged);
 }
 
 TEST(Comment, BeingTypedStaysWithItsTestWhenTheConsoleStartsARun) {
