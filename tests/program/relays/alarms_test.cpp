@@ -1,0 +1,201 @@
+#include "app/sequencer/alarms/frm_alarm_warning.h"
+#include "app/sequencer/alarms/frm_alarms.h"
+#include "tests/program/relays/relay_bench.h"
+#include "tests/support/looks.h"
+
+namespace {
+
+using namespace app;
+using namespace shared;
+using platform::Get, platform::Loaded;
+
+RelayBench::Settings WithAlarms(const QStringList& records) {
+  RelayBench::Settings settings = {{"alarms", "alarm_enabled", "1"}, {"alarms", "audio_on", "0"}};
+  for (int slot = 0; slot < records.size(); ++slot) settings.push_back({"alarms", AlarmSettingKey(slot), records[slot]});
+  return settings;
+}
+
+// The unit reports the speed of its fan as a channel: a value that a test can set.
+QString FanAlarm(const QString& warning, const QString& alarm, const char* running = "") {
+  return QString("%1,Fan,%2,%3,%4,0,").arg(QString::number(CH_AIR_SPEED_OUT, 16), warning, alarm, running);
+}
+void SetFan(float percent) {
+  SendUnitParameter(CMD_AIR_SPEED_TEST, percent);
+  WholeProgram::Pass(1);
+}
+void StreamData() {
+  KeepUnitRunning = true;
+  WholeProgram::Pass(0.6);
+}
+
+TEST(Alarms, ActWithinASecondAndOncePerChange) {
+  RelayBench program(RelayBench::Pc, WithAlarms({FanAlarm("40,50,3-Fan 1", "Higher,70,9-Emergency Brake"),
+                                                 FanAlarm("0,0,0", "Higher,10,4-Fan 2", "1"),
+                                                 FanAlarm("0,0,0", "Higher,80,2-Throttle"), "",
+                                                 FanAlarm("0,0,0", "Higher,10,5-After a free slot")}));
+  StreamData();
+  SendUnitParameter(CMD_BRAKE_PANIC, 60);
+  const int throttles = program.Orders(CMD_THR1), brakes = program.Orders(CMD_BRAKE2);
+  const struct {
+    float fan;
+    int relays, relayOrders, brakeOrders, throttleOrders;
+    bool shown;
+  } steps[] = {{45, 0, 0, 0, 0, false},   {55, 0x20, 1, 0, 0, false}, {45, 0x20, 1, 0, 0, false},
+               {90, 0x20, 1, 1, 1, true}, {95, 0x20, 1, 1, 1, true},  {30, 0, 2, 1, 2, false}};
+  for (const auto& step : steps) {
+    SendUnitParameter(CMD_AIR_SPEED_TEST, step.fan);
+    MainWindowLoading() = true;  // no reason to lose an action
+    program.Pass(1);
+    MainWindowLoading() = false;
+    EXPECT_EQ(program.bench.Relays(), step.relays) << step.fan;
+    EXPECT_EQ(program.Orders(CMD_RELAYS), step.relayOrders) << step.fan;
+    EXPECT_EQ(program.Orders(CMD_BRAKE2) - brakes, step.brakeOrders) << step.fan;
+    EXPECT_EQ(program.Orders(CMD_THR1) - throttles, step.throttleOrders) << step.fan;
+    EXPECT_EQ(bool(Loaded<frmAlarmWarning>()), step.shown) << step.fan;
+    EXPECT_EQ(program.Window().estado->findChild<QWidget*>("warning")->isVisible(), step.shown);
+  }
+  EXPECT_NEAR(program.bench.Parameter(CMD_BRAKE1), 60, 0.2);
+  EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_BRAKE);
+}
+
+TEST(Alarms, IgnitionStaysOffThoughTheSequenceSwitchesItOffToo) {
+  RelayBench program(RelayBench::Console, WithAlarms({FanAlarm("0,0,0", "Higher,70,1-Ignition OFF")}));
+  StreamData();
+  program.bench.PressRelay(RELAY_IGNITION);
+  program.Pass(1);
+  SequencerState.SequencerRunning = true;
+  hooks::StopSequencer = [] {
+    SequencerState.SequencerRunning = false;
+    RequestRelayState(RELAY_IGNITION, false);
+  };
+  SetFan(90);
+  program.Pass(1);
+  EXPECT_FALSE(SequencerState.SequencerRunning);
+  EXPECT_EQ(program.bench.Relays(), 0);
+}
+
+TEST(Alarms, ADamagedOneIsReportedAndKeptAndTheOthersWork) {
+  const QString damaged = FanAlarm("90,5,100,3-Fan 1", "Higher,70,4-Fan 2");
+  const MessageAnswers messages;
+  RelayBench program(RelayBench::Pc, WithAlarms({damaged, FanAlarm("0,0,0", "Higher,70,5-Func")}));
+  ASSERT_EQ(messages.shown.size(), 1u);
+  EXPECT_TRUE(messages.shown[0].text.contains("Alarm 1: " + damaged));
+  StreamData();
+  SetFan(90);
+  EXPECT_EQ(program.bench.Relays(), 1 << RELAY_FUNC);
+  program.Choose("mnAlarms");
+  Get<frmAlarms>()->Find<QPushButton>("cmdUpdate")->click();
+  EXPECT_EQ(Alarms.slot[0].text, damaged);
+  program.Pass(1);
+  EXPECT_EQ(program.Orders(CMD_RELAYS), 1) << "an alarm that is as it was does not act again";
+}
+
+TEST(Alarms, TheWarningListsWhatIsOnAndClearForgetsWarningsOnly) {
+  RelayBench program(RelayBench::Pc, WithAlarms({FanAlarm("40,50,0", "Higher,0,0"), FanAlarm("0,0,0", "Higher,70,0")}));
+  StreamData();
+  SetFan(80);
+  frmAlarmWarning* window = Loaded<frmAlarmWarning>();
+  ASSERT_TRUE(window);
+  ASSERT_EQ(window->grd->Rows(), 3);
+  EXPECT_EQ(window->grd->CellBack(1, 2), 0x60B0FF);
+  EXPECT_EQ(window->grd->CellBack(2, 2), 255);
+  EXPECT_NEAR(window->grd->Text(2, 2).toDouble(), 80, 0.5);
+  EXPECT_TRUE(LooksRight(*window));
+  window->Find<QPushButton>("cmdClear")->click();
+  EXPECT_FALSE(Alarms.slot[0].warningOn);
+  EXPECT_TRUE(Alarms.slot[1].alarmOn);
+  program.Pass(1);
+  EXPECT_TRUE(Loaded<frmAlarmWarning>());
+}
+
+void ClickAlarmCell(int row, int col) {
+  platform::FlexGrid* grd = Get<frmAlarms>()->grd;
+  grd->ShowCell(row, col);
+  const QPointF at(grd->ColPos(col) + grd->ColWidth(col) / 2, grd->RowPos(row) + grd->RowHeight(row) / 2);
+  QTest::mouseClick(grd->viewport(), Qt::LeftButton, {}, (at / platform::twipsPerPixel).toPoint());
+}
+void TypeInAlarmCell(int row, int col, const QString& text) {
+  ClickAlarmCell(row, col);
+  QTest::keyClicks(QApplication::focusWidget(), text);
+  QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+}
+void ChooseInAlarmCell(int row, int col, QComboBox* list, const QString& begin) {
+  ClickAlarmCell(row, col);
+  ASSERT_TRUE(list->isVisible());
+  list->setCurrentIndex(list->findText(begin, Qt::MatchStartsWith));
+  Q_EMIT list->activated(list->currentIndex());
+}
+
+TEST(AlarmEditor, WhatIsEnteredReachesTheCheckByUpdateOnly) {
+  RelayBench program;
+  program.Choose("mnAlarms");
+  frmAlarms& editor = *Get<frmAlarms>();
+  program.Front(editor);
+  ClickAlarmCell(1, frmAlarms::Name);
+  ClickAlarmCell(2, frmAlarms::Name);
+  EXPECT_EQ(editor.grd->Rows(), 3) << "no second row below one without a channel";
+  ChooseInAlarmCell(1, frmAlarms::Key, editor.cmbChannel, "31-");
+  TypeInAlarmCell(1, frmAlarms::Name, "Engine,hot");
+  TypeInAlarmCell(1, frmAlarms::WarningOff, "90,5");
+  TypeInAlarmCell(1, frmAlarms::WarningOn, "100");
+  ChooseInAlarmCell(1, frmAlarms::Direction, editor.cmbHL, "Higher");
+  ChooseInAlarmCell(1, frmAlarms::Action, editor.cmbAction, "1-");
+  ClickAlarmCell(1, frmAlarms::OnlyIfRunning);
+  TypeInAlarmCell(1, frmAlarms::Level, "120");
+  editor.Find<QCheckBox>("chkAlarmEnabled")->click();
+  EXPECT_EQ(Alarms.alarm_enabled, 1);
+  {
+    const MessageAnswers cancel(Answer::Cancel);
+    EXPECT_FALSE(editor.close());
+  }
+  const MessageAnswers yes;
+  editor.close();
+  EXPECT_EQ(platform::Settings().Get(settingsOwner, "alarms", "alarm1"),
+            "31,Engine hot,90.5,100,,Higher,120,1-Ignition OFF / Seq OFF,1,,");
+  EXPECT_TRUE(Alarms.slot[0].isFree);
+
+  program.Choose("mnAlarms");
+  EXPECT_TRUE(LooksRight(*Get<frmAlarms>()));
+  Get<frmAlarms>()->Find<QPushButton>("cmdUpdate")->click();
+  const AlarmRecord entered{.key = 49, .warningOff = 90.5, .warningOn = 100, .isHigh = true, .level = 120, .action = 1,
+                            .onlyIfRunning = true};
+  EXPECT_EQ(Alarms.slot[0].record, entered);
+}
+
+TEST(AlarmEditor, AnAlarmThatMovesUpInheritsNothing) {
+  QStringList records(AlarmTable::size, FanAlarm("0,0,0", "Higher,99,10-All Relays OFF"));
+  records[0] = FanAlarm("0,0,0", "Higher,70,3-Fan 1");
+  RelayBench program(RelayBench::Pc, WithAlarms(records));
+  StreamData();
+  SetFan(80);
+  program.Choose("mnAlarms");
+  frmAlarms& editor = *Get<frmAlarms>();
+  EXPECT_EQ(editor.grd->RowHeight(21), 0) << "twenty are all there can be";
+  const MessageAnswers yes;
+  ClickAlarmCell(1, frmAlarms::Delete);
+  EXPECT_GT(editor.grd->RowHeight(20), 0);
+  editor.Find<QPushButton>("cmdUpdate")->click();
+  program.Pass(1);
+  EXPECT_TRUE(Alarms.slot[19].isFree);
+  EXPECT_EQ(program.bench.Relays(), 1 << RELAY_FAN1);
+}
+
+TEST(EmergencyStop, EndsTheSequenceAndSaysSoWhateverTheRelaysDo) {
+  for (const bool relaysOff : {false, true}) {
+    RelayBench program(RelayBench::Console, {{"alarms", "em_stop_relays_off", relaysOff ? "1" : "0"}});
+    Config.DynoType = DYNO_CAR;
+    for (const int relay : {RELAY_IGNITION, RELAY_LIFT}) program.bench.PressRelay(relay);
+    program.Pass(1);
+    SequencerState.SequencerRunning = relaysOff;
+    hooks::StopSequencer = [] { SequencerState.SequencerRunning = false; };
+    program.bench.PressEmergencyStop();
+    program.Pass(2);
+    EXPECT_EQ(program.bench.Relays(), relaysOff ? 0 : 0x84);
+    EXPECT_FALSE(SequencerState.SequencerRunning);
+    ASSERT_TRUE(WarningWindowOpen());
+    EXPECT_EQ(Get<frmWarning>()->lblWarning->text(), relaysOff ? "EMERGENCY STOP\nSequencer Stopped" : "EMERGENCY STOP");
+    EXPECT_FALSE(Get<frmWarning>()->chkDoNotShow->isVisible());
+  }
+}
+
+}  // namespace
