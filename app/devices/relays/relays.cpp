@@ -119,6 +119,8 @@ static void PressConsoleRelay(int relay) {
 static void SendRelayState(int relay, bool on) {
   RelayBoard& board = Board();
   const int bit = RelayBit(relay);
+  // The mask is sent to a unit that connects later: a motor would start with nobody expecting it.
+  if (on && (bit & motorRelays) && !UnitConnected) return;
   board.forcedOn = on ? board.forcedOn | bit : board.forcedOn & ~bit;
   int mask = on ? ExpectedRelayMask() | bit : ExpectedRelayMask() & ~bit;
   // A starter that is reported on because somebody holds it would stay on.

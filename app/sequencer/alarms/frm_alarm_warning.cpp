@@ -1,5 +1,7 @@
 #include "app/sequencer/alarms/frm_alarm_warning.h"
 
+#include <QScreen>
+
 #include "app/runcontrol/runcontrol.h"
 #include "app/sequencer/alarms/alarms.h"
 #include "platform/places.h"
@@ -33,8 +35,14 @@ void frmAlarmWarning::Load() {
   chkAudio->setChecked(TextValue(Settings().Get(settingsOwner, "alarms", "audio_on", "1")) != 0);
   grd->Cols(3);
   grd->FixedCols(0);
-  grd->ColWidths({1100, 3000, 2400});
+  Give(grd, FontSize{font().pointSizeF() * liveValueScale});  // it is read from the driver's seat
+  grd->ColWidths({1600, 3900, 1900});
+  grd->setMinimumWidth(int(grd->ColPos(2) + grd->ColWidth(2)) / twipsPerPixel + 20);
   grd->ColAlignment(2, Qt::AlignRight | Qt::AlignVCenter);
+  if (WasPlaced()) return;
+  // Over the list of tests, where no live value is.
+  resize(sizeHint().width(), 240);
+  move(screen()->availableGeometry().topRight() + QPoint(-width() - 10, 100));
 }
 
 void frmAlarmWarning::KeyDown(int& key, int shift) {
@@ -55,6 +63,7 @@ bool frmAlarmWarning::FillList() {
                  EngineControl->ChTimeout(key) > 0 ? FormatDecimals(EngineControl->ChValue(key), decimals) : "-"});
     const int row = grd->Rows() - 1;
     grd->CellBack(row, 2, slot.alarmOn ? red : orange);
+    if (slot.alarmOn) grd->CellFore(row, 2, colours::white);
     grd->CellBold(row, 2, true);
     grd->CellPicture(row, 0, Icon(slot.alarmOn ? "error" : "warning"));
     hasAlarm = hasAlarm || slot.alarmOn;

@@ -183,7 +183,7 @@ TEST(AlarmEditor, AnAlarmThatMovesUpInheritsNothing) {
 TEST(EmergencyStop, EndsTheSequenceAndSaysSoWhateverTheRelaysDo) {
   for (const bool relaysOff : {false, true}) {
     RelayBench program(RelayBench::Console, {{"alarms", "em_stop_relays_off", relaysOff ? "1" : "0"}});
-    Config.DynoType = DYNO_CAR;
+    Config.DynoType = DT_CAR_SINGLE_AXLE;
     for (const int relay : {RELAY_IGNITION, RELAY_LIFT}) program.bench.PressRelay(relay);
     program.Pass(1);
     SequencerState.SequencerRunning = relaysOff;

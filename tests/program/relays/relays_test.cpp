@@ -92,6 +92,7 @@ TEST(Relays, AStarterThatLatchesOutlastsNeitherTheLinkNorTheProgram) {
   EXPECT_EQ(program.bench.Relays(), 0x60);
   program.bench.Unplug();
   ASSERT_TRUE(program.Await([] { return !UnitConnected; }));
+  SetRelay(RELAY_START, 1);
   EXPECT_EQ(RelayMask(), 0);
   program.bench.Plug();
   ASSERT_TRUE(program.AwaitConnection());
@@ -149,7 +150,7 @@ TEST(Relays, OnTimesFansAndNamesFollowTheSettings) {
 
 TEST(Relays, TheLiftWarnsWithoutTakingTheBedOutOfTheOperatorsHand) {
   RelayBench program(RelayBench::Console);
-  Config.DynoType = DYNO_CAR;
+  Config.DynoType = DT_CAR_SINGLE_AXLE;
   program.bench.PressRelay(RELAY_LIFT);
   program.Pass(1);
   ASSERT_TRUE(WarningWindowOpen());
