@@ -28,7 +28,9 @@ TEST(AlarmRecord, ABandKeepsItsStateBetweenItsLevelsAndAtThem) {
     float off, on;
     std::vector<float> values;
     std::string states;
-  } cases[] = {{90, 100, {95, 100, 101, 95, 90, 89}, "001110"}, {20, 10, {15, 9, 15, 21}, "0110"}, {10, 10, {9, 10, 11, 10}, "1100"}};
+  } cases[] = {{90, 100, {95, 100, 101, 95, 90, 89}, "001110"},
+               {20, 10, {15, 9, 15, 21}, "0110"},
+               {10, 10, {9, 10, 11, 10}, "1100"}};
   for (const auto& one : cases) {
     const AlarmRecord record{.warningOff = one.off, .warningOn = one.on};
     std::string states;

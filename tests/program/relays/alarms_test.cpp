@@ -11,7 +11,8 @@ using platform::Get, platform::Loaded;
 
 RelayBench::Settings WithAlarms(const QStringList& records) {
   RelayBench::Settings settings = {{"alarms", "alarm_enabled", "1"}, {"alarms", "audio_on", "0"}};
-  for (int slot = 0; slot < records.size(); ++slot) settings.push_back({"alarms", AlarmSettingKey(slot), records[slot]});
+  for (int slot = 0; slot < records.size(); ++slot)
+    settings.push_back({"alarms", AlarmSettingKey(slot), records[slot]});
   return settings;
 }
 
@@ -29,10 +30,10 @@ void StreamData() {
 }
 
 TEST(Alarms, ActWithinASecondAndOncePerChange) {
-  RelayBench program(RelayBench::Pc, WithAlarms({FanAlarm("40,50,3-Fan 1", "Higher,70,9-Emergency Brake"),
-                                                 FanAlarm("0,0,0", "Higher,10,4-Fan 2", "1"),
-                                                 FanAlarm("0,0,0", "Higher,80,2-Throttle"), "",
-                                                 FanAlarm("0,0,0", "Higher,10,5-After a free slot")}));
+  RelayBench program(
+      RelayBench::Pc,
+      WithAlarms({FanAlarm("40,50,3-Fan 1", "Higher,70,9-Emergency Brake"), FanAlarm("0,0,0", "Higher,10,4-Fan 2", "1"),
+                  FanAlarm("0,0,0", "Higher,80,2-Throttle"), "", FanAlarm("0,0,0", "Higher,10,5-After a free slot")}));
   StreamData();
   SendUnitParameter(CMD_BRAKE_PANIC, 60);
   const int throttles = program.Orders(CMD_THR1), brakes = program.Orders(CMD_BRAKE2);
@@ -157,7 +158,12 @@ TEST(AlarmEditor, WhatIsEnteredReachesTheCheckByUpdateOnly) {
   program.Choose("mnAlarms");
   EXPECT_TRUE(LooksRight(*Get<frmAlarms>()));
   Get<frmAlarms>()->Find<QPushButton>("cmdUpdate")->click();
-  const AlarmRecord entered{.key = 49, .warningOff = 90.5, .warningOn = 100, .isHigh = true, .level = 120, .action = 1,
+  const AlarmRecord entered{.key = 49,
+                            .warningOff = 90.5,
+                            .warningOn = 100,
+                            .isHigh = true,
+                            .level = 120,
+                            .action = 1,
                             .onlyIfRunning = true};
   EXPECT_EQ(Alarms.slot[0].record, entered);
 }
@@ -193,7 +199,8 @@ TEST(EmergencyStop, EndsTheSequenceAndSaysSoWhateverTheRelaysDo) {
     EXPECT_EQ(program.bench.Relays(), relaysOff ? 0 : 0x84);
     EXPECT_FALSE(SequencerState.SequencerRunning);
     ASSERT_TRUE(WarningWindowOpen());
-    EXPECT_EQ(Get<frmWarning>()->lblWarning->text(), relaysOff ? "EMERGENCY STOP\nSequencer Stopped" : "EMERGENCY STOP");
+    EXPECT_EQ(Get<frmWarning>()->lblWarning->text(),
+              relaysOff ? "EMERGENCY STOP\nSequencer Stopped" : "EMERGENCY STOP");
     EXPECT_FALSE(Get<frmWarning>()->chkDoNotShow->isVisible());
   }
 }

@@ -16,17 +16,23 @@ constexpr auto withBoth = withCtrl | withShift;
 // Writes down what a key brings about: orders to the unit as "key=value", windows and menu entries by name.
 struct KeyBench : RelayBench {
   KeyBench()
-      : RelayBench(Pc, {{"pid", "pid_rpm_step", "500"}, {"pid", "fixed_air_speed", "40"}, {"pid", "fixed_thr_on_Value", "30"}, {"pid", "fixed_brake_Value", "20"}}) {
-    QObject::connect(&bench, &virtualbench::VirtualBench::Received, &Window(), [this](const virtualbench::Command& order) {
-      // The engine sends the rate of a ramp in many steps.
-      if (order.key && order.key != CMD_RAMP_RATE) seen << QString("%1=%2").arg(order.key).arg(qRound(order.value));
-    });
+      : RelayBench(Pc, {{"pid", "pid_rpm_step", "500"},
+                        {"pid", "fixed_air_speed", "40"},
+                        {"pid", "fixed_thr_on_Value", "30"},
+                        {"pid", "fixed_brake_Value", "20"}}) {
+    QObject::connect(&bench, &virtualbench::VirtualBench::Received, &Window(),
+                     [this](const virtualbench::Command& order) {
+                       // The engine sends the rate of a ramp in many steps.
+                       if (order.key && order.key != CMD_RAMP_RATE)
+                         seen << QString("%1=%2").arg(order.key).arg(qRound(order.value));
+                     });
     for (const char* name : {"mnCorrections", "mnLoadCell", "mnRatio", "mnImprimir", "mnAddCalcChannel"}) {
       auto* entry = Window().Find<QAction>(name);
       QObject::disconnect(entry, &QAction::triggered, nullptr, nullptr);
       QObject::connect(entry, &QAction::triggered, [this, name] { seen << name; });
     }
-    for (auto* hook : {&hooks::ShowTools, &hooks::ShowPIDConfiguration, &hooks::ShowGraphXY, &hooks::ShowRampAdvanced}) {
+    for (auto* hook :
+         {&hooks::ShowTools, &hooks::ShowPIDConfiguration, &hooks::ShowGraphXY, &hooks::ShowRampAdvanced}) {
       *hook = [this, hook] { seen << hook->name; };
     }
     Offer("showResults", [this] { seen << "showResults"; });
@@ -53,7 +59,8 @@ TEST(HotKeys, EachDoesItsOwnAndNothingElse) {
     const char* effect;
     std::function<bool()> holds = [] { return true; };
   } table[] = {
-      {Qt::Key_F1, withCtrl, "ShowTools", [&] { return window.grd->Text(0, 83) == "pic_clk" && window.grd->ColWidth(83) > 900; }},
+      {Qt::Key_F1, withCtrl, "ShowTools",
+       [&] { return window.grd->Text(0, 83) == "pic_clk" && window.grd->ColWidth(83) > 900; }},
       {Qt::Key_F2, withCtrl, "ShowPIDConfiguration"},
       {Qt::Key_F3, withCtrl, "ShowGraphXY"},
       {Qt::Key_F4, withCtrl, "", [] { return Tests.Count() == 1; }},

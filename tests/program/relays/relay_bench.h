@@ -27,7 +27,8 @@ struct RelayBench : WholeProgram {
     EXPECT_TRUE(Await([&] { return window.isActiveWindow(); }, 5));
   }
   // The key alone, as the desktop delivers it: QTest presses and releases the modifiers around it.
-  static void Key(QWidget& window, QEvent::Type type, Qt::Key key, Qt::KeyboardModifiers with = {}, bool repeat = false) {
+  static void Key(QWidget& window, QEvent::Type type, Qt::Key key, Qt::KeyboardModifiers with = {},
+                  bool repeat = false) {
     QKeyEvent event(type, key, with, {}, repeat);
     QApplication::sendEvent(window.focusWidget() ? window.focusWidget() : &window, &event);
   }

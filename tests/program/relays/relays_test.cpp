@@ -59,14 +59,18 @@ TEST(Relays, AHeldStarterIsReleasedByEveryEndOfThePress) {
     std::function<void()> press, end;
   } cases[] = {
       {"release", byMouse, [&] { QTest::mouseRelease(button, Qt::LeftButton); }},
-      {"release beside it", byMouse, [&] { QTest::mouseRelease(button, Qt::LeftButton, {}, {-50, -50}); }},
+      {"release beside it", byMouse,
+       [&] {
+         QTest::mouseRelease(button, Qt::LeftButton, {}, {-50, -50});
+       }},
       {"panel hidden", byMouse, [&] { window.ShowRelayPanel(false), window.ShowRelayPanel(true); }},
       {"key", byKey, [&] { program.Key(window, QEvent::KeyRelease, Qt::Key_F2, Qt::ShiftModifier); }},
       {"Shift first", byKey, [&] { program.Key(window, QEvent::KeyRelease, Qt::Key_Shift); }},
       {"window opens", byKey, [&] { other.show(); }},
       {"focus lost", byKey, [&] { program.Front(other); }},
       {"window closes", byKey, [&] { other.close(); }},
-      {"key in a warning", [&] { platform::Get<frmWarning>()->ShowWarning("!"), program.Pass(0.2), keyIn(*platform::Get<frmWarning>()); },
+      {"key in a warning",
+       [&] { platform::Get<frmWarning>()->ShowWarning("!"), program.Pass(0.2), keyIn(*platform::Get<frmWarning>()); },
        [&] { program.Key(*platform::Get<frmWarning>(), QEvent::KeyRelease, Qt::Key_F2); }},
       {"emergency stop", byKey, [&] { program.bench.PressEmergencyStop(); }},
       {"link lost", byKey, [&] { program.bench.Unplug(), program.Pass(3), program.bench.Plug(), program.Pass(12); }},
