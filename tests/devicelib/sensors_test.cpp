@@ -94,12 +94,13 @@ TEST_F(Infrared, ReadsFallsSilentAndCloses) {
   ASSERT_EQ(COMM_Open_Connection(DEV_INFRARED2, 5, 0), 1);
   cable.Answer("C\r\n", peers::InfraredAnswer(25.6));
   other.Answer("C\r\n", peers::InfraredAnswer(-410.5));
-  Pass(0.4);
+  Pass(0.3);
+  cable.Answer("C\r\n", "C\r\n>");  // from the second request on
+  Pass(0.2);
   EXPECT_FLOAT_EQ(Value(DEV_INFRARED1, 9), 25.6f);
   EXPECT_TRUE(IsFresh(DEV_INFRARED1, 0));
   EXPECT_EQ(Value(DEV_INFRARED3), -1);
 
-  cable.Answer("C\r\n", "C\r\n>");
   Pass(0.8);
   EXPECT_EQ(COMM_Get_Status(DEV_INFRARED1), DEV_DATA);
   Pass(0.2);
