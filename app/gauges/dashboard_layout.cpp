@@ -90,12 +90,26 @@ void frmGauge::ApplyDefaultBoxes() {
   UpdateGaugeValues();
 }
 
+// Whole factors keep everything on the grid.
+void frmGauge::Magnify(int factor) {
+  if (factor < 2) return;
+  resize(size() * factor);
+  for (Box* box : gauge) {
+    box->setGeometry(QRect(box->pos() * factor, box->size() * factor));
+    if (box->Type() == E_NUMBER) box->resize(box->width(), box->width() / 40 * 20);  // all that it draws
+  }
+  lblStatus->move(lblStatus->pos() * factor);
+  picRelays->move(picRelays->pos() * factor);
+  picRelays->LayoutRelayPanel(picRelays->size() * factor);
+}
+
 void frmGauge::LayOutFirstDashboard() {
   const GaugeLayout shared = StoredLayout(mode);  // both modes have one background
   back_str = shared.backColour;
   mnPlainColour->setChecked(shared.isPlain);
   if (IsSetupMode()) {
     const QSize room = Frame() ? Frame()->DashboardRoom() : firstDashboard;
+    Magnify(std::min(room.width() / firstDashboard.width(), room.height() / firstDashboard.height()));
     if (room.height() < firstDashboard.height()) resize(std::min(room.width(), 1360), room.height());
     ApplyDefaultBoxes();
     if (width() > room.width()) {

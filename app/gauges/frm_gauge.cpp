@@ -94,7 +94,7 @@ void frmGauge::Activate() {
 }
 
 void frmGauge::Resize() {
-  const QSize size = chkKeepVisible->sizeHint().expandedTo(chkAlwaysOnTop->sizeHint());
+  const QSize size = chkKeepVisible->sizeHint().expandedTo(chkAlwaysOnTop->sizeHint()) + QSize(4, 4);
   chkKeepVisible->setGeometry(QRect({width() - size.width(), 0}, size));
   chkAlwaysOnTop->setGeometry(chkKeepVisible->geometry().translated(0, size.height()));
   Timer2.start();

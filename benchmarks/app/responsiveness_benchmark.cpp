@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "app/config/config.h"
+#include "app/gauges/gauges.h"
 #include "app/mainwindow/file_commands.h"
 #include "app/mainwindow/mainwindow.h"
 #include "app/runcontrol/runcontrol.h"
@@ -34,10 +35,12 @@ class BenchBeside : public QThread {
     wait();
   }
   std::atomic<int> port = 0;
+  clockid_t cpuClock = 0;
 
  private:
   void run() override {
     virtualbench::VirtualBench bench({.ownDriver = true});
+    pthread_getcpuclockid(pthread_self(), &cpuClock);
     port = bench.ListenTcp();
     bench.Run();
     exec();
@@ -47,9 +50,9 @@ class BenchBeside : public QThread {
 // The longest time for which an event had to wait since Start.
 class LongestWait : public QObject {
  public:
-  ~LongestWait() override {
-    ends = true;
-    thread.join();
+  ~LongestWait() override { End(); }
+  void End() {
+    if (!ends.exchange(true)) thread.join();
   }
   void Start() { longest = 0; }
   double Milliseconds() const { return longest * 1000; }
@@ -77,6 +80,33 @@ class LongestWait : public QObject {
 
 void Preset(const QString& section, const QString& key, const QString& value) {
   platform::Settings().Set(settingsOwner, section, key, value);
+}
+
+double CpuSeconds(clockid_t clock) {
+  timespec time{};
+  clock_gettime(clock, &time);
+  return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+}
+
+// A run with the dashboard's 20 gauges in sight.
+void MeasureDashboard(benchmark::State& state, const BenchBeside& bench) {
+  const auto used = [&bench] { return CpuSeconds(CLOCK_PROCESS_CPUTIME_ID) - CpuSeconds(bench.cpuClock); };
+  Config.keep_gauges_open = 1;
+  platform::Wait(1);
+  double before = used();
+  NextRunState(0);
+  platform::RunEvents();
+  state.counters["opening the dashboard, CPU ms"] = (used() - before) * 1000;
+  platform::Wait(0.6);
+  NextRunState(0);
+  platform::Wait(1);
+  constexpr double seconds = 15;
+  before = used();
+  platform::Wait(seconds);
+  state.counters["recording with 20 gauges, % of a core"] = (used() - before) / seconds * 100;
+  if (!IsRecording() || !IsGaugeFrameOpen()) state.SkipWithError("no run with the dashboard");
+  NextRunState(0);
+  platform::Wait(1);
 }
 
 void AWorkingDay(benchmark::State& state) {
@@ -132,6 +162,9 @@ void AWorkingDay(benchmark::State& state) {
     }
     measure("opening ten tests", [&paths] { OpenTestFiles(paths); });
     if (Tests.Count() != 11) return state.SkipWithError("not all tests were opened");
+    wait.End();
+    while (Tests.Count() > 0) RemoveTestFromList(0);
+    MeasureDashboard(state, bench);
     window.close();
   }
 }
