@@ -6,9 +6,9 @@
 
 namespace platform {
 
-// Never destroyed: some timers live until the process ends.
+// Of this thread. Never destroyed: some timers live until the process ends.
 static QList<Timer*>& AllTimers() {
-  static auto* const timers = new QList<Timer*>;
+  thread_local auto* const timers = new QList<Timer*>;
   return *timers;
 }
 
