@@ -7,7 +7,7 @@ namespace virtualbench {
 
 void Driver::Enter(Manoeuvre next) {
   manoeuvre = next;
-  elapsed = 0;
+  elapsed = highestRpm = gainedAt = 0;
 }
 
 void Driver::Drive(std::vector<DriverStep> steps) {
@@ -24,6 +24,16 @@ void Driver::Pull(int gear) {
 void Driver::Hold(int gear) {
   pullGear = gear;
   Enter(Manoeuvre::Hold);
+}
+
+void Driver::Cruise(double rpm, int gear) {
+  cruiseRpm = rpm;
+  pullGear = gear;
+  Enter(Manoeuvre::Cruise);
+}
+
+void Driver::Coast() {
+  Enter(Manoeuvre::Coast);
 }
 
 void Driver::Stop() {
@@ -68,7 +78,9 @@ void Driver::Step(double seconds) {
       return;
     case Manoeuvre::Pull:
       act(1, pullGear, false, 0);
-      if (model.EngineRpm() > vehicle.limiter - 100) Enter(Manoeuvre::Coast);
+      if (model.EngineRpm() > highestRpm + 20) highestRpm = model.EngineRpm(), gainedAt = elapsed;
+      // Against a strong brake the engine never comes to its limiter.
+      if (model.EngineRpm() > vehicle.limiter - 100 || elapsed > gainedAt + 8) Coast();
       return;
     case Manoeuvre::Coast:
       act(0, 0, true, 0);
@@ -78,6 +90,12 @@ void Driver::Step(double seconds) {
     case Manoeuvre::Hold:
       act(1, pullGear, false, 0);
       return;
+    case Manoeuvre::Cruise: {
+      const double missing = cruiseRpm - model.RollerRpm() * model.Ratio(pullGear);
+      if (std::abs(missing) < 100) foot = std::clamp(foot + missing / 100 * seconds, 0.0, 1.0);
+      act(std::clamp(foot + missing / 100, 0.0, 1.0), pullGear, false, 0);
+      return;
+    }
     case Manoeuvre::Stop:
       act(0, 0, true, model.Stands() ? 0 : 0.4);
       if (model.Stands()) Enter(Manoeuvre::None);

@@ -23,6 +23,8 @@ class Driver {
   void Drive(std::vector<DriverStep> steps);  // one after the other; the last one stays
   void Pull(int gear = 3);  // up to a steady low speed, full throttle to the limiter, clutch, coast down, brake
   void Hold(int gear = 3);  // full throttle against the bench's brake, until the next order
+  void Cruise(double rpm, int gear = 3);  // keeps this engine speed with his foot, until the next order
+  void Coast();             // on the clutch until the rollers are slow, then on the brake
   void Stop();              // off the throttle and on the brake
 
   bool Busy() const { return manoeuvre != Manoeuvre::None; }
@@ -33,7 +35,7 @@ class Driver {
   void Step(double seconds);
 
  private:
-  enum class Manoeuvre { None, Script, Approach, Settle, Pull, Coast, Hold, Stop };
+  enum class Manoeuvre { None, Script, Approach, Settle, Pull, Coast, Hold, Cruise, Stop };
   void Enter(Manoeuvre next);
 
   DynoModel& model;
@@ -42,6 +44,8 @@ class Driver {
   size_t position = 0;
   double elapsed = 0;  // in this manoeuvre or step
   int pullGear = 3;
+  double cruiseRpm = 0, foot = 0;       // the throttle that has kept that speed so far
+  double highestRpm = 0, gainedAt = 0;  // of a pull, and when it was reached
 };
 
 }  // namespace virtualbench

@@ -13,6 +13,8 @@ struct Rollers {
   double diameter = 0.325;   // m
   double drag = 0.2;         // N·m, bearings
   double brakeTorque = 600;  // N·m at full output
+  double cellZero = 32767;   // counts of a load cell without load
+  double cellFactor = 5000;  // N·m for 65536 counts
   bool fourSets = false;     // left and right are measured apart
 };
 
@@ -45,6 +47,8 @@ class DynoModel {
   int gear = 0;  // 0 is neutral
   std::array<double, 4> brake{};
   std::array<bool, 4> driven{true};  // the roller sets that the vehicle stands on
+
+  std::array<double, 4> hung{};  // N·m, of a weight on the calibration bar of each load cell
 
   double RollerRpm() const;
   double EngineRpm() const;

@@ -325,8 +325,8 @@ void Unit::Measure() {
   raw[CH_STATUS_RELAYS] = uint16_t(relays.Mask() << 8 | (parameters[CMD_MODE] & 255));
   for (int brake = 0; brake < Brakes(); ++brake) raw[brakeKeys[brake]] = round(model.brake[brake] * 1023);
   for (int cell = 0; cell < 4; ++cell) {
-    // As the cells are calibrated when the PC has never been told otherwise.
-    raw[cellKeys[cell]] = round(32767 + model.BrakeTorque(cell) * 65536 / 5000 + noise(2));
+    const double torque = model.BrakeTorque(cell) + model.hung[cell];
+    raw[cellKeys[cell]] = round(model.rollers.cellZero + torque * 65536 / model.rollers.cellFactor + noise(2));
   }
 
   const double degrees = HighResolution() ? 10 : 1, volts = (HighResolution() ? 32767 : 1023) / 5.0;

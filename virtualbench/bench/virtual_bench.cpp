@@ -133,6 +133,7 @@ void VirtualBench::Heard(const Command& command) {
     const double distance = time - std::exchange(lastRun, time);
     recordingStarts = unit->streams && (distance < 0.3 || distance > 0.8);
   }
+  if (options.ownDriver && command.good) Listen(command);
   Q_EMIT Received(command);
 }
 
@@ -154,9 +155,39 @@ void VirtualBench::PressConsole(int code) {
   Answer(unit->Echo(shared::CMD_CONS_BUTTONS, uint16_t(code)));
 }
 
+void VirtualBench::HangWeight(int cell, double kilograms, double metres) {
+  model.hung.at(size_t(cell)) = kilograms * 9.81 * metres;
+}
+
+// A driver sees the start lights. This one has only the commands that go with them.
+void VirtualBench::Listen(const Command& command) {
+  using namespace shared;
+  const int mode = int(Parameter(CMD_MODE));
+  switch (command.key) {
+    case CMD_PID_TARGET:
+      lastTarget = time;
+      break;
+    case CMD_MODE:  // a ramp that follows its target at once slows the bench down after a run
+      isRunOver = int(command.value) == 2 && time - lastTarget < 0.1;
+      break;
+    case CMD_RAMP_OFF_THRES:  // the end speed is passed
+      if (mode != 2 || !driver.Holds()) break;
+      isRunOver = true;
+      driver.Coast();
+      break;
+    case CMD_THR1:  // opened with the lights, closed after the run
+      if (command.value > 99 && Parameter(CMD_THR1) == 0) recordingStarts = true;
+      if (command.value > 0 || Parameter(CMD_THR1) == 0) break;
+      isRunOver = true;
+      if (driver.Busy()) driver.Stop();
+      break;
+  }
+}
+
 void VirtualBench::WatchRun() {
+  // Against a fixed brake or torque he pulls as he does against the rollers alone.
   const int mode = int(Parameter(shared::CMD_MODE));
-  const bool held = mode == 1 || mode == 3 || mode == 7 || (mode == 2 && Parameter(shared::CMD_RAMP_RATE) > 0);
+  const bool held = mode >= 1 && mode <= 3 && !isRunOver;
   if (driver.Busy()) lastPull = time;
   if (!unit->streams) {
     if (driver.Busy() && !driver.Stops()) driver.Stop();

@@ -24,7 +24,7 @@ struct Options {
   int firmware = 0;  // 0 is the usual one of the model; up to 4 echoes carry no check byte
   Rollers rollers = {};
   Vehicle vehicle = {};
-  bool ownDriver = false;      // the driver starts pulls by himself when the PC records
+  bool ownDriver = false;      // the driver does by himself what the PC's kind of test asks of him
   bool consoleRelays = false;  // the relays belong to the unit's console, not to the PC
   bool fourHubs = false;
 };
@@ -87,6 +87,9 @@ class VirtualBench : public QObject {
   void PressEmergencyStop();
   void SendLine(const QByteArray& line);
 
+  // On the calibration bar of load cell 0 to 3; 0 kg takes it off.
+  void HangWeight(int cell, double kilograms, double metres = 1);
+
   Truth Now() const;
   int Relays() const;               // bit n: relay n is on
   double WheelBase() const;         // mm; analogue input 6 reads 0 to 5 V for 2000 to 3000
@@ -110,6 +113,7 @@ class VirtualBench : public QObject {
   void Answer(const QByteArray& bytes);
   void SendFrame();
   void Heard(const Command& command);
+  void Listen(const Command& command);
   void WatchRun();
 
   const Options options;
@@ -126,6 +130,8 @@ class VirtualBench : public QObject {
   double time = 0, nextFrame = 0;
   bool breakNextFrame = false, recordingStarts = false;
   double lastRun = -10, lastPull = 0;  // when the last "R" came, and when the driver last had something to do
+  bool isRunOver = false;                // the brake may still hold, but the driver has done his part
+  double lastTarget = -10;               // when the last target speed came
   QTimer timer;
   QElapsedTimer clock;
   std::mt19937 random{2};

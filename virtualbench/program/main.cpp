@@ -12,6 +12,8 @@ static const char orders[] =
     "Orders, one a line:\n"
     "  pull [gear]          full throttle through the gear, then coast down\n"
     "  hold [gear]          full throttle against the bench's brake\n"
+    "  cruise RPM [gear]    keep an engine speed, as for measuring the ratio\n"
+    "  weight KG [cell]     hang a weight on the 1 m bar of load cell 1 to 4; 0 takes it off\n"
     "  stop                 bring the rollers to a halt\n"
     "  drive throttle gear  hold a throttle (0 to 100) in a gear\n"
     "  start | button CODE  press the console's start button, or another one\n"
@@ -45,6 +47,10 @@ static void Obey(VirtualBench& bench, const QString& order) {
     bench.driver.Pull(gear(argument));
   } else if (name == "hold") {
     bench.driver.Hold(gear(argument));
+  } else if (name == "cruise") {
+    bench.driver.Cruise(argument.toDouble(), gear(words.value(2)));
+  } else if (name == "weight") {
+    bench.HangWeight(std::clamp(words.value(2).toInt(), 1, 4) - 1, argument.toDouble());
   } else if (name == "stop") {
     bench.driver.Stop();
   } else if (name == "drive") {

@@ -1,0 +1,67 @@
+#include "app/testsetup/gear_ratios.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "app/config/config.h"
+#include "app/services/services.h"
+#include "shared/channel_keys.h"
+#include "shared/rec_ctrl.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace shared;
+
+static std::array<float, 10> GearRatioTable{};
+
+void ParseGearList() {
+  QString list = Config.CurrentTestHeader.gears_list;
+  for (float& ratio : GearRatioTable) ratio = float(TextValue(PopToken(list, '-')));
+  TellWindows(&TestSetupWindow::UpdateGearsList);
+}
+
+// Each gear reaches half way to the next one.
+static int GearOfRatio(float ratio) {
+  for (size_t gear = 0; gear + 1 < GearRatioTable.size(); ++gear) {
+    const float half = (GearRatioTable[gear] - GearRatioTable[gear + 1]) / 2;
+    if (std::abs(ratio - GearRatioTable[gear]) < half) return int(gear) + 1;
+  }
+  return 0;
+}
+
+void UpdateCurrentGear(float ratio) {
+  const auto gear = float(EngineControl->ChValue(CH_ROLLER_M) == 0 ? 0 : GearOfRatio(ratio));
+  EngineControl->ChValue(CH_CURRENT_GEAR, gear);
+  EngineControl->ChRaw(CH_CURRENT_GEAR, gear);
+}
+
+void TakeFixedRatio(float ratio) {
+  Bench.GearRatio = std::min(ratio, highestRatio);
+  SetFixedRatio(Bench.GearRatio);
+  if (RecCtrl(CTRL_has_commands) != 0) SendUnitParameter(CMD_RATIO, float(Bench.GearRatio));
+}
+
+double ParseGearRatio(QString text) {
+  if (text.startsWith('#')) PopToken(text, ' ');
+  text.replace(':', '/');
+  const double driven = TextValue(PopToken(text, '/')), driving = TextValue(text);
+  const double ratio = driving != 0 ? driven / driving : driven;
+  return ratio > 0 ? std::min<double>(ratio, highestRatio) : 1;
+}
+
+static double ShownGearRatio(const QString& text) {
+  return TextValue(FormatDecimals(ParseGearRatio(text), 3));
+}
+
+Drivetrain::Drivetrain(const QString& primaryDrive, const QString& gear, const QString& finalDrive,
+                       const QString& tyreSize, double rollerDiameter)
+    : primary(ShownGearRatio(primaryDrive)),
+      gearbox(ShownGearRatio(gear)),
+      final(ShownGearRatio(finalDrive)),
+      tyreDiameter(std::max<int>(TyreDiameter(tyreSize), 30)),
+      tyreToRoller(rollerDiameter / tyreDiameter),
+      total(primary * gearbox * final * tyreToRoller) {}
+
+}  // namespace app

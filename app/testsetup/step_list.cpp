@@ -1,0 +1,47 @@
+#include "app/testsetup/step_list.h"
+
+#include <QRegularExpression>
+#include <algorithm>
+
+#include "app/config/config.h"
+#include "app/services/services.h"
+#include "app/testsetup/run_limits.h"
+#include "app/testsetup/typed_number.h"
+
+namespace app {
+
+StepTestValues StepTestSettings;
+
+StepList ReadStepList(const QString& text) {
+  static const QRegularExpression ends("[|\r\n]");
+  StepList list;
+  for (QString entry : text.split(ends)) {
+    if (const auto value = TypedNumber(entry.remove('%'), 0, highestRpm)) list.push_back(*value);
+  }
+  return list;
+}
+
+QString StepListLines(const StepList& list, const QString& unit) {
+  QString text;
+  for (const float value : list) text += PlainNumber(value) + unit + '\n';
+  return text;
+}
+
+QString WriteStepList(const StepList& list, const QString& unit) {
+  return StepListLines(list, unit + '|');
+}
+
+StepList GenerateStepList(int first, int last, int step) {
+  StepList list;
+  for (int rpm = first; rpm <= last; rpm += std::clamp(step, smallestRpmStep, largestRpmStep)) {
+    list.push_back(float(rpm));
+  }
+  return list;
+}
+
+void SaveStepList(const StepList& speeds) {
+  StepTestSettings.step_list_RPM = WriteStepList(speeds);
+  SaveSettingValue(settingsOwner, "step_test", "step_list_RPM", StepTestSettings.step_list_RPM);
+}
+
+}  // namespace app

@@ -1,0 +1,150 @@
+#include "app/testsetup/test_types.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/channels/channels.h"
+#include "app/config/config.h"
+#include "app/services/services.h"
+#include "app/testsetup/hooks.h"
+#include "app/testsetup/run_limits.h"
+#include "app/testsetup/step_list.h"
+#include "shared/bench.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace shared;
+
+bool IsDirectStartTestType() {
+  return Config.ActiveTestType == TM_INERTIAL || Config.ActiveTestType == TM_BRAKE ||
+         Config.ActiveTestType == TM_TORQUE;
+}
+
+TestTypeOffer OfferOfTestType(int type) {
+  const bool brakes = RecCtrl(CTRL_has_brakes) != 0, commands = RecCtrl(CTRL_has_commands) != 0;
+  const int model = RecCtrlInt(CTRL_qvx_device);
+  switch (type) {
+    case TM_INERTIAL:
+      return {true, !Config.DisableInertialMode};
+    case TM_ROAD_SIMUL:
+      return {true, brakes && commands};
+    case TM_BRAKE:
+      return {true, brakes || model > DEVICE_QV1};
+    case TM_SEQUENCER:
+      return {Config.Sequencer && hooks::ShowSequencer.IsConnected(), brakes && model >= DEVICE_QV4};
+    case TM_STEP_TEST:
+      return {Config.Sequencer && hooks::PrepareStepTest.IsConnected(),
+              brakes && commands && StepTestSettings.rec_time > 0};
+    case TM_TORQUE:
+      return {commands, RecCtrl(CTRL_has_LPC) != 0};
+    default:
+      return {true, brakes};
+  }
+}
+
+int StoredTestType() {
+  const int type = Config.TestTypeMode;
+  if (RecCtrl(CTRL_has_brakes) == 0) return TM_INERTIAL;
+  if (type <= TM_INERTIAL) return Config.DisableInertialMode ? TM_RAMP : TM_INERTIAL;
+  return type < testTypeCount ? type : TM_STEP_TEST;
+}
+
+void ApplyAutomaticStartStop() {
+  if (!IsDirectStartTestType()) return;
+  RecCtrl(CTRL_AutomaticStart, Config.inertial_auto_start);
+  RecCtrl(CTRL_AutomaticStop, Config.inertial_auto_stop);
+}
+
+static void ApplyStartStopForTestType() {
+  const int type = Config.TestTypeMode;
+  ApplyAutomaticStartStop();
+  if (type == TM_STEADY || type == TM_STEP_TEST) RecCtrl(CTRL_AutomaticStop, 0);
+  if (type == TM_STEADY || type == TM_STEP_TEST || type == TM_RAMP) RecCtrl(CTRL_AutomaticStart, 0);
+  RecalcRampTimeRate();
+  if (type != TM_RAMP) return;
+  SaveAutoStartSettings();
+  if (!Config.enable_direct_ratio_mode) return;
+  SendUnitParameter(CMD_PID_TARGET, float(Config.RampStartRpm));
+  SendRampToUnit();
+}
+
+static void SendChosenType(int type) {
+  const bool isDirect = Config.enable_direct_ratio_mode;
+  switch (type) {
+    case TM_INERTIAL:
+      if (isDirect && Config.steady_inertia_on) {
+        SendTestModeToUnit();
+      } else {
+        SendUnitParameter(CMD_MODE, TM_INERTIAL);
+      }
+      return ApplyRampDirection();
+    case TM_STEADY:
+      if (Config.ConfigureSteady) {
+        SendUnitParameter(CMD_MIN_RPM, 0);
+        SendUnitParameter(CMD_MAX_RPM, 0);
+      }
+      if (isDirect) SendTestModeToUnit();
+      return;
+    case TM_RAMP:
+    case TM_ROAD_SIMUL:
+      SendRampToUnit();
+      // Only a ramp has sent its target by now: the brake must not hold one that is left over.
+      if (isDirect && type == TM_ROAD_SIMUL) SendUnitParameter(CMD_PID_TARGET, float(Config.RampStartRpm));
+      SendUnitParameter(CMD_MODE, isDirect ? TM_STEADY : TM_INERTIAL);
+      if (isDirect) ApplyRampDirection();
+      return;
+    case TM_BRAKE:
+      SendUnitParameter(CMD_MODE, TM_BRAKE);
+      // The unit may still have another value than the slider shows.
+      if (std::abs(std::max(GetUnitParameter(CMD_BRAKE1), 0.F) - Config.manual_brake_Value) >= 0.5F) SendManualBrake();
+      return;
+    case TM_STEP_TEST:
+      return hooks::PrepareStepTest();
+    case TM_TORQUE:
+      SendUnitParameter(CMD_MODE, TM_TORQUE);
+  }
+}
+
+void ChooseTestType(int type) {
+  Config.TestTypeMode = Config.ActiveTestType = int16_t(type);
+  RecCtrl(CTRL_test_mode, float(type));
+  EngineControl->Test(-1, TD_Test_Mode, type);
+  const int model = RecCtrlInt(CTRL_qvx_device);
+  EngineControl->Test(-1, TD_QVx_device, model == DEVICE_QV3 && RecCtrl(CTRL_vFW) >= 5 ? DEVICE_QV1_PLUS : model);
+  ApplyStartStopForTestType();
+  if (type == TM_INERTIAL && IsRpmMeasured()) SetRatioEnabled(2);
+  if (type != TM_INERTIAL && Config.enable_direct_ratio_mode) SetRatioEnabled(0);
+  SendChosenType(type);
+}
+
+void ApplySteadyInertia() {
+  UpdateSteadyTarget();
+  if (!Config.enable_direct_ratio_mode) return;
+  SendUnitParameter(CMD_MODE, Config.steady_inertia_on ? TM_STEADY : TM_INERTIAL);
+  if (!Config.steady_inertia_on) return;
+  const float start = std::floor(LimitIn(RAM_ENGINE, Limit::Start));
+  SendUnitParameter(CMD_PID_TARGET, start);
+  if (GetUnitParameter(CMD_MIN_RPM) > start) SendUnitParameter(CMD_MIN_RPM, start);
+}
+
+void SetModeNow() {
+  if (Config.enable_direct_ratio_mode) return;
+  const int type = Config.TestTypeMode;
+  // These have no speed to hold: told to hold 0, the brake would stall the engine.
+  if (Config.SteadyTarget == 0 && (type == TM_TORQUE || type == TM_SEQUENCER)) {
+    SendUnitParameter(CMD_MODE, type == TM_TORQUE ? TM_TORQUE : TM_INERTIAL);
+  } else {
+    SendTestModeToUnit();
+  }
+}
+
+void SendManualBrake() {
+  const float percent = Config.manual_brake_Value;
+  SendUnitParameter(CMD_BRAKE1, percent);
+  if (RecCtrlInt(CTRL_qvx_device) >= DEVICE_QV5) SendUnitParameter(CMD_BRAKE2, percent);
+}
+
+}  // namespace app

@@ -1,0 +1,24 @@
+#pragma once
+
+// The kind of the next run (TestMode), and what engine and unit are told of it. In direct mode the unit holds its
+// target as soon as that is chosen, else from the start of the run.
+namespace app {
+
+constexpr int testTypeCount = 8;
+
+bool IsDirectStartTestType();  // the run begins without a steady phase
+
+struct TestTypeOffer {
+  bool shown = true, enabled = true;
+};
+TestTypeOffer OfferOfTestType(int type);  // by what the unit can do and the options say
+int StoredTestType();                     // the one chosen last, or the nearest that the unit can run
+
+void ChooseTestType(int type);
+void ApplyAutomaticStartStop();  // the operator's choice goes to the engine, for the types that start directly
+void ApplySteadyInertia();       // after "Steady-then-Inertial" has changed
+void SetModeNow();               // the unit holds its target without a run
+
+void SendManualBrake();  // the slider's value, to every axle
+
+}  // namespace app
