@@ -24,6 +24,8 @@ class TestSetupWindow {
   virtual void ShowRatio(float /*ratio*/) {}     // in txtRatio
   virtual void ChooseFixedRatio() {}             // optRatioMode, with its handler
   virtual void ShowEngineInertia() {}            // txtEngInertia, as the configuration has it
+  virtual void UpdateBrakeMapButton() {}  // a map of the brake was switched on or off
+  virtual void UpdateWeatherCon(bool /*connected*/) {}  // weather station 1 has come or gone
 
  protected:
   ~TestSetupWindow() = default;

@@ -11,6 +11,7 @@
 #include "app/mainwindow/other_areas.h"
 #include "app/mainwindow/test_removal.h"
 #include "app/runcontrol/runcontrol.h"
+#include "app/testsetup/testsetup.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
 #include "platform/clock.h"
@@ -120,7 +121,8 @@ void DeleteTestFile(frmMain& window) {
 
 void ImportSetupOfTest() {
   if (!HasTests() || Selected() < 0) return;
-  if (AskYesNo(LangText(774).replace("%1", Tests.Text(Selected(), column::Name)))) CallOffered("ImportTestSetup");
+  const TestId test = Tests.Id(Selected());
+  if (AskYesNo(QString(LangText(774)).replace("%1", Tests.Text(Selected(), column::Name)))) ImportTestSetup(Tests.IndexOf(test));
 }
 
 void ExportHP(int test) {

@@ -3,6 +3,7 @@
 #include "app/mainwindow/frm_main.h"
 #include "app/mainwindow/other_areas.h"
 #include "app/runcontrol/runcontrol.h"
+#include "app/testsetup/testsetup.h"
 #include "app/testfiles/testfiles.h"
 #include "shared/chart_options.h"
 #include "shared/rec_ctrl.h"

@@ -10,6 +10,7 @@
 #include "app/mainwindow/test_removal.h"
 #include "app/mainwindow/unit_ports.h"
 #include "app/runcontrol/runcontrol.h"
+#include "app/testsetup/testsetup.h"
 #include "app/sequencer/sequencer.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
@@ -72,17 +73,14 @@ void Commands::BuildMenus() {
   });
   QMenu* test = Menu("mnTest", "Test", 31, {
       Entry("mnRun", "Start", 34, Keys("F5"), [] { NextRunState(0); }),
-      Needing("frmRatio", Entry("mnRatio", "Ratio Calibration", 35, [] {
-        ratio_go_next = false;
-        CallOffered("frmRatio");
-      })),
+      Entry("mnRatio", "Ratio Calibration", 35, [] { ShowRatioWindow(false); }),
       Offered("mnTQpeak", "Torque Peak Detection", 814, "frmTQpeak"),
-      Offered("mnSpeedCal", "Speed Calibration", 797, "frmSpeedCal"),
+      Entry("mnSpeedCal", "Speed Calibration", 797, [] { ShowSpeedCalibration(); }),
       Separator,
       Entry("mnHideNegative", "Hide Negative Part", 383, Keys("Ctrl+H"), Checkable, [main] { main->chart.ToggleHideNegative(); }),
       Offered("mnLosses", "Calculate Power Curve With Losses", 384, nullptr, Keys("Ctrl+J"), Checkable),
       Separator,
-      Offered("mnHistograma", "Histogram", 37, "frmHisto"),
+      Entry("mnHistograma", "Histogram", 37, [] { ShowHistogram(); }),
       Separator,
       Offered("mnAverage", "Make Average", 248, nullptr, Keys("Ctrl+A")),
       Offered("mnSlip", "Calculate Slip %", 274, nullptr),
@@ -93,7 +91,7 @@ void Commands::BuildMenus() {
       Offered("mnAddCalcChannel", "Add / Modify Channels", 393, "frmAddChannel", Keys("Ctrl+M")),
       Entry("mnRemoveCh", "Remove Channel", 394, [main] { main->channels.RemoveCh(); }),
       Entry("mnInvertLoadCells", "Invert Load Cells", 823, [chosen] { InvertLoadCellData(chosen()); }),
-      Needing("ImportTestSetup", Entry("mnImportTestSetup", "Import Test Setup", 824, [] { ImportSetupOfTest(); })),
+      Entry("mnImportTestSetup", "Import Test Setup", 824, [] { ImportSetupOfTest(); }),
       Offered("mnCompareChTests", "Compare Channels between Tests", 825, "frmCompareChTests"),
       Separator,
       Entry("mnRemoveTest", "&Remove", 85, [main] { RemoveSelectedTest(*main); }),
@@ -124,7 +122,7 @@ void Commands::BuildMenus() {
       Offered("mnHUBmonitor", "HUB monitor", {}, "frmHubMonitor"),
       Offered("mnSequencer", "Sequencer", 273, "frmSequencer", Keys("Ctrl+Q")),
       Offered("mnRoadSimul", "Road Simulation", 357, "frmRoadSimul", Keys("Ctrl+R")),
-      Offered("mnLoadCell", "Load Cell Wizard", 270, "frmLoadCell"),
+      Entry("mnLoadCell", "Load Cell Wizard", 270, [] { ShowLoadCellWizard(); }),
       Offered("mnLossesConfig", "Add Static Brake Losses", 472, nullptr, Keys("Ctrl+B")),
       Entry("mnOpenRemote", "Remote Options", 856, Keys("Shift+F9"), [] { ShowRemoteOptions(); }),
       Offered("mnDisableBallpoint", "Disable Serial Mouse", 815, nullptr),
@@ -200,6 +198,7 @@ void Commands::Configure() {
   window.UpdateAll(HPC_NONE, -1);
   Update();
   TellWindows(&FollowingWindow::SettingsChanged);
+  ReloadTestSetup();
   hooks::UpdateQVxEnables();
   UpdateGaugeScales(0);
   DynoTypeChanged = false;

@@ -18,7 +18,6 @@ inline Hook<void(int level)> ShowConfiguration{"ShowConfiguration"};      // frm
 inline Hook<void()> ShowTools{"ShowTools"};                        // frmTools
 inline Hook<void()> ShowPIDConfiguration{"ShowPIDConfiguration"};  // frmPIDConfiguration
 inline Hook<void()> ShowGraphXY{"ShowGraphXY"};                    // frmGraphXY
-inline Hook<void()> ShowRampAdvanced{"ShowRampAdvanced"};          // frmRampAdvanced
 
 inline Hook<void(platform::PictureBox* picture, platform::PictureBox* background, int test, int sample)>
     DrawGpsPosition{"DrawGpsPosition"};

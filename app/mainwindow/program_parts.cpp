@@ -6,6 +6,7 @@
 #include "app/mainwindow/main_status.h"
 #include "app/mainwindow/unit_ports.h"
 #include "app/runcontrol/runcontrol.h"
+#include "app/testsetup/testsetup.h"
 #include "app/sequencer/sequencer.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
@@ -16,6 +17,7 @@ void ConnectProgramParts(frmMain* window) {
   ConnectChannels();
   ConnectTestFiles();
   ConnectDevices();
+  ConnectTestSetup();
   ConnectRunControl();
   ConnectSequencer();
   hooks::SaveAllSettings = SaveAllSettings;

@@ -8,6 +8,7 @@
 #include "app/mainwindow/engine_events.h"
 #include "app/mainwindow/frm_main.h"
 #include "app/runcontrol/runcontrol.h"
+#include "app/testsetup/testsetup.h"
 #include "app/sequencer/sequencer.h"
 #include "app/services/services.h"
 #include "platform/text.h"
@@ -92,8 +93,7 @@ void ParseUnitMessage(QString line) {
   if (is("%PANIC")) HandleEmergencyStop();
   if (is("%SYNC")) platform::Get<frmWarning>()->ShowWarning(LangText(694));
   if (is("%RATIO")) {
-    ratio_go_next = false;
-    CallOffered("frmRatio");
+    ShowRatioWindow(false);
   }
   if (is("%TI")) {
     UnitPidTypeText = "TI";

@@ -11,7 +11,6 @@
 
 namespace app {
 
-bool ratio_go_next = false;
 
 // When the program ends ReleaseDynoControls closes it, whatever the settings say.
 static void CloseThrottle(WayOut way) {
@@ -34,6 +33,7 @@ void ConnectRunControl() {
   hooks::HandleEscape = HandleEscape;
   hooks::EndTest = EndTest;
   hooks::WarnOfHiddenGauges = WarnOfHiddenGauges;
+  hooks::DropEndOfTestHold = DropEndOfTestHold;
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, NoticeRunCalledOff);
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, FollowRunRatio);
   OnWayOut(EngineControl, CloseThrottle);

@@ -5,6 +5,7 @@
 #include "app/config/config.h"
 #include "app/devices/devices.h"
 #include "app/services/services.h"
+#include "app/testsetup/testsetup.h"
 
 namespace app {
 
@@ -14,7 +15,6 @@ namespace hooks {
 inline Hook<void(bool show)> ShowPicRec{"ShowPicRec"};  // REC, in place of the toolbar
 inline Hook<void()> HideGauges{"HideGauges"};  // makes way for a recording: closes the gauges or locks the set-up
 inline Hook<void(bool show)> ShowGaugesRunning{"ShowGaugesRunning"};  // the dials beside the chart
-inline Hook<void()> UpdateButtons{"UpdateButtons"};                   // toolbar and menus follow the state of the run
 inline Hook<void(int test)> ChangeSelCur{"ChangeSelCur", [](int test) { EngineControl->TestSelCUR(test); }};
 inline Hook<void()> ActualizaGrid{"ActualizaGrid"};  // the list, and all that tells of the selected test
 inline Hook<bool()> DropCutTool{"DropCutTool"};      // false when it was not armed
@@ -26,7 +26,6 @@ inline Hook<void(int test)> AppendTestToDatabase{"AppendTestToDatabase"};
 // Sequencer, step and steady tests.
 inline Hook<void(int sequencer_type)> StartSequencer{"StartSequencer"};
 inline Hook<void()> StopSequencer{"StopSequencer"};
-inline Hook<void()> PrepareStepTest{"PrepareStepTest"};
 inline Hook<void()> SendStepThrottle{"SendStepThrottle"};
 inline Hook<void()> StartStepTest{"StartStepTest"};
 inline Hook<void()> StartSteadyTest{"StartSteadyTest"};
@@ -35,7 +34,7 @@ inline Hook<void(int position)> StepTestFrame{"StepTestFrame"};  // the test tha
 inline Hook<void(float rpm)> StepTargetChanged{"StepTargetChanged"};
 }  // namespace hooks
 
-extern bool ratio_go_next;  // frmRatio: its Continue goes on with the run
+
 
 // Connects what the areas below need of the run. Once, before the main window loads.
 void ConnectRunControl();

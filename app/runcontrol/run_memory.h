@@ -2,6 +2,7 @@
 
 #include <QString>
 
+#include "app/testsetup/testsetup.h"
 #include "platform/clock.h"
 
 // What the parts of the run control share.
@@ -19,7 +20,6 @@ struct RunMemory {
 extern RunMemory Run;
 
 constexpr double pressTime = 0.5;
-constexpr float unknownRatio = 0.05F;  // of engine to rollers, or less
 
 void GoOnWithRun(float step = 0);     // what a press of Start does
 void StopRun();                       // ends the recording, and no other follows by itself

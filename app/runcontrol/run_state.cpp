@@ -34,11 +34,6 @@ bool CloseWindow(const char* name) {
   return window;
 }
 
-bool IsDirectStartTestType() {
-  return Config.ActiveTestType == TM_INERTIAL || Config.ActiveTestType == TM_BRAKE ||
-         Config.ActiveTestType == TM_TORQUE;
-}
-
 static bool StartsDirectly() {
   return Config.SteadyTarget == 0 || (IsDirectStartTestType() && !Config.steady_inertia_on);
 }
@@ -93,7 +88,7 @@ void GoOnWithRun(float step) {
   platform::Form* loadCell = LoadedForm("frmLoadCell");
   const bool isWizardInFront = loadCell && loadCell == QApplication::activeModalWidget();
   if (QuestionOpen() && !IsRecording() && !isWizardInFront) return;
-  if (step > 3) return CallOffered("frmRatio");
+  if (step > 3) return ShowRatioWindow(false);
   if (auto* wizard = dynamic_cast<ConsoleWindow*>(loadCell)) return wizard->Press(ConsoleButton::Start);
   if (TestSetupWindow* setup = OpenTestSetup()) {
     setup->FocusStart();
@@ -179,8 +174,7 @@ void OnRunStateChanged() {
       return EnterGaugesState();
     case WM_RATIO:
       LockSetup();
-      ratio_go_next = true;
-      return CallOffered("frmRatio");
+      return ShowRatioWindow(true);
     case WM_STEADY:
       LockSetup();
       ShowLights(3);

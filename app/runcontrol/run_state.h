@@ -17,8 +17,6 @@ void OnRunStateChanged();  // the main window hands this over from OnRecModeChan
 // program.
 void HandleEscape(bool fromRemote);
 
-bool IsDirectStartTestType();  // the run begins without a steady phase
-
 void CallOffRun();  // back to the gauges, unless it records already
 
 }  // namespace app

@@ -6,6 +6,7 @@
 
 #include "app/config/config.h"
 #include "app/services/services.h"
+#include "app/testsetup/frm_test_data.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
 #include "shared/unit_commands.h"
@@ -19,7 +20,7 @@ static std::array<float, 10> GearRatioTable{};
 void ParseGearList() {
   QString list = Config.CurrentTestHeader.gears_list;
   for (float& ratio : GearRatioTable) ratio = float(TextValue(PopToken(list, '-')));
-  TellWindows(&TestSetupWindow::UpdateGearsList);
+  if (auto* window = platform::Loaded<frmTestData>()) window->UpdateGearsList();
 }
 
 // Each gear reaches half way to the next one.
@@ -40,6 +41,7 @@ void UpdateCurrentGear(float ratio) {
 void TakeFixedRatio(float ratio) {
   Bench.GearRatio = std::min(ratio, highestRatio);
   SetFixedRatio(Bench.GearRatio);
+  SaveDynoProfile();
   if (RecCtrl(CTRL_has_commands) != 0) SendUnitParameter(CMD_RATIO, float(Bench.GearRatio));
 }
 

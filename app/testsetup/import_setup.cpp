@@ -2,6 +2,7 @@
 #include "app/config/config.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
+#include "app/testsetup/frm_test_data.h"
 #include "app/testsetup/gear_ratios.h"
 #include "app/testsetup/run_limits.h"
 #include "app/testsetup/testsetup.h"
@@ -119,7 +120,7 @@ void ImportTestSetup(int test) {
   ImportRun(test);
   ImportVehicle(test);
   if (Config.import_test_corrections) ImportCorrections(test);
-  TellWindows(&TestSetupWindow::LoadAll);
+  if (auto* window = platform::Loaded<frmTestData>()) window->LoadAll();
   hooks::SelTest();
 }
 

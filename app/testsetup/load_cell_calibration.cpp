@@ -30,7 +30,7 @@ int GainCommand(int index) {
   return index | (index ^ 255) << 8;
 }
 
-static bool IsCellRead(int cell) {
+bool IsCellRead(int cell) {
   return ConnectionState >= LINK_STOPPED && EngineControl->ChTimeout(LoadCellKey(cell)) > 0;
 }
 

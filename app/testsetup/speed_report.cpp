@@ -5,6 +5,8 @@
 
 #include "app/config/config.h"
 #include "app/services/services.h"
+#include "platform/forms/sheet.h"
+#include "platform/places.h"
 
 namespace app {
 
@@ -28,6 +30,85 @@ void SpeedReport::Finish() {
 
 QString SpeedReport::ResultText() const {
   return result.isEmpty() ? QString() : LangText(result == "OK" ? 801 : 802);
+}
+
+void SpeedReport::Draw(platform::Sheet& sheet, const QString& title) const {
+  constexpr double air = 100;  // between a text and its frame
+  const double width = sheet.ScaleWidth(), margin = std::round(0.1 * width);
+  const auto write = [&sheet](double x, const QString& text, int colour = 0) {
+    sheet.currentX = x;
+    sheet.foreColour = colour;
+    sheet.Write(text);
+    sheet.foreColour = 0;
+  };
+  const auto frame = [&](double top, double right) {
+    sheet.Box({QPointF(margin - air, top - air), QPointF(right, sheet.currentY + air)});
+  };
+  const auto colourOf = [](const QString& verdict) {
+    return verdict == "OK" ? platform::colours::ready : platform::colours::warning;
+  };
+
+  const QString maker = platform::ProgramName() + ' ' + ProgramVersion;
+  write(width - 200 - sheet.TextWidth(maker), maker);
+  sheet.Print("\n");
+  sheet.fontBold = true;
+  write(0.6 * width, LangText(157));
+  sheet.fontBold = false;
+  sheet.Print(Config.DynoName);
+
+  sheet.currentY = 2000;
+  sheet.fontSize = 25;
+  sheet.fontBold = true;
+  write(margin, title);
+  sheet.Print("\n");
+  sheet.fontSize = 15;
+  sheet.fontBold = false;
+  const std::pair<QString, QString> fields[] = {{"Brand / Model:", brandModel},
+                                                {LangText(587) + ':', plate},
+                                                {"Tires:", tires},
+                                                {LangText(4), date},
+                                                {LangText(105), MeasurementUnits.SpeedUnitText}};
+  for (const auto& [caption, value] : fields) {
+    const double left = std::round(0.3 * width), top = sheet.currentY;
+    write(margin, caption);
+    write(left, value);
+    const double right = std::max(0.6 * width, sheet.currentX + air);
+    sheet.Print();
+    sheet.Box({QPointF(left - air, top), QPointF(right, sheet.currentY)});
+    sheet.currentY += air;
+  }
+  sheet.Print("\n");
+
+  // The table shrinks until its headings fit their columns, and its rows the page.
+  const double column = std::round((width - 2 * margin) / int(ColumnCount));
+  const double room = sheet.ScaleHeight() - sheet.currentY - 10 * sheet.TextHeight();
+  double scale = std::min(1.0, room / (double(readings.size() + 1) * sheet.TextHeight()));
+  for (const QString& heading : Headings()) scale = std::min(scale, column / (sheet.TextWidth(heading) + 2 * air));
+  sheet.fontSize *= scale;
+  double top = sheet.currentY;
+  for (int i = 0; i < ColumnCount; ++i) write(margin + i * column, Headings()[i]);
+  sheet.Print();
+  sheet.Line(margin - air, sheet.currentY, width - margin, sheet.currentY);
+  sheet.currentY += air;
+  for (const QStringList& reading : readings) {
+    for (int i = 0; i < ColumnCount; ++i) write(margin + i * column, reading[i], i == Verdict ? colourOf(reading[i]) : 0);
+    sheet.Print();
+  }
+  frame(top, width - margin);
+
+  sheet.fontSize = 15;
+  sheet.Print();
+  top = sheet.currentY;
+  write(margin, LangText(800) + ' ');
+  write(sheet.currentX, ResultText(), colourOf(result));
+  sheet.Print();
+  frame(top, width - margin);
+
+  sheet.Print("\n");
+  top = sheet.currentY;
+  write(margin, LangText(805));
+  sheet.Print("\n\n\n");
+  frame(top, width / 2);
 }
 
 QString SpeedReport::ProposedFileName() const {

@@ -5,6 +5,10 @@
 #include <QStringList>
 #include <optional>
 
+namespace platform {
+class Sheet;
+}
+
 namespace app {
 
 // The check of a speedometer: what the rollers measured while it showed each target speed.
@@ -20,6 +24,8 @@ struct SpeedReport {
   void Record(float target, float measured, float dither);
   void Finish();  // a run without a reading has no result
   QString ResultText() const;
+
+  void Draw(platform::Sheet& sheet, const QString& title) const;  // on an upright page, below the logo
 
   QString ProposedFileName() const;
   QString FileText(const QString& title) const;

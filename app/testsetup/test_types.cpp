@@ -6,6 +6,7 @@
 #include "app/channels/channels.h"
 #include "app/config/config.h"
 #include "app/services/services.h"
+#include "app/testsetup/hand_controls.h"
 #include "app/testsetup/hooks.h"
 #include "app/testsetup/run_limits.h"
 #include "app/testsetup/step_list.h"
@@ -139,12 +140,6 @@ void SetModeNow() {
   } else {
     SendTestModeToUnit();
   }
-}
-
-void SendManualBrake() {
-  const float percent = Config.manual_brake_Value;
-  SendUnitParameter(CMD_BRAKE1, percent);
-  if (RecCtrlInt(CTRL_qvx_device) >= DEVICE_QV5) SendUnitParameter(CMD_BRAKE2, percent);
 }
 
 }  // namespace app

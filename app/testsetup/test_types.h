@@ -19,6 +19,4 @@ void ApplyAutomaticStartStop();  // the operator's choice goes to the engine, fo
 void ApplySteadyInertia();       // after "Steady-then-Inertial" has changed
 void SetModeNow();               // the unit holds its target without a run
 
-void SendManualBrake();  // the slider's value, to every axle
-
 }  // namespace app

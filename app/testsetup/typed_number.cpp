@@ -2,8 +2,6 @@
 
 #include <QRegularExpression>
 
-#include "app/services/services.h"
-
 namespace app {
 
 std::optional<float> TypedNumber(const QString& text, double least, double most) {
@@ -11,6 +9,14 @@ std::optional<float> TypedNumber(const QString& text, double least, double most)
   const double value = ParseDecimal(text);
   if (!number.match(text).hasMatch() || !(value >= least && value <= most)) return std::nullopt;
   return float(value);
+}
+
+void Give(NumberField* field, Plausible range) {
+  field->check = {[field, range](double&) { return TypedNumber(field->text(), range.least, range.most).has_value(); }};
+}
+
+NumberBinding BoundToItem(int item) {
+  return {[item] { return double(RecCtrl(item)); }, [item](double value) { RecCtrl(item, float(value)); }};
 }
 
 }  // namespace app

@@ -124,18 +124,19 @@ class Watcher : public QObject {
       return false;
     }
     int key = KeyCode(*event);
+    const bool hasCode = key != 0;  // most signs and accented letters have none, and are still typed
     const int shift = ShiftBits(event->modifiers());
     const QPointer<QWidget> target = control;
     const QScopedValueRollback repeats(keyRepeats, event->isAutoRepeat());
     if (event->type() == QEvent::KeyRelease) {
       if (keyRepeats) return false;  // the key is still down
       form->KeyUp(key, shift);
-      return !target || key == 0;
+      return !target || (hasCode && key == 0);
     }
     Q_EMIT form->KeyComes(key, shift);
     if (form && key != 0) form->KeyDown(key, shift);
     if (form && form->IsLoaded() && key != 0) form->AfterKeyDown(key, shift);
-    if (!form || !form->IsLoaded() || !target || key == 0) return true;
+    if (!form || !form->IsLoaded() || !target || (hasCode && key == 0)) return true;
     if (auto* button = qobject_cast<QPushButton*>(control); button && key == 13) {
       button->click();
       return true;

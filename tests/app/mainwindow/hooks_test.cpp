@@ -11,9 +11,13 @@ const std::vector<std::string> awaitedHooks = {
     // Windows of hot keys, and the countdown that the page keys start.
     "ShowGraphXY", "ShowPIDConfiguration", "ShowRampAdvanced", "ShowTools", "StartSteadyTimer",
 
-    // Test set-up.
-    "LoadTestSetup",
-    "ParseGearList", "ResetThrottleSlider", "UpdateCurrentGear", "UpdateQVxEnables",
+    // What the test set-up and the calibrations wait for.
+    "AddObdiiQuery", "EcuRpm", "EgaStatusText", "SendEgaCommand",
+    "SelTest", "ShowCorrections", "ShowRoadSimulation", "ShowWeatherStation", "UpdateWeatherStatus", "WeatherReadings",
+    "ShowPidMap",
+    "PrintPage",
+    "ShowComment",
+    "SequenceFileName", "ShowSequencer",
 
     // Weather and corrections.
     "LoadWeatherSettings", "SaveWeatherSettings", "UpdateProfile",

@@ -1,0 +1,71 @@
+#include "app/testsetup/hand_controls.h"
+
+#include "app/testsetup/frm_test_data.h"
+#include "shared/bench.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace shared;
+
+static struct {
+  bool runsFan = false;  // others switch it on too, and own that
+  bool wereOn = false;   // when the link was lost
+} Hand;
+
+constexpr int handKeys[] = {CMD_THR1, CMD_MODE, CMD_BRAKE1, CMD_BRAKE2};
+
+void OpenThrottleByHand(float percent) {
+  Config.current_thr_on_Value = percent;
+  SendUnitParameter(CMD_THR1, percent);
+}
+
+void RunFanByHand(float percent) {
+  Hand.runsFan = percent > 0;
+  Config.last_air_speed = percent;
+  SendUnitParameter(CMD_AIR_SPEED_TEST, percent);
+}
+
+void SendManualBrake() {
+  const float percent = Config.manual_brake_Value;
+  SendUnitParameter(CMD_BRAKE1, percent);
+  if (RecCtrlInt(CTRL_qvx_device) >= DEVICE_QV5) SendUnitParameter(CMD_BRAKE2, percent);
+}
+
+static bool IsHandKeyOn(int key) {
+  return GetUnitParameter(key) > 0;
+}
+
+void ReleaseHandControls() {
+  for (const int key : handKeys) {
+    if (IsHandKeyOn(key)) SendUnitParameter(key, 0);
+  }
+  if (std::exchange(Hand.runsFan, false)) SendUnitParameter(CMD_AIR_SPEED_TEST, 0);
+}
+
+static void RestHandControls(WayOut way) {
+  frmTestData* window = platform::Loaded<frmTestData>();
+  if (way == WayOut::ProgramEnds || (way == WayOut::RunCalledOff && !window)) ReleaseHandControls();
+  // The steady phase before the run had the brake hold its speed.
+  if (way == WayOut::RunCalledOff && window && GetUnitParameter(CMD_MODE) == float(TM_STEADY) && !Config.enable_direct_ratio_mode) {
+    SendUnitParameter(CMD_MODE, TM_INERTIAL);
+  }
+  if (way == WayOut::LinkLost && UnitConnected) {
+    Hand.wereOn = Hand.wereOn || Hand.runsFan || std::ranges::any_of(handKeys, IsHandKeyOn);
+    if (window && Config.TestTypeMode == TM_BRAKE) window->ChooseInertialTest();  // or it would brake again unasked
+  }
+  if (way != WayOut::LinkBack || !std::exchange(Hand.wereOn, false)) return;
+  // What was sent without a link never arrived.
+  for (const int key : handKeys) SendUnitParameter(key, 0);
+  ReleaseHandControls();
+  if (window) window->UpdateQVxEnables();
+}
+
+void WatchHandControls() {
+  Hand = {};
+  OnWayOut(EngineControl, RestHandControls);
+}
+
+}  // namespace app

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "app/services/services.h"
+
+class QPlainTextEdit;
+namespace platform {
+class Sheet;
+}
+
+namespace app {
+
+// Weather station 0 or 1.
+struct StationReadings {
+  int port = 0;  // 0 when there is none
+  bool connected = false;
+  Weather weather;
+  QString id;
+};
+
+// Where the engine speed of the vehicle's own electronics comes from.
+struct EcuRpmSource {
+  int EcuRpmKey = 0;  // of its channel; 0 when none is bound
+  bool ObdiiLinkOn = false;
+};
+
+// What the set-up and the calibrations need of other areas. A button is hidden while its hook is not connected.
+namespace hooks {
+
+// The run and the main window.
+inline Hook<void()> DropEndOfTestHold{"DropEndOfTestHold"};  // the bench no longer slows down after the last run
+inline Hook<void()> UpdateButtons{"UpdateButtons"};          // toolbar and menus follow the state of the run
+
+// Weather and corrections.
+inline Hook<StationReadings(int station)> WeatherReadings{"WeatherReadings"};
+inline Hook<void(int station)> UpdateWeatherStatus{"UpdateWeatherStatus"};
+inline Hook<void()> ShowWeatherStation{"ShowWeatherStation"};  // frmWeatherStation
+inline Hook<void(int test)> ShowCorrections{"ShowCorrections"};  // frmCorrections
+inline Hook<void()> SelTest{"SelTest"};                          // while that is open, it shows its test anew
+inline Hook<void()> ShowRoadSimulation{"ShowRoadSimulation"};    // frmRoadSimul
+
+// Outside sources. The commands of the exhaust gas analyser are 1 measure, 0 stop, 2 zero.
+inline Hook<std::optional<QString>()> EgaStatusText{"EgaStatusText"};  // nothing without a port for it
+inline Hook<void(int command)> SendEgaCommand{"SendEgaCommand"};
+inline Hook<EcuRpmSource()> EcuRpm{"EcuRpm"};
+inline Hook<void(int pid)> AddObdiiQuery{"AddObdiiQuery"};
+
+// Brake control.
+inline Hook<void(int map_type)> ShowPidMap{"ShowPidMap"};  // frmPIDmap
+inline Hook<void()> ShowRampAdvanced{"ShowRampAdvanced"};  // frmRampAdvanced
+
+// Reports: an upright page with the logo, on which `draw` goes on; into the preview frmPrinter, or to the printer.
+inline Hook<void(std::function<void(platform::Sheet&)> draw, bool preview)> PrintPage{"PrintPage"};
+
+// Analysis.
+inline Hook<void(QPlainTextEdit* txtRetorno)> ShowComment{"ShowComment"};  // frmComment, modal
+
+// Sequencer and step tests.
+inline Hook<void(int page)> ShowSequencer{"ShowSequencer"};  // frmSequencer; -1 leaves its page
+inline Hook<QString()> SequenceFileName{"SequenceFileName"};  // of the script or profile in use, if any
+inline Hook<void()> PrepareStepTest{"PrepareStepTest"};
+
+}  // namespace hooks
+
+}  // namespace app

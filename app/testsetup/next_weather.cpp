@@ -1,0 +1,53 @@
+#include "app/testsetup/next_weather.h"
+
+#include "app/channels/channels.h"
+#include "app/config/config.h"
+#include "app/testsetup/hooks.h"
+#include "shared/channel_fields.h"
+#include "shared/test_fields.h"
+
+namespace app {
+
+using namespace shared;
+
+NextWeather::NextWeather()
+    : airTemperature(Config.CurrentTestHeader.temperature),
+      intakeKey(ValToInteger(GetSettingValue(settingsOwner, "weather", "use_intake_temp", "0"))) {}
+
+void NextWeather::Temperature(float celsius) {
+  Config.CurrentTestHeader.temperature = airTemperature = celsius;
+}
+
+void NextWeather::use_intake_temp(int key) {
+  SaveSettingValue(settingsOwner, "weather", "use_intake_temp", intakeKey = key);
+}
+
+std::optional<float> NextWeather::IntakeTemperature() const {
+  if (intakeKey <= 0 || EngineControl->ChTimeout(intakeKey) <= 0) return std::nullopt;
+  return EngineControl->GchKey(intakeKey, ch_raw_scale).toFloat() * EngineControl->ChRaw(intakeKey);
+}
+
+AirCorrection NextWeather::Update() {
+  NextTest& next = Config.CurrentTestHeader;
+  Weather weather = {airTemperature, next.pressure, next.humidity};
+  // A station that has just been opened reports zeros.
+  if (const StationReadings station = hooks::WeatherReadings(0); station.connected && station.weather.pressure != 0) {
+    weather = station.weather;
+    airTemperature = weather.temperature;
+  }
+  weather.temperature = IntakeTemperature().value_or(airTemperature);
+  const AirCorrection correction = CorrectionFactor(weather, next.engine_type, Config.correction);
+  next.temperature = weather.temperature;
+  next.pressure = weather.pressure;
+  next.humidity = weather.humidity;
+  return correction;
+}
+
+void ApplyCorrectionFactor(float factor) {
+  EngineControl->Test(-1, TD_WSCorrFactor, factor);
+  ApplyUnitScaleFactors(factor);
+  constexpr int powerAndTorque = 3;
+  UpdateGaugeScales(powerAndTorque);
+}
+
+}  // namespace app

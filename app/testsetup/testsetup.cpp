@@ -1,0 +1,67 @@
+#include "app/testsetup/testsetup.h"
+
+#include "app/gauges/gauges.h"
+#include "app/testsetup/frm_histo.h"
+#include "app/testsetup/frm_load_cell.h"
+#include "app/testsetup/frm_ratio.h"
+#include "app/testsetup/frm_speed_cal.h"
+#include "app/testsetup/frm_test_data.h"
+#include "app/testsetup/hand_controls.h"
+#include "shared/rec_ctrl.h"
+
+namespace app {
+
+using platform::Loaded;
+
+void ConnectTestSetup() {
+  StepTestSettings = {};
+  WatchHandControls();
+  hooks::LoadTestSetup = platform::Get<frmTestData>;
+  hooks::ParseGearList = ParseGearList;
+  hooks::UpdateCurrentGear = UpdateCurrentGear;
+  hooks::UpdateQVxEnables = [] {
+    if (auto* window = Loaded<frmTestData>()) window->UpdateQVxEnables();
+  };
+  hooks::ResetThrottleSlider = [] {
+    if (auto* window = Loaded<frmTestData>()) window->ShowThrottleValue(0);
+  };
+}
+
+void ReloadTestSetup() {
+  frmTestData* window = Loaded<frmTestData>();
+  if (!window) return;
+  window->LoadRampBoxes();
+  window->UpdateQVxEnables();
+}
+
+void ShowRatioWindow(bool ratio_go_next) {
+  if (RecCtrl(shared::CTRL_datarec) != 0) return;  // it would take the brake from the run
+  ShowFormSafe<frmRatio>();
+  if (auto* window = Loaded<frmRatio>()) window->ratio_go_next = ratio_go_next;
+}
+
+void ShowHistogram() {
+  ShowFormSafe<frmHisto>();
+}
+
+void ShowLoadCellWizard() {
+  ShowFormSafe<frmLoadCell>();
+}
+
+void ShowSpeedCalibration() {
+  ShowFormSafe<frmSpeedCal>();
+}
+
+void LoadStepTestData() {
+  if (auto* window = Loaded<frmTestData>()) window->LoadStepTestData();
+}
+
+void ShowSequenceFileName() {
+  if (auto* window = Loaded<frmTestData>()) window->ShowSequenceFileName();
+}
+
+void ShowSequencerStatus(const QString& text, float throttle) {
+  if (auto* window = Loaded<frmTestData>()) window->ShowSequencerStatus(text, throttle);
+}
+
+}  // namespace app

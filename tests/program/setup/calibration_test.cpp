@@ -1,0 +1,255 @@
+#include <QTemporaryDir>
+
+#include "app/testsetup/frm_histo.h"
+#include "app/testsetup/frm_load_cell.h"
+#include "app/testsetup/frm_ratio.h"
+#include "app/testsetup/frm_ratio_tool.h"
+#include "app/testsetup/frm_speed_cal.h"
+#include "platform/files.h"
+#include "platform/forms/sheet.h"
+#include "tests/program/setup/setup_bench.h"
+#include "tests/support/picture.h"
+
+using namespace app;
+using namespace shared;
+using platform::Loaded;
+using testing::ElementsAre;
+using testing::Pair;
+
+namespace {
+
+// --- Gear ratio ------------------------------------------------------------------------------------------------------
+
+TEST(RatioWindow, FindsTheTrueRatio) {
+  SetupBench program({{"dyno1", "ratio", "1.5"}});
+  program.Click("cmdTestNow");
+  const Hands ratio{Loaded<frmRatio>()};
+  ASSERT_TRUE(ratio.window);
+  ratio.Type("txtRPM", "3000");
+  program.bench.driver.Cruise(3000, 4);
+  program.Pass(30);
+  EXPECT_TRUE(LooksRight(*ratio.window));
+  ratio.Key(Qt::Key_F5);
+  program.Pass(0.6);
+  EXPECT_FALSE(Loaded<frmRatio>());
+  EXPECT_NEAR(Bench.GearRatio, program.bench.model.Ratio(4), 0.01);
+  EXPECT_NEAR(program.bench.Parameter(CMD_RATIO), program.bench.model.Ratio(4), 0.01);
+  EXPECT_EQ(RunState(), WM_GAUGES);
+  program.Restart();
+  EXPECT_NEAR(Bench.GearRatio, program.bench.model.Ratio(4), 0.01);
+}
+
+TEST(RatioWindow, HoldsTheEngineWhileItIsTrimmedAndThenGoesOnWithTheRun) {
+  SetupBench program({{"menu", "ratio_mode", "3"}, {"frmRatio", "two_step_calibration", "1"}});
+  program.ChooseType(TM_STEADY);
+  program.Type("txtSteadyRPM", "4000");
+  program.Key(Qt::Key_F5);
+  const Hands ratio{Loaded<frmRatio>()};
+  ASSERT_TRUE(ratio.window);
+  program.bench.driver.Cruise(2000);
+  program.Pass(20);
+  program.bench.PressStart();
+  program.bench.driver.Hold();
+  program.Pass(6);
+  EXPECT_NEAR(program.bench.Now().engineRpm, 2000, 20);
+  for (int press = 0; press < 10; ++press) ratio.Key(Qt::Key_PageUp);
+  program.Pass(4);
+  EXPECT_NEAR(program.bench.Now().engineRpm, 1936, 20);
+  EXPECT_TRUE(LooksRight(*ratio.window, "frmRatio_steady"));
+  ratio.Key(Qt::Key_F5);
+  program.Pass(3.2);
+  EXPECT_FALSE(Loaded<frmRatio>());
+  EXPECT_NEAR(Bench.GearRatio, program.bench.model.Ratio(3) + 0.1, 0.02);
+  EXPECT_EQ(RecCtrlInt(CTRL_RatioMode), RM_TEST_RATIO);
+  EXPECT_EQ(RunState(), WM_STEADY);
+  EXPECT_EQ(Config.SteadyTarget, 4000);
+}
+
+TEST(RatioWindow, FreesTheBrakeAndTheSetupWhenItIsCalledOff) {
+  SetupBench program({{"menu", "ratio_mode", "3"}, {"main", "keep_gauges_open", "1"}});
+  program.Key(Qt::Key_F5);
+  const Hands ratio{Loaded<frmRatio>()};
+  ASSERT_TRUE(ratio.window);
+  EXPECT_THAT(program.SentBy([&] { ratio.Click("cmdBrake"); }),
+              ElementsAre(Pair(CMD_MODE, 4), Pair(CMD_BRAKE1, 10), Pair(CMD_BRAKE2, 10)));
+  ratio.Key(Qt::Key_Escape);
+  program.Pass(0.3);
+  EXPECT_EQ(program.bench.Parameter(CMD_MODE), 0);
+  EXPECT_EQ(RunState(), WM_GAUGES);
+  EXPECT_EQ(program.Text("cmdEmpezar"), "Start");
+  EXPECT_NEAR(Bench.GearRatio, 3.047, 0.002);
+}
+
+TEST(RatioTool, WorksTheRatioOutAndKeepsItsGears) {
+  SetupBench program({{"dyno1", "diameter0", "318.3"}});
+  program.Click("cmdRatioTool");
+  const Hands tool{Loaded<frmRatioTool>()};
+  ASSERT_TRUE(tool.window);
+  EXPECT_EQ(tool.Text("lblTotalRatio"), "3.137");
+  EXPECT_TRUE(LooksRight(*tool.window));
+  tool.Type("cmbGear", "#6 20:20");
+  EXPECT_EQ(GetSettingValue(settingsOwner, "ratio_tool", "gears", {}),
+            "#1 34:12|#2 33:16|#3 28:17|#4 27:19|#5 28:22|*#6 20:20||");
+  EXPECT_THAT(program.SentBy([&] { tool.Click("cmdAceptar"); }), ElementsAre(Pair(CMD_RATIO, 3)));
+  EXPECT_EQ(program.Text("txtRatio"), "2.672");
+}
+
+TEST(RatioHistogram, PeaksAtTheRatioOfTheRun) {
+  SetupBench program;
+  program.Key(Qt::Key_F5);
+  ASSERT_TRUE(program.AwaitState(WM_RECORD, 2));
+  program.bench.driver.Pull();
+  program.Pass(12);
+  program.Press(Qt::Key_F5);
+  program.Choose("mnHistograma");
+  frmHisto* histogram = Loaded<frmHisto>();
+  ASSERT_TRUE(histogram);
+  ASSERT_EQ(histogram->pic->Curves().size(), 1u);
+  const auto bars = histogram->pic->Curves()[0];
+  EXPECT_NEAR(bars.points.at(bars.marked).x(), program.bench.model.Ratio(3), 0.05);
+  EXPECT_TRUE(LooksRight(*histogram));
+  histogram->cmbRatioMode->setCurrentIndex(1);  // nothing came from the vehicle
+  EXPECT_TRUE(histogram->pic->Curves().empty());
+  histogram->close();
+}
+
+// --- Load cells ------------------------------------------------------------------------------------------------------
+
+struct WizardBench : WholeProgram, Hands {
+  explicit WizardBench(const virtualbench::Options& options) : WholeProgram(options) {
+    Start();
+    Open();
+  }
+  void Open() {
+    EXPECT_TRUE(AwaitConnection());
+    Pass(0.6);
+    Choose("mnLoadCell");
+    window = Loaded<frmLoadCell>();
+    Pass(1.5);
+  }
+  void PressOnConsole(int code) {
+    code ? bench.PressConsole(code) : bench.PressStart();
+    Pass(0.6);
+  }
+  double Reading(int cell) const { return std::stod(Text(platform::At("lblLoadCell", cell))); }
+};
+
+TEST(LoadCellWizard, MakesAKnownTorqueReadRightAlsoAfterARestart) {
+  WizardBench program({.rollers = {.cellZero = 31000, .cellFactor = 3100}});
+  program.Click("chkEnableZero");
+  program.Click("cmdZero(1)");
+  Config.DynoType = DT_CAR_HUB4;
+  program.Type("txtWeight", "20");
+  program.Type("txtLever", "1000");
+  EXPECT_EQ(program.Text("lblTorque"), "196.0");
+  program.bench.HangWeight(1, 20);
+  program.Pass(0.2);
+  program.Click("cmdCalc(1)");
+  program.Pass(1.5);
+  EXPECT_NEAR(program.Reading(1), 196, 0.6);
+  EXPECT_NEAR(program.bench.Parameter(CMD_LC2_SCALE), 3100, 12);
+  EXPECT_TRUE(LooksRight(*program.window));
+  program.Click("cmdOK");
+
+  program.Restart();
+  program.bench.HangWeight(1, 35, 0.5);
+  program.Open();
+  EXPECT_NEAR(program.Reading(1), 171.6, 0.8);
+  program.Click("cmbInvert");
+  program.Pass(1.5);
+  EXPECT_NEAR(program.Reading(1), -171.6, 0.8);
+}
+
+TEST(LoadCellWizard, IsWorkedFromTheConsoleAndCalibratesNoCellThatIsMissing) {
+  constexpr int next = 0, back = 0x5530;
+  WizardBench program({.rollers = {.cellFactor = 4000}});
+  program.Type("txtWeight", "20");
+  program.Type("txtLever", "1000");
+  const auto before = Config.LoadCellScale;
+  for (int cell = 0; cell < 4; ++cell) program.bench.HangWeight(cell, 20);
+  program.PressOnConsole(back);
+  EXPECT_EQ(Config.LoadCellScale, before);
+  for (int button = 0; button < 5; ++button) {
+    program.PressOnConsole(next);
+    program.PressOnConsole(back);
+  }
+  EXPECT_FALSE(Loaded<frmLoadCell>());
+  EXPECT_NEAR(Config.LoadCellScaleNew[0], 4000, 15);
+  EXPECT_NEAR(Config.LoadCellScaleNew[1], 4000, 15);
+  EXPECT_EQ(Config.LoadCellScale[2], before[2]);
+}
+
+TEST(LoadCellWizard, TakesNothingFromALostUnitAndGivesItsDriveModeBack) {
+  WizardBench program({.model = DEVICE_QV4});
+  EXPECT_EQ(program.bench.Parameter(CMD_DRIVE_MODE), WD_AWD_MODE);
+  program.Type("txtWeight", "20");
+  const auto zeros = Config.LoadCellZero, factors = Config.LoadCellScale;
+  program.bench.Unplug();
+  ASSERT_TRUE(program.Await([] { return !UnitConnected; }));
+  program.Click("cmdZero(0)");
+  program.Click("cmdCalc(0)");
+  EXPECT_EQ(program.Text("lblLoadCell(0)"), "-");
+  EXPECT_EQ(Config.LoadCellZero, zeros);
+  EXPECT_EQ(Config.LoadCellScale, factors);
+  program.bench.Plug();
+  ASSERT_TRUE(program.AwaitConnection());
+  program.Key(Qt::Key_Escape);
+  program.Pass(0.3);
+  EXPECT_EQ(program.bench.Parameter(CMD_DRIVE_MODE), WD_FRONT);
+}
+
+// --- Speedometer -----------------------------------------------------------------------------------------------------
+
+TEST(SpeedCalibration, JudgesEachSpeedAndKeepsTheReport) {
+  WholeProgram program;
+  program.Preset("frmSpeedCal", "speeds", "40|60|");
+  program.Start();
+  ASSERT_TRUE(program.AwaitConnection());
+  platform::Sheet sheet;
+  hooks::PrintPage = [&sheet](const auto& draw, bool) { draw(sheet); };
+  program.Choose("mnSpeedCal");
+  const Hands check{Loaded<frmSpeedCal>()};
+  const MessageAnswers messages(Answer::Cancel);
+  auto& grid = check.Control<platform::FlexGrid>("grdReport");
+  {
+    const FileAnswers none({});
+    check.Click("cmdStart");
+    check.Click("cmdStop");
+    EXPECT_TRUE(none.asked.empty());
+    EXPECT_EQ(check.Text("lblResult"), "");
+
+    check.Type("txtBrandModel", "Alpha Two");
+    check.Click("cmdStart");
+    for (const double speed : {38.5, 61.0}) {
+      program.bench.driver.Cruise(speed / RollerSpeedFactor(325) * program.bench.model.Ratio(3));
+      program.Pass(15);
+      if (speed > 60) EXPECT_TRUE(LooksRight(*check.window));
+      check.Click("cmdNext");
+    }
+    EXPECT_EQ(none.asked.size(), 1u);
+  }
+  EXPECT_NEAR(grid.Text(1, 1).toDouble(), 38.5, 0.2);
+  EXPECT_EQ(grid.Text(1, 4) + ' ' + grid.Text(2, 4), "OK NOK");
+  EXPECT_EQ(check.Text("lblResult"), "FAILED");
+
+  check.Click("cmdStart");  // asks about the report that was not saved
+  EXPECT_EQ(messages.shown.size(), 1u);
+  EXPECT_EQ(grid.Rows(), 3);
+
+  const QTemporaryDir folder;
+  const FileAnswers file({folder.filePath("report.txt")});
+  check.Key(Qt::Key_Escape);
+  program.Choose("mnSpeedCal");
+  const Hands again{Loaded<frmSpeedCal>()};
+  again.Click("cmdLoad");
+  EXPECT_EQ(again.Text("txtBrandModel"), "Alpha Two");
+  again.Click("cmdPreview");
+  EXPECT_THAT(sheet.Texts(), testing::IsSupersetOf({"Alpha Two", "60", "NOK", "FAILED"}));
+  platform::SheetView view;
+  view.Show(sheet);
+  view.resize(700, 900);
+  SavePicture(view, "speed_report");
+  hooks::PrintPage.Disconnect();
+}
+
+}  // namespace

@@ -1,0 +1,189 @@
+// Each kind of test, from the set-up window to the saved file, by what the bench really does.
+#include "tests/program/setup/setup_bench.h"
+
+using namespace app;
+using namespace shared;
+using testing::ElementsAre;
+using testing::Pair;
+
+namespace {
+
+// With a driver of its own, and the truth about every sample that is recorded.
+struct DrivenBench : SetupBench {
+  explicit DrivenBench(const Presets& presets = {}) : SetupBench(presets, {.ownDriver = true}) {
+    QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, &context, [this] {
+      if (!IsRecording()) return;
+      const size_t size = EngineControl->Test(0, TD_PosRecord).toUInt();
+      truth.resize(size, bench.Now());
+      brakeTorque.resize(size, bench.model.BrakeTorque(0));
+    });
+  }
+
+  bool Record() {
+    truth.clear();
+    brakeTorque.clear();
+    Click("cmdEmpezar");
+    return AwaitState(WM_RECORD, 40);
+  }
+  static bool AwaitEnd() {
+    return Await([] { return !IsRecording(); }, 90);
+  }
+  size_t SampleAt(double rpm) const {
+    return size_t(std::ranges::find_if(truth, [rpm](const auto& now) { return now.engineRpm >= rpm; }) - truth.begin());
+  }
+
+  // Of the saved file, over one second around a sample.
+  void ExpectTruePower(int type, size_t sample) {
+    ASSERT_EQ(Tests.Count(), 1);
+    ASSERT_LT(sample + 25, truth.size());
+    const FileAnswers file({Tests.Text(0, column::Path)});
+    Choose("mnRemoveAll");
+    Choose("mnAbrir");
+    ASSERT_EQ(Tests.Count(), 1);
+    EXPECT_EQ(Tests.Number(0, column::TestMode), type);
+    double real = 0, recorded = 0;
+    for (size_t i = sample - 25; i < sample + 25; ++i) {
+      real += truth[i].wheelPower / 50;
+      recorded += EngineControl->DataMatrixF(0, int(i), EngineControl->FindCh(0, CH_POWER)) / 50;
+    }
+    EXPECT_GT(real, 8000);
+    EXPECT_NEAR(recorded, real, real * 0.02);
+  }
+
+  std::vector<virtualbench::Truth> truth;
+  std::vector<double> brakeTorque;
+  QObject context;
+};
+
+TEST(TestType, InertialStartsAndStopsByItself) {
+  DrivenBench program;
+  program.Click("chkAutomaticStart");
+  program.Click("chkAutomaticStop");
+  program.Type("txtRampRPM_ini", "2500");
+  program.Type("txtRampRPM_end", "5500");
+  ASSERT_TRUE(program.Record());
+  EXPECT_NEAR(program.bench.model.RollerRpm() * program.bench.model.Ratio(3), 2500, 100);
+  ASSERT_TRUE(program.AwaitState(WM_COASTING));
+  EXPECT_NEAR(program.bench.Now().engineRpm, 5500, 100);
+  ASSERT_TRUE(program.AwaitEnd());
+  program.ExpectTruePower(TM_INERTIAL, program.SampleAt(4500));
+}
+
+TEST(TestType, SteadyHoldsItsSpeed) {
+  DrivenBench program;
+  program.ChooseType(TM_STEADY);
+  program.Type("txtSteadyRPM", "3500", false);  // Start takes what is being typed
+  ASSERT_TRUE(program.Record());
+  program.Pass(6);
+  for (size_t i = 150; i < program.truth.size(); ++i) ASSERT_NEAR(program.truth[i].engineRpm, 3500, 25) << i;
+  program.Press(Qt::Key_F5);
+  program.ExpectTruePower(TM_STEADY, 250);
+  EXPECT_TRUE(program.Await([&] { return program.bench.model.Stands(); }, 30));
+  EXPECT_EQ(program.bench.Parameter(CMD_MODE), 0);
+}
+
+TEST(TestType, RampClimbsAtTheRateAskedFor) {
+  DrivenBench program;
+  program.ChooseType(TM_RAMP);
+  program.Type("txtRampRPM_ini", "5200");  // the wrong way round
+  program.Type("txtRampRPM_end", "2200");
+  program.Type("txtRampTime", "12", false);
+  ASSERT_TRUE(program.Record());
+  EXPECT_NEAR(program.bench.Now().engineRpm, 2200, 100);
+  ASSERT_TRUE(program.AwaitEnd());
+  const size_t from = program.SampleAt(3000), to = program.SampleAt(5000);
+  ASSERT_LT(to, program.truth.size());
+  EXPECT_NEAR(2000 / (program.truth[to].time - program.truth[from].time), 250, 5);
+  program.ExpectTruePower(TM_RAMP, program.SampleAt(4200));
+}
+
+TEST(TestType, ReversedRampFallsAtTheRateAskedFor) {
+  DrivenBench program({{"enables", "enable_inverted_tests", "1"}});
+  program.ChooseType(TM_RAMP);
+  program.Click("optTimeRate(1)");
+  program.Type("txtRampRate", "300");
+  program.Click("optStopMode(2)");
+  EXPECT_EQ(program.Text("txtRampRPM_ini"), "5000");
+  EXPECT_EQ(program.Text("txtRampTime"), "10.0");
+  ASSERT_TRUE(program.Record());
+  program.Pass(8);
+  ASSERT_GT(program.truth.size(), 400u);
+  EXPECT_NEAR((program.truth[400].engineRpm - program.truth[200].engineRpm) / 4, -300, 6);
+}
+
+TEST(TestType, BrakeKeepsWhatTheSliderSays) {
+  DrivenBench program;
+  program.Control<QSlider>("vBrake").setValue(10);
+  EXPECT_EQ(Config.TestTypeMode, TM_BRAKE);
+  program.Click("chkAutomaticStop");
+  program.Click("optStopMode(1)");
+  ASSERT_TRUE(program.Record());
+  ASSERT_TRUE(program.AwaitEnd());
+  const size_t sample = program.SampleAt(4300);
+  EXPECT_NEAR(program.brakeTorque.at(sample), 60, 1);
+  program.ExpectTruePower(TM_BRAKE, sample);
+}
+
+TEST(TestType, TorqueIsHeldInEveryRun) {
+  DrivenBench program({{"main", "keep_gauges_open", "1"}});
+  program.ChooseType(TM_TORQUE);
+  program.Type("txtTorqueDemand", "70");
+  program.Click("chkAutomaticStop");
+  program.Click("optStopMode(1)");
+  for (int run = 0; run < 2; ++run) {
+    ASSERT_TRUE(program.Record());
+    ASSERT_TRUE(program.AwaitEnd());
+    const size_t sample = program.SampleAt(4300);
+    EXPECT_NEAR(program.brakeTorque.at(sample), 70, 1.5) << run;
+    if (run == 0) program.ExpectTruePower(TM_TORQUE, sample);
+    ASSERT_TRUE(program.Await([&] { return program.bench.model.Stands(); }, 30));
+  }
+}
+
+TEST(TestType, IsToldToTheUnitInItsOrder) {
+  using Sent = SetupBench::Sent;
+  const struct {
+    int type;
+    Sent plain, direct;
+  } cases[] = {
+      {TM_STEADY,
+       {{CMD_MIN_RPM, 0}, {CMD_MAX_RPM, 0}},
+       {{CMD_MIN_RPM, 0}, {CMD_MAX_RPM, 0}, {CMD_MIN_RPM, 0}, {CMD_MAX_RPM, 0}, {CMD_RAMP_OFF_THRES, 0},
+        {CMD_PID_TARGET, 2000}, {CMD_MODE, 1}}},
+      {TM_RAMP,
+       {{CMD_MIN_RPM, 2000}, {CMD_MAX_RPM, 0}, {CMD_RAMP_RATE, 300}, {CMD_MODE, 0}},
+       {{CMD_PID_TARGET, 2000}, {CMD_MIN_RPM, 2000}, {CMD_MAX_RPM, 0}, {CMD_RAMP_RATE, 300}, {CMD_MIN_RPM, 2000},
+        {CMD_MAX_RPM, 0}, {CMD_RAMP_RATE, 300}, {CMD_MODE, 1}, {CMD_PID_TARGET, 2000}, {CMD_RAMP_RATE, 300}}},
+      {TM_BRAKE, {{CMD_MODE, 4}}, {{CMD_MODE, 4}}},
+      {TM_TORQUE, {{CMD_MODE, 7}}, {{CMD_MODE, 7}}},
+      {TM_INERTIAL, {{CMD_MODE, 0}}, {{CMD_MODE, 0}}},
+  };
+  SetupBench program({{"main", "ConfigureSteady", "1"}, {"modes", "TransitionTime", "0"}});
+  for (const bool isDirect : {false, true}) {
+    Config.enable_direct_ratio_mode = isDirect;
+    for (const auto& one : cases) {
+      EXPECT_EQ(program.SentBy([&] { program.ChooseType(one.type); }), isDirect ? one.direct : one.plain)
+          << one.type << ' ' << isDirect;
+    }
+  }
+}
+
+TEST(TestType, WithoutASpeedToHoldNeverBrakesToZero) {
+  SetupBench program;
+  program.ChooseType(TM_TORQUE);
+  EXPECT_THAT(program.SentBy([&] { program.Click("cmdSetMode"); }), ElementsAre(Pair(CMD_MODE, 7)));
+}
+
+TEST(TestType, IsInertialOnAUnitWithoutBrakes) {
+  SetupBench program({{"modes", "Test_Type_Mode", "2"}, {"modes", "steady_inertia_on", "1"}}, {.model = DEVICE_QV1});
+  EXPECT_EQ(Config.TestTypeMode, TM_INERTIAL);
+  EXPECT_FALSE(Config.steady_inertia_on);
+  OpenTestSetup()->SetEnable(false);
+  OpenTestSetup()->SetEnable(true);
+  for (int type = 1; type < testTypeCount; ++type) {
+    EXPECT_FALSE(program.Control(platform::At("optTestType", type)).isEnabled()) << type;
+  }
+  EXPECT_FALSE(program.Control("vBrake").isVisible());
+}
+
+}  // namespace
