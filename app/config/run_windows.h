@@ -17,14 +17,14 @@ class TestSetupWindow {
   virtual void LoadControls() = 0;              // all that identifies the next test
   virtual bool AreTestTypesLocked() const = 0;  // optTestType
   virtual void ChooseInertialTest() = 0;
-  virtual void ChooseTestType(int mode) = 0;     // optTestType(mode), with its handler, which sends the mode
-  virtual void TakeSteadyTarget(float rpm) = 0;  // into txtSteadyRPM, with its validate step
-  virtual void ShowTestTypeTab() = 0;            // tab 3 of stab
-  virtual void ReleaseBrakeSlider() = 0;         // vBrake goes to 0
-  virtual void ShowRatio(float /*ratio*/) {}     // in txtRatio
-  virtual void ChooseFixedRatio() {}             // optRatioMode, with its handler
-  virtual void ShowEngineInertia() {}            // txtEngInertia, as the configuration has it
-  virtual void UpdateBrakeMapButton() {}  // a map of the brake was switched on or off
+  virtual void ChooseTestType(int mode) = 0;            // optTestType(mode), with its handler, which sends the mode
+  virtual void TakeSteadyTarget(float rpm) = 0;         // into txtSteadyRPM, with its validate step
+  virtual void ShowTestTypeTab() = 0;                   // tab 3 of stab
+  virtual void ReleaseBrakeSlider() = 0;                // vBrake goes to 0
+  virtual void ShowRatio(float /*ratio*/) {}            // in txtRatio
+  virtual void ChooseFixedRatio() {}                    // optRatioMode, with its handler
+  virtual void ShowEngineInertia() {}                   // txtEngInertia, as the configuration has it
+  virtual void UpdateBrakeMapButton() {}                // a map of the brake was switched on or off
   virtual void UpdateWeatherCon(bool /*connected*/) {}  // weather station 1 has come or gone
 
  protected:

@@ -11,9 +11,9 @@
 #include "app/mainwindow/other_areas.h"
 #include "app/mainwindow/test_removal.h"
 #include "app/runcontrol/runcontrol.h"
-#include "app/testsetup/testsetup.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
+#include "app/testsetup/testsetup.h"
 #include "platform/clock.h"
 
 namespace app {
@@ -122,7 +122,8 @@ void DeleteTestFile(frmMain& window) {
 void ImportSetupOfTest() {
   if (!HasTests() || Selected() < 0) return;
   const TestId test = Tests.Id(Selected());
-  if (AskYesNo(QString(LangText(774)).replace("%1", Tests.Text(Selected(), column::Name)))) ImportTestSetup(Tests.IndexOf(test));
+  if (AskYesNo(QString(LangText(774)).replace("%1", Tests.Text(Selected(), column::Name))))
+    ImportTestSetup(Tests.IndexOf(test));
 }
 
 void ExportHP(int test) {

@@ -10,10 +10,10 @@
 #include "app/mainwindow/test_removal.h"
 #include "app/mainwindow/unit_ports.h"
 #include "app/runcontrol/runcontrol.h"
-#include "app/testsetup/testsetup.h"
 #include "app/sequencer/sequencer.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
+#include "app/testsetup/testsetup.h"
 #include "shared/channel_fields.h"
 #include "shared/test_fields.h"
 

@@ -6,10 +6,10 @@
 #include "app/mainwindow/main_status.h"
 #include "app/mainwindow/unit_ports.h"
 #include "app/runcontrol/runcontrol.h"
-#include "app/testsetup/testsetup.h"
 #include "app/sequencer/sequencer.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
+#include "app/testsetup/testsetup.h"
 
 namespace app {
 

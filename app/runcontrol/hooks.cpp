@@ -11,7 +11,6 @@
 
 namespace app {
 
-
 // When the program ends ReleaseDynoControls closes it, whatever the settings say.
 static void CloseThrottle(WayOut way) {
   if (Config.CloseThrottle && way != WayOut::ProgramEnds) SendUnitParameter(shared::CMD_THR1, 0);

@@ -34,8 +34,6 @@ inline Hook<void(int position)> StepTestFrame{"StepTestFrame"};  // the test tha
 inline Hook<void(float rpm)> StepTargetChanged{"StepTargetChanged"};
 }  // namespace hooks
 
-
-
 // Connects what the areas below need of the run. Once, before the main window loads.
 void ConnectRunControl();
 

@@ -55,7 +55,8 @@ bool BeginRecording() {
   }
   if (type == TM_RAMP) SendUnitParameter(CMD_RAMP_RATE, Config.RampRate);
   // The end of the last run, or the ratio window, has freed the brake.
-  if (type == TM_RAMP || type == TM_ROAD_SIMUL || type == TM_BRAKE || type == TM_TORQUE) SendUnitParameter(CMD_MODE, float(type));
+  if (type == TM_RAMP || type == TM_ROAD_SIMUL || type == TM_BRAKE || type == TM_TORQUE)
+    SendUnitParameter(CMD_MODE, float(type));
   if (type == TM_RAMP) BuildRampMap();
   return StartTest();
 }

@@ -76,9 +76,10 @@ Layout frmLoadCell::ZeroPage() {
           HubPicture("imgHUB2", "pictures/hub2", {{0, {50, 10}}, {1, {50, 116}}}),
           HubPicture("imgHUB4", "pictures/hub4", {{2, {50, 10}}, {3, {156, 10}}, {4, {50, 116}}, {5, {156, 116}}})},
       Gap(4),
-      chkEnableZero = Check("chkEnableZero",
-                            "Enable Load Cell Zero button.\nQV5 and QV6 DO NOT NEED to make the zero (default value=32767)",
-                            [this] { ArrangeCells(); }),
+      chkEnableZero =
+          Check("chkEnableZero",
+                "Enable Load Cell Zero button.\nQV5 and QV6 DO NOT NEED to make the zero (default value=32767)",
+                [this] { ArrangeCells(); }),
       Row{Button("cmdReset", "Command Zero (VI1+, QV5, QV6)", [this] { CommandZero(); }), Spring},
   };
 }
@@ -103,10 +104,10 @@ Layout frmLoadCell::WeightPage() {
   const Column page{
       Label("lblStep2", "Please put a reference load at the end of calibration bar.", Bold),
       Gap(4),
-      Fields{{"Reference load:", txtWeight = NumberBox("txtWeight", BoundTo(Config.LoadCellWeight), Plausible{0, 100000}),
-              "Kg"},
-             {"Calibration Bar Lenght", txtLever = NumberBox("txtLever", BoundTo(Config.LoadCellLever), Plausible{0, 100000}),
-              "mm"},
+      Fields{{"Reference load:",
+              txtWeight = NumberBox("txtWeight", BoundTo(Config.LoadCellWeight), Plausible{0, 100000}), "Kg"},
+             {"Calibration Bar Lenght",
+              txtLever = NumberBox("txtLever", BoundTo(Config.LoadCellLever), Plausible{0, 100000}), "mm"},
              {"Torque will read:", lblTorque = Label("lblTorque", "", Bold, RightAligned, Chars{7}), "N*m"},
              {Label(At("lblratio", 0), "Brake ratio:"),
               txtRatio = NumberBox("txtRatio", BoundToSetting("cell", "ratio", 1), Plausible{0.001, 1000}),
@@ -116,7 +117,8 @@ Layout frmLoadCell::WeightPage() {
       Fields{line(0), line(1), line(2), line(3)},
       lblWarning = Label("lblWarning", "Warning! factor outside range", Fore{colours::warning}, Bold),
   };
-  for (NumberField* box : {txtWeight, txtLever}) connect(box, &QLineEdit::textChanged, this, [this] { UpdateTorque(); });
+  for (NumberField* box : {txtWeight, txtLever})
+    connect(box, &QLineEdit::textChanged, this, [this] { UpdateTorque(); });
   return page;
 }
 
@@ -129,7 +131,10 @@ Layout frmLoadCell::Readings() {
                              lblNM[i] = Label(At("lblNM", cell), "N*m", FontSize{14})};
   };
   return Fields{{ToEnd(lblStatus = Label("lblStatus", "-", FontSize{24}, Tip{"Drive mode"}))},
-                line(0), line(1), line(2), line(3)};
+                line(0),
+                line(1),
+                line(2),
+                line(3)};
 }
 
 // --- Life ------------------------------------------------------------------------------------------------------------

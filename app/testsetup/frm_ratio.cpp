@@ -30,7 +30,8 @@ static bool UnitTakesCommands() {
   return RecCtrl(CTRL_has_commands) != 0;
 }
 
-frmRatio::frmRatio() : ProgramWindow("frmRatio", "RATIO", 139, KeepsFontSizes | Placed | NumericKeys | EscCloses | BenchKeys) {
+frmRatio::frmRatio()
+    : ProgramWindow("frmRatio", "RATIO", 139, KeepsFontSizes | Placed | NumericKeys | EscCloses | BenchKeys) {
   std::vector<MenuItem> styles;
   for (const char* name : {"Cyan", "White / Green", "Blue", "Black", "Red", "Blue / Short"}) {
     const int style = int(styles.size());
@@ -79,11 +80,13 @@ frmRatio::frmRatio() : ProgramWindow("frmRatio", "RATIO", 139, KeepsFontSizes | 
     return brake;
   };
   Content(Column{
-      Row{Picture1, picBrakes = Panel("picBrakes", Hidden,
-                                      Column{Row{Many(2, bar)}, Label("lblBrakeTxt", "BRAKES", FontSize{12}, Centred)})},
-      picMessage = Panel("picMessage", Hidden,
-                         Column{lblInstructionsLabel = Label("lblInstructionsLabel", "", FontSize{14}, Wrapped),
-                                chkCloseMessage = Check("chkCloseMessage", "Do not display this message again", 201, dontShow)}),
+      Row{Picture1,
+          picBrakes = Panel("picBrakes", Hidden,
+                            Column{Row{Many(2, bar)}, Label("lblBrakeTxt", "BRAKES", FontSize{12}, Centred)})},
+      picMessage =
+          Panel("picMessage", Hidden,
+                Column{lblInstructionsLabel = Label("lblInstructionsLabel", "", FontSize{14}, Wrapped),
+                       chkCloseMessage = Check("chkCloseMessage", "Do not display this message again", 201, dontShow)}),
       Panel("fraBottom",
             Row{lblMode = Label("lblMode", "INERTIAL", FontSize{28}, Centred, Chars{8}), Spring,
                 Fields{{chkTwoStepCal = Check("chkTwoStepCal", "Two Step Calibration", 818, keepSteps), help(0, 80)},
@@ -150,7 +153,8 @@ void frmRatio::SetupRatioGauges() {
   const int ecuKey = hooks::EcuRpm().EcuRpmKey;
   gaugeECU->Keys(0, CH_CALC_RPM);
   gaugeECU->Keys(1, ecuKey > 0 ? ecuKey : int(CH_OBD_ENGINE));
-  gaugeECU->Caption(EngineControl->GchKey(chkRpmOBDII->isChecked() ? gaugeECU->Keys(1) : int(CH_ENGINE), ch_name).toString());
+  gaugeECU->Caption(
+      EngineControl->GchKey(chkRpmOBDII->isChecked() ? gaugeECU->Keys(1) : int(CH_ENGINE), ch_name).toString());
   gaugeECU->Max(float(Config.max_engine_rpm));
   gaugeECU->Units("RPM");
 
@@ -229,7 +233,8 @@ void frmRatio::ShowRatioValue(bool isLive) {
 
 void frmRatio::ShowBrakeBars() {
   picBrakes->show();
-  for (int i = 0; i < 2; ++i) lblBrake[size_t(i)]->setValue(std::clamp(ToLong(EngineControl->ChValue(BrakeKey(i))), 0, 100));
+  for (int i = 0; i < 2; ++i)
+    lblBrake[size_t(i)]->setValue(std::clamp(ToLong(EngineControl->ChValue(BrakeKey(i))), 0, 100));
 }
 
 // --- The steps -------------------------------------------------------------------------------------------------------

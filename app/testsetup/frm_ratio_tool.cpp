@@ -32,15 +32,17 @@ frmRatioTool::frmRatioTool() : ProgramWindow("frmRatioTool", "Ratio Tool", {}, K
   Content(Column{
       Fields{{"Primary Drive", txtPrimary = box("txtPrimary", "primary_drive", "82:45"), Item(),
               lblPrimaryRatio = result("lblPrimaryRatio")},
-             {"Gearbox", cmbGear = Combo("cmbGear", Editable, large, Chars{10}, chooseGear, Validate{[this] { StoreGear(); }}),
+             {"Gearbox",
+              cmbGear = Combo("cmbGear", Editable, large, Chars{10}, chooseGear, Validate{[this] { StoreGear(); }}),
               IconButton("picDel", "delete", Tip{"Clear List"}, [this] { ClearGearList(); }),
               lblGearBoxRatio = result("lblGearBoxRatio")},
              {"Final Drive", txtFinalTrans = box("txtFinalTrans", "final_drive", "46:16"), Item(),
               lblFinalTrans = result("lblFinalTrans")}},
-      Label("lblFormat",
-            "Ratio Format: \"Driven Gear : Drive Gear\", for instance 30:15 means a front gear of 15T and a rear gear of "
-            "30T, ratio = 2 (RPM is divided by 2)",
-            Wrapped),
+      Label(
+          "lblFormat",
+          "Ratio Format: \"Driven Gear : Drive Gear\", for instance 30:15 means a front gear of 15T and a rear gear of "
+          "30T, ratio = 2 (RPM is divided by 2)",
+          Wrapped),
       Frame("fraTire", "Tire to Roller Ratio",
             Fields{{"Tire Description", txtTireSize = box("txtTireSize", "tire_size", "120/80/17")},
                    {"Tire Diameter", lblTireDiam = result("lblTireDiam"), "mm"},
@@ -74,7 +76,8 @@ void frmRatioTool::LoadGearList() {
 
 void frmRatioTool::SaveGearList() {
   QString list;
-  for (int i = 0; i < cmbGear->count(); ++i) list += (i == cmbGear->currentIndex() ? "*" : "") + cmbGear->itemText(i) + '|';
+  for (int i = 0; i < cmbGear->count(); ++i)
+    list += (i == cmbGear->currentIndex() ? "*" : "") + cmbGear->itemText(i) + '|';
   SaveSettingValue(settingsOwner, "ratio_tool", "gears", list);
 }
 

@@ -20,7 +20,8 @@ using gauge::Dialix41;
 
 constexpr char speedReportFilter[] = "Reports (*.txt)|*.txt|All Files|*.*";
 
-frmSpeedCal::frmSpeedCal() : ProgramWindow("frmSpeedCal", "Speed Calibration", 797, KeepsFontSizes | Placed | EscCloses) {
+frmSpeedCal::frmSpeedCal()
+    : ProgramWindow("frmSpeedCal", "Speed Calibration", 797, KeepsFontSizes | Placed | EscCloses) {
   constexpr FontSize large{12};
   PictureBox* fraTest = Picture("fraTest", Growing, Back{0});
   fraTest->setMinimumSize(450, 300);
@@ -50,7 +51,8 @@ frmSpeedCal::frmSpeedCal() : ProgramWindow("frmSpeedCal", "Speed Calibration", 7
                      cmdStop = Button("cmdStop", "Stop", 279, large, Height{40}, [this] { FinishRun(); })}},
           Gap(8),
           Column{lblSpeedCalibrationReport = Label("lblSpeedCalibrationReport", "Speed Calibration Report", Bold),
-                 Row{Fields{{Label("lblBrandModel", "Brand / Model"), txtBrandModel = Text("txtBrandModel", large, Chars{28})},
+                 Row{Fields{{Label("lblBrandModel", "Brand / Model"),
+                             txtBrandModel = Text("txtBrandModel", large, Chars{28})},
                             {Label("lblPlate", "Plate", 587), txtPlate = Text("txtPlate", large, Chars{28})},
                             {Label("lblTires", "Tires"), txtTires = Text("txtTires", large, Chars{28})},
                             {Caption("Date", 4), txtDate = Text("txtDate", large, Chars{28})}},
@@ -73,7 +75,8 @@ frmSpeedCal::frmSpeedCal() : ProgramWindow("frmSpeedCal", "Speed Calibration", 7
 void frmSpeedCal::Load() {
   constexpr int vehicleSpeedPid = 13;
   SetupGauges();
-  txtSpeeds->setPlainText(GetSettingValue(settingsOwner, "frmSpeedCal", "speeds", "40|60|80|100|120").replace('|', '\n'));
+  txtSpeeds->setPlainText(
+      GetSettingValue(settingsOwner, "frmSpeedCal", "speeds", "40|60|80|100|120").replace('|', '\n'));
   txtDate->setText(QLocale::system().toString(QDate::currentDate(), QLocale::ShortFormat));
   for (const char* name : {"cmdPreview", "cmdPrint"}) Find(name)->setVisible(hooks::PrintPage.IsConnected());
   ShowRunButtons(false);

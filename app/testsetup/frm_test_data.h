@@ -11,8 +11,8 @@
 
 namespace app {
 
-// Prepares the next run: vehicle, engine speed, weather and kind of test on four pages, and beside them throttle, brake,
-// fan and Start. It lies in the gauges' frame. Each page has a file of its own.
+// Prepares the next run: vehicle, engine speed, weather and kind of test on four pages, and beside them throttle,
+// brake, fan and Start. It lies in the gauges' frame. Each page has a file of its own.
 class frmTestData : public ProgramWindow,
                     public TestSetupWindow,
                     public UnitWindow,

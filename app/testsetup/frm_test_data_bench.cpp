@@ -47,11 +47,12 @@ static QLabel* PercentLabel(const char* name) {
 }
 
 QWidget* frmTestData::ThrottleFrame() {
-  static constexpr Presets openings = {
-      "cmdThrottle", "throttle_", "Enter new Throttle Value", "Throttle %", 100, {5, 10, 20, 30, 40, 50, 60, 70, 80, 100}};
+  static constexpr Presets openings = {"cmdThrottle", "throttle_", "Enter new Throttle Value",
+                                       "Throttle %",  100,         {5, 10, 20, 30, 40, 50, 60, 70, 80, 100}};
   vThrottle = PercentSlider("vThrottle", "Throttle", OnEdit([this] { OpenThrottleByHand(float(vThrottle->value())); }));
   fraThrottle = Frame("fraThrottle", "Throttle", 292,
-                      Row{Column{PresetButtons(openings, 0, 5, OpenThrottleByHand)}, Column{PresetButtons(openings, 5, 5, OpenThrottleByHand)},
+                      Row{Column{PresetButtons(openings, 0, 5, OpenThrottleByHand)},
+                          Column{PresetButtons(openings, 5, 5, OpenThrottleByHand)},
                           Column{vThrottle, lblTHR = PercentLabel("lblTHR")}});
   fraThrottle->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
   return fraThrottle;
@@ -73,28 +74,29 @@ QWidget* frmTestData::RecordFrame() {
     hooks::SendEgaCommand(EgaRunning);
     cmdStartStopEGA->setText(EgaRunning ? "Stop EGA" : "Start EGA");
   };
-  picThrottleOptions = Panel(
-      "picThrottleOptions",
-      Column{Row{FlagBox("chkOpenThrottle", "Open Throttle at Start", Config.OpenThrottle), Spring,
-                 NumberBox("txtThrottle", BoundTo(Config.fixed_thr_on_Value), Plausible{0, 100}, Chars{3}),
-                 Label("lblthrottlepct", "%")},
-             FlagBox("chkCloseThrottle", "Close Throttle at the end of the Test", Config.CloseThrottle)});
+  picThrottleOptions =
+      Panel("picThrottleOptions",
+            Column{Row{FlagBox("chkOpenThrottle", "Open Throttle at Start", Config.OpenThrottle), Spring,
+                       NumberBox("txtThrottle", BoundTo(Config.fixed_thr_on_Value), Plausible{0, 100}, Chars{3}),
+                       Label("lblthrottlepct", "%")},
+                   FlagBox("chkCloseThrottle", "Close Throttle at the end of the Test", Config.CloseThrottle)});
   picEGA = Panel("picEGA", Row{cmdStartStopEGA = Button("cmdStartStopEGA", "Start EGA", measure),
                                Button("cmdZeroEGA", "Zero EGA", [] { hooks::SendEgaCommand(2); }),
                                lblEGAStatus = Label("lblEGAStatus", "-", Wrapped)});
-  picRunOptions = Panel(
-      "picRunOptions",
-      Column{picThrottleOptions,
-             chkEngineOff = FlagBox("chkEngineOff", "Stop Engine (Relay OFF)", SequencerState.stop_engine),
-             Row{FlagBox("chkStopAirSpeed", "Stop Air Speed After (s)", SequencerState.stop_air_speed), Spring,
-                 NumberBox("txtTimeToStopAirSpeed", BoundTo(SequencerState.time_to_stop_airspeed), Plausible{},
-                           NumberLimits{-32767, 100}, Chars{3})},
-             Row{Caption("Ratio", 139),
-                 lblCalcRatio = Label(At("lblCalcRatio", 0), NumberOrDash(missingNumber, 0), FontSize{12}, Centred,
-                                      Chars{5}, Tip{"Calculated Ratio"}), Spring, "Max. Tests",
-                 NumberBox("txtMaxTests", BoundTo(Config.max_tests), Plausible{}, NumberLimits{-32767, 40}, Chars{3},
-                           Tip{"Tests that stay loaded; 0 keeps all"})},
-             picEGA});
+  picRunOptions =
+      Panel("picRunOptions",
+            Column{picThrottleOptions,
+                   chkEngineOff = FlagBox("chkEngineOff", "Stop Engine (Relay OFF)", SequencerState.stop_engine),
+                   Row{FlagBox("chkStopAirSpeed", "Stop Air Speed After (s)", SequencerState.stop_air_speed), Spring,
+                       NumberBox("txtTimeToStopAirSpeed", BoundTo(SequencerState.time_to_stop_airspeed), Plausible{},
+                                 NumberLimits{-32767, 100}, Chars{3})},
+                   Row{Caption("Ratio", 139),
+                       lblCalcRatio = Label(At("lblCalcRatio", 0), NumberOrDash(missingNumber, 0), FontSize{12},
+                                            Centred, Chars{5}, Tip{"Calculated Ratio"}),
+                       Spring, "Max. Tests",
+                       NumberBox("txtMaxTests", BoundTo(Config.max_tests), Plausible{}, NumberLimits{-32767, 40},
+                                 Chars{3}, Tip{"Tests that stay loaded; 0 keeps all"})},
+                   picEGA});
   for (QWidget* panel : {picThrottleOptions, picEGA, picRunOptions}) panel->layout()->setContentsMargins({});
   cmdEmpezar = Button("cmdEmpezar", "Start", FontSize{24}, Bold, Growing, Tip{"F5"}, [this] { cmdEmpezar_Click(); });
   QGroupBox* frame = Frame("fraRecord", "Record", 281, Column{picRunOptions, cmdEmpezar});

@@ -34,8 +34,8 @@ Layout frmTestData::EngineRpmPage() {
       chkSimulate = Check("chkSimulate", "Simulate RPM", OnEdit(simulate)),
       FlagBox("chkUpdateAutoON", "Automatically Set Update ON before the Run",
               Config.CurrentTestHeader.auto_update_ratio_on),
-      FlagBox("chkRemap", "Automatically set Engine RPM Gauges", Config.RemapRPMChannels, OnEdit(Interchange_RPM_Controls),
-              Tip{"Automatically assign Engine RPM and Calculated RPM Gauges"}),
+      FlagBox("chkRemap", "Automatically set Engine RPM Gauges", Config.RemapRPMChannels,
+              OnEdit(Interchange_RPM_Controls), Tip{"Automatically assign Engine RPM and Calculated RPM Gauges"}),
   };
   const Fields ratio{
       {Caption("Ratio", 139),
@@ -48,17 +48,17 @@ Layout frmTestData::EngineRpmPage() {
       {Item(), Button("cmdTestNow", "Test Ratio Now", [this] { TestRatioNow(); }),
        IconButton("cmdRatioTool", "calculator", Tip{"Work the ratio out from gears and tire"},
                   [] { ShowFormSafe<frmRatioTool>(); })},
-      {"RPM factor", cmbRpmDivide = Combo("cmbRpmDivide", Tip{"RPM factor"},
-                                          OnEdit([this] { 
-SetRpmDivider(cmbRpmDivide->currentText());
-ClearGaugeSelection();
-}))},
+      {"RPM factor", cmbRpmDivide = Combo("cmbRpmDivide", Tip{"RPM factor"}, OnEdit([this] {
+                                            SetRpmDivider(cmbRpmDivide->currentText());
+                                            ClearGaugeSelection();
+                                          }))},
   };
-  fraGearsList = Frame("fraGearsList", "Gears List",
-                       Column{txtGearsList = SmallMemo("txtGearsList", Tip{"One ratio on each line, the first gear first"},
-                                                  Validate{[this] { StoreGearsList(); }}),
-                              Row{Label("lblGearTxt", "Current Gear"),
-                                  lblGearVal = Label("lblGearVal", NumberOrDash(missingNumber, 0), LiveValue, Chars{1})}});
+  fraGearsList =
+      Frame("fraGearsList", "Gears List",
+            Column{txtGearsList = SmallMemo("txtGearsList", Tip{"One ratio on each line, the first gear first"},
+                                            Validate{[this] { StoreGearsList(); }}),
+                   Row{Label("lblGearTxt", "Current Gear"),
+                       lblGearVal = Label("lblGearVal", NumberOrDash(missingNumber, 0), LiveValue, Chars{1})}});
   // The operator's hands may have gone back to the vehicle.
   connect(txtRatio, &QLineEdit::textEdited, this, [this] { tmrTypedRatio.start(); });
   return Row{Frame("fraEngineRPM", "Engine RPM", 3, Row{sources, Gap(16), ratio}), fraGearsList, Spring};

@@ -26,10 +26,10 @@ static NumberBinding SentAs(int key) {
 
 Layout frmTestData::TestTypePage() {
   TestTypePanel();
-  fraBrakeTorque = Frame(
-      "fraBrakeTorque", "Target Torque",
-      Row{txtTorqueDemand = NumberBox("txtTorqueDemand", SentAs(CMD_TQ_DEMAND), Plausible{0, highestRpm}),
-          Label("lblTorqueUnits", "N*m")});
+  fraBrakeTorque =
+      Frame("fraBrakeTorque", "Target Torque",
+            Row{txtTorqueDemand = NumberBox("txtTorqueDemand", SentAs(CMD_TQ_DEMAND), Plausible{0, highestRpm}),
+                Label("lblTorqueUnits", "N*m")});
   fraSequencer = Frame("fraSequencer", "Sequencer", 273,
                        Column{Row{"File:", lblSequencerFile = Label("lblSequencerFile", "", FontSize{12}, Chars{32}),
                                   Button("cmdSequencer", "...", Tip{"Sequencer"}, [] { hooks::ShowSequencer(-1); })},
@@ -73,12 +73,12 @@ NumberField* frmTestData::LimitBox(const char* name, Limit limit, bool isSpeed) 
 }
 
 QWidget* frmTestData::RangeFrame() {
-  return fraRPMrange = Frame(
-             "fraRPMrange", "RPM Range", 306,
-             Fields{{Caption("Min RPM", 241), LimitBox("txtRampRPM_ini", Limit::Start, false),
-                     LimitBox("txtRampSpeed_ini", Limit::Start, true), lblKmh[1] = Label(At("lblKmh", 1), "Kmh")},
-                    {Caption("Max RPM", 242), LimitBox("txtRampRPM_end", Limit::End, false),
-                     LimitBox("txtRampSpeed_end", Limit::End, true), lblKmh[2] = Label(At("lblKmh", 2), "Kmh")}});
+  return fraRPMrange =
+             Frame("fraRPMrange", "RPM Range", 306,
+                   Fields{{Caption("Min RPM", 241), LimitBox("txtRampRPM_ini", Limit::Start, false),
+                           LimitBox("txtRampSpeed_ini", Limit::Start, true), lblKmh[1] = Label(At("lblKmh", 1), "Kmh")},
+                          {Caption("Max RPM", 242), LimitBox("txtRampRPM_end", Limit::End, false),
+                           LimitBox("txtRampSpeed_end", Limit::End, true), lblKmh[2] = Label(At("lblKmh", 2), "Kmh")}});
 }
 
 QWidget* frmTestData::RampFrame() {
@@ -95,14 +95,15 @@ QWidget* frmTestData::RampFrame() {
   const auto store = [this] { StoreRamp(); };
   return fraRamp = Frame(
              "fraRamp", "Ramp",
-             Fields{{optTimeRate.Add(0, Option(At("optTimeRate", 0), "Time", 183)),
-                     txtRampTime = NumberBox("txtRampTime", BoundTo(Config.RampTime), Plausible{}, Chars{5}, store), "s",
-                     HelpButton(90)},
-                    {optTimeRate.Add(1, Option(At("optTimeRate", 1), "Acceleration")),
-                     txtRampRate = NumberBox("txtRampRate", BoundTo(Config.RampRate), Plausible{-highestRpm, highestRpm},
-                                             Chars{5}, Tip{"Acceleration Rate (RPM increment each second)"}, store),
-                     "RPM/s",
-                     FlagBox("chkDoNotHold", "Do Not Hold at Max RPM", Config.DoNotHoldAtMaxRpm, OnEdit(holdAtEnd))}});
+             Fields{
+                 {optTimeRate.Add(0, Option(At("optTimeRate", 0), "Time", 183)),
+                  txtRampTime = NumberBox("txtRampTime", BoundTo(Config.RampTime), Plausible{}, Chars{5}, store), "s",
+                  HelpButton(90)},
+                 {optTimeRate.Add(1, Option(At("optTimeRate", 1), "Acceleration")),
+                  txtRampRate = NumberBox("txtRampRate", BoundTo(Config.RampRate), Plausible{-highestRpm, highestRpm},
+                                          Chars{5}, Tip{"Acceleration Rate (RPM increment each second)"}, store),
+                  "RPM/s",
+                  FlagBox("chkDoNotHold", "Do Not Hold at Max RPM", Config.DoNotHoldAtMaxRpm, OnEdit(holdAtEnd))}});
 }
 
 QWidget* frmTestData::RampAdvancedFrame() {
@@ -116,19 +117,20 @@ QWidget* frmTestData::RampAdvancedFrame() {
   };
   return fraRampAdvanced = Frame(
              "fraRampAdvanced", "Ramp Advanced", 859,
-             Fields{{"Transition Time",
-                     NumberBox("txtTransitionTime", BoundToItem(CTRL_ramp_transition_time), Plausible{0, 100},
-                               NumberDecimals{1}, Chars{5}, [] { SaveRampSettings(); }),
-                     "s"},
-                    {"Change RPM", NumberBox("txtRampChangeRPM", BoundToItem(CTRL_ramp_change_rpm),
-                                             Plausible{0, highestRpm}, Chars{5})},
-                    {"Change Slope",
-                     NumberBox("txtRampChangeSlope", BoundToItem(CTRL_ramp_change_slope),
-                               Plausible{-highestRpm / 2, highestRpm / 2}, Chars{5}),
-                     "RPM/s"},
-                    {ToEnd(chkBrakeDecayControl = Check("chkBrakeDecayControl", "Limit Brake Decay", OnEdit(limitDecay)))},
-                    {ToEnd(Row{Button("cmdRampMap", "...", Tip{"Ramp editor"}, [] { hooks::ShowRampAdvanced(); }), Spring,
-                               IconButton("cmdCloseRampAdvanced", "close", Tip{"Close"}, hide)})}});
+             Fields{
+                 {"Transition Time",
+                  NumberBox("txtTransitionTime", BoundToItem(CTRL_ramp_transition_time), Plausible{0, 100},
+                            NumberDecimals{1}, Chars{5}, [] { SaveRampSettings(); }),
+                  "s"},
+                 {"Change RPM",
+                  NumberBox("txtRampChangeRPM", BoundToItem(CTRL_ramp_change_rpm), Plausible{0, highestRpm}, Chars{5})},
+                 {"Change Slope",
+                  NumberBox("txtRampChangeSlope", BoundToItem(CTRL_ramp_change_slope),
+                            Plausible{-highestRpm / 2, highestRpm / 2}, Chars{5}),
+                  "RPM/s"},
+                 {ToEnd(chkBrakeDecayControl = Check("chkBrakeDecayControl", "Limit Brake Decay", OnEdit(limitDecay)))},
+                 {ToEnd(Row{Button("cmdRampMap", "...", Tip{"Ramp editor"}, [] { hooks::ShowRampAdvanced(); }), Spring,
+                            IconButton("cmdCloseRampAdvanced", "close", Tip{"Close"}, hide)})}});
 }
 
 // An automatic start and a steady phase before the run exclude each other.
@@ -147,13 +149,13 @@ QWidget* frmTestData::StartStopFrame() {
     ApplyAutomaticStartStop();
     ShowEnables();
   };
-  return fraInertia = Frame(
-             "fraInertia", "Automatic Start and Stop",
-             Fields{{FlagBox("chkAutomaticStart", "Automatic Start", Config.inertial_auto_start, OnEdit(start)),
-                     chkSteadyInertia = FlagBox("chkSteadyInertia", "Steady-then-Inertial", Config.steady_inertia_on,
-                                                OnEdit(steadyFirst)),
-                     HelpButton(91)},
-                    {FlagBox("chkAutomaticStop", "Automatic Stop", Config.inertial_auto_stop, OnEdit(stop))}});
+  return fraInertia =
+             Frame("fraInertia", "Automatic Start and Stop",
+                   Fields{{FlagBox("chkAutomaticStart", "Automatic Start", Config.inertial_auto_start, OnEdit(start)),
+                           chkSteadyInertia = FlagBox("chkSteadyInertia", "Steady-then-Inertial",
+                                                      Config.steady_inertia_on, OnEdit(steadyFirst)),
+                           HelpButton(91)},
+                          {FlagBox("chkAutomaticStop", "Automatic Stop", Config.inertial_auto_stop, OnEdit(stop))}});
 }
 
 QWidget* frmTestData::StopFrame() {
@@ -178,16 +180,18 @@ QWidget* frmTestData::StopFrame() {
 }
 
 QWidget* frmTestData::SteadyFrame() {
-  static constexpr Presets targets = {"cmdTarget",  "target_",  "Enter new RPM Target",
-                                      "RPM Target", highestRpm, {1500, 2000, 2500, 3000, 3500, 4000, 4500, 5000, 5500, 6000}};
+  static constexpr Presets targets = {
+      "cmdTarget",  "target_",  "Enter new RPM Target",
+      "RPM Target", highestRpm, {1500, 2000, 2500, 3000, 3500, 4000, 4500, 5000, 5500, 6000}};
   const auto hold = [this](float rpm) { HoldTarget(rpm); };
   return fraSteady = Frame(
              "fraSteady", "Steady",
              Column{Fields{{"Target RPM", LimitBox("txtSteadyRPM", Limit::Steady, false), "RPM",
-                            txtSteadyRPM2 = NumberBox("txtSteadyRPM2", SentAs(CMD_PID_TARGET2), Plausible{0, highestRpm},
-                                                      Chars{5}, Tip{"Second RPM target"})},
+                            txtSteadyRPM2 = NumberBox("txtSteadyRPM2", SentAs(CMD_PID_TARGET2),
+                                                      Plausible{0, highestRpm}, Chars{5}, Tip{"Second RPM target"})},
                            {"Target Speed", LimitBox("txtSteadySpeed", Limit::Steady, true),
-                            lblKmh[0] = Label(At("lblKmh", 0), "Kmh"), cmdGo = Button("cmdGo", "Go", [] { SetModeNow(); })}},
+                            lblKmh[0] = Label(At("lblKmh", 0), "Kmh"),
+                            cmdGo = Button("cmdGo", "Go", [] { SetModeNow(); })}},
                     Row{PresetButtons(targets, 0, 5, hold)}, Row{PresetButtons(targets, 5, 5, hold)}});
 }
 
@@ -210,16 +214,17 @@ QWidget* frmTestData::StepFrame() {
   };
   fraStep = Frame(
       "fraStep", "Step",
-      Row{Fields{{Caption("Min RPM", 241), box("txtStepMinRPM", steps.min_RPM, Plausible{1, highestRpm}, prepare)},
-                 {Caption("Max RPM", 242), box("txtStepMaxRPM", steps.max_RPM, Plausible{1, highestRpm}, Tip{"Max RPM"})},
-                 {Caption("RPM Step", 206),
-                  box("txtStepRPM", steps.RPM_step, NumberLimits{smallestRpmStep, largestRpmStep}),
-                  Button("cmdGenerateStepList", "-->", Tip{"Generate Step Test List"}, generate)},
-                 {Caption("Throttle", 292),
-                  cmbTHR = Combo("cmbTHR", Tip{"Throttle for current Step Test sequence"}, chooseThrottle)}},
+      Row{Fields{
+              {Caption("Min RPM", 241), box("txtStepMinRPM", steps.min_RPM, Plausible{1, highestRpm}, prepare)},
+              {Caption("Max RPM", 242), box("txtStepMaxRPM", steps.max_RPM, Plausible{1, highestRpm}, Tip{"Max RPM"})},
+              {Caption("RPM Step", 206),
+               box("txtStepRPM", steps.RPM_step, NumberLimits{smallestRpmStep, largestRpmStep}),
+               Button("cmdGenerateStepList", "-->", Tip{"Generate Step Test List"}, generate)},
+              {Caption("Throttle", 292),
+               cmbTHR = Combo("cmbTHR", Tip{"Throttle for current Step Test sequence"}, chooseThrottle)}},
           Column{Caption("Step List", 643),
                  txtStepList = SmallMemo("txtStepList", Tip{"Step Test List"}, Chars{10},
-                                    Validate{[this] { StoreStepList(txtStepList->toPlainText()); }})}});
+                                         Validate{[this] { StoreStepList(txtStepList->toPlainText()); }})}});
   return fraStep;
 }
 
@@ -232,12 +237,14 @@ QWidget* frmTestData::AfterRunPanel() {
   return picAfterRun = WithoutMargins(Panel(
              "picAfterRun",
              Row{HelpButton(92), chkBrake = FlagBox("chkBrake", "Slow down after Run", Config.Brake_end_of_test),
-                 txtDecelBrake = NumberBox("txtDecelBrake", BoundTo(Config.decel_brake), Plausible{0, 100}, Chars{3},
-                                           Tip{"Brake while slowing down; 0 slows down at the rate beside it"}, storeBrake),
+                 txtDecelBrake =
+                     NumberBox("txtDecelBrake", BoundTo(Config.decel_brake), Plausible{0, 100}, Chars{3},
+                               Tip{"Brake while slowing down; 0 slows down at the rate beside it"}, storeBrake),
                  "%",
-                 txtDecelRamp = NumberBox("txtDecelRamp", BoundTo(Config.decel_ramp), Chars{5},
-                                          Plausible{-highestRpm / 2, highestRpm / 2}, Tip{"Slow Down Rate (RPM / second)"},
-                                          [this] { Config.decel_ramp = ToInteger(-std::abs(Config.decel_ramp)), RefreshRampUnitFields(); }),
+                 txtDecelRamp = NumberBox(
+                     "txtDecelRamp", BoundTo(Config.decel_ramp), Chars{5}, Plausible{-highestRpm / 2, highestRpm / 2},
+                     Tip{"Slow Down Rate (RPM / second)"},
+                     [this] { Config.decel_ramp = ToInteger(-std::abs(Config.decel_ramp)), RefreshRampUnitFields(); }),
                  "RPM/s", Gap(8),
                  FlagBox("chkAddPostfix", "Add Test Mode postfix to the test name",
                          Config.CurrentTestHeader.add_postfix_testmode)}));

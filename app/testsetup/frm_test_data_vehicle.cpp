@@ -1,4 +1,5 @@
 // The first page: who and what is tested. Beside the tabs: the rollers in use.
+#include "app/analysis/analysis.h"
 #include "app/devices/devices.h"
 #include "app/gauges/gauges.h"
 #include "app/testfiles/testfiles.h"
@@ -27,7 +28,7 @@ Layout frmTestData::VehiclePage() {
     UpdateFolderOption();
   };
   const auto editComments = [self = QPointer(this)] {
-    hooks::ShowComment(self->txtComentario);
+    ShowComment(self->txtComentario);
     if (self) self->StoreComments();
   };
   const auto storeInertia = [] {
@@ -47,7 +48,9 @@ Layout frmTestData::VehiclePage() {
       {Caption("Model", 586), txtModel = Combo("txtModel", Editable)},
       {Caption("Plate", 587),
        Row{txtPlate = Text("txtPlate"), Caption("Year", 588), txtYear = Text("txtYear", Chars{5})}},
-      {"E-mail", txtEmail = Text("txtEmail", OnEdit([this] { Config.CurrentTestHeader.vehicle_customer_email = txtEmail->text(); }))},
+      {"E-mail", txtEmail = Text("txtEmail", OnEdit([this] {
+                                   Config.CurrentTestHeader.vehicle_customer_email = txtEmail->text();
+                                 }))},
       {ToEnd(chkGenerateTestName = FlagBox("chkGenerateTestName", "Generate Test Name From Data",
                                            next.generate_testname, OnEdit([this] { UpdateFolderOption(); })))},
   };
@@ -56,11 +59,11 @@ Layout frmTestData::VehiclePage() {
        cmbEngineType = Combo("cmbEngineType", OnEdit([this] { ChooseEngineType(); }),
                              Entries{{"", "Petrol / Gas", "Diesel", "Turbo-Petrol", "Turbo-Diesel", "Other"}}),
        HelpButton(93)},
-      {Caption("Displacement", 136), cmbDisplacement = Combo("cmbDisplacement", OnEdit([this] { ChooseDisplacement(); })),
-       "cc"},
+      {Caption("Displacement", 136),
+       cmbDisplacement = Combo("cmbDisplacement", OnEdit([this] { ChooseDisplacement(); })), "cc"},
       {lblEngInertia = Caption("Engine Inertia", 443),
-       txtEngInertia =
-           NumberBox("txtEngInertia", BoundTo(next.vehicle_engine_inertia), Plausible{0, 1000}, Chars{14}, storeInertia),
+       txtEngInertia = NumberBox("txtEngInertia", BoundTo(next.vehicle_engine_inertia), Plausible{0, 1000}, Chars{14},
+                                 storeInertia),
        lblEngInertiaUnit = Caption(QStringLiteral("kg*m\u00B2"), {})},
       {Caption("Weight", 199),
        NumberBox("txtWeight", BoundTo(next.weight), Plausible{0, 999999}, NumberDecimals{0}, Chars{14},
@@ -111,7 +114,6 @@ void frmTestData::LoadVehicleLists() {
   cmbDisplacement->clear();
   for (const EngineInertia& row : InertiaTable) cmbDisplacement->addItem(PlainNumber(row.displacement));
   cmbDisplacement->setCurrentIndex(cmbDisplacement->findText(QString::number(next.displacement)));
-  Find("cmdComments")->setVisible(hooks::ShowComment.IsConnected());
   Find("cmdCorrections")->setVisible(hooks::ShowCorrections.IsConnected());
 }
 
@@ -159,16 +161,16 @@ void frmTestData::StoreTestName() {
 // A field that may become part of a file's name holds only what such a name can.
 void frmTestData::WatchNamePart(QLineEdit* box, QString& part) {
   platform::Give(box, OnEdit([self = QPointer(this), box, &part] {
-         QString text = box->text();
-         const int caret = box->cursorPosition();
-         part = SanitizeFileName(text);  // may show a message
-         if (!self) return;
-         if (text != box->text()) {
-           box->setText(text);
-           box->setCursorPosition(caret);
-         }
-         self->ShowTestName();
-       }));
+                   QString text = box->text();
+                   const int caret = box->cursorPosition();
+                   part = SanitizeFileName(text);  // may show a message
+                   if (!self) return;
+                   if (text != box->text()) {
+                     box->setText(text);
+                     box->setCursorPosition(caret);
+                   }
+                   self->ShowTestName();
+                 }));
 }
 
 void frmTestData::UpdateFolderOption() {
@@ -272,11 +274,11 @@ void frmTestData::ShowWheelBaseDrive() {
 // --- The rollers in use ----------------------------------------------------------------------------------------------
 
 QWidget* frmTestData::DriveModePanel() {
-  picDriveMode = Panel(
-      "picDriveMode",
-      Row{chkLinkActive = Check("chkLinkActive", "AWD Link Active", OnEdit([this] { SwitchAwdLink(); })),
-          imgLinkHelp = HelpButton(94), lblAWDmode = Label("lblAWDmode", "Roller Channels", 565),
-          cmbAWDmode = Combo("cmbAWDmode", [this] { cmbAWDmode_Click(); })});
+  picDriveMode =
+      Panel("picDriveMode",
+            Row{chkLinkActive = Check("chkLinkActive", "AWD Link Active", OnEdit([this] { SwitchAwdLink(); })),
+                imgLinkHelp = HelpButton(94), lblAWDmode = Label("lblAWDmode", "Roller Channels", 565),
+                cmbAWDmode = Combo("cmbAWDmode", [this] { cmbAWDmode_Click(); })});
   picDriveMode->layout()->setContentsMargins({});
   return picDriveMode;
 }

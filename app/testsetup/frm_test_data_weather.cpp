@@ -35,10 +35,12 @@ Layout frmTestData::WeatherPage() {
   const auto temperature = typed([this, take](double shown) {
     take(TemperatureToCelsius(shown), -60, 120, [this](float celsius) { weather.Temperature(celsius); });
   });
-  const auto humidity =
-      typed([take](double shown) { take(shown, 0, 100, [](float percent) { Config.CurrentTestHeader.humidity = percent; }); });
+  const auto humidity = typed([take](double shown) {
+    take(shown, 0, 100, [](float percent) { Config.CurrentTestHeader.humidity = percent; });
+  });
   const auto pressure = typed([take](double shown) {
-    take(shown / MeasurementUnits.pressureFactor, 300, 1200, [](float mbar) { Config.CurrentTestHeader.pressure = mbar; });
+    take(shown / MeasurementUnits.pressureFactor, 300, 1200,
+         [](float mbar) { Config.CurrentTestHeader.pressure = mbar; });
   });
   const auto chooseStandard = [this] {
     Config.correction = cmbWSCorrection->currentText();
@@ -49,16 +51,17 @@ Layout frmTestData::WeatherPage() {
     UpdateCorrectionFactor();
   };
 
-  QGroupBox* first = Frame(
-      "fraWeather", "Weather Station", 303,
-      Fields{{Caption("Temperature", 66), txtTemp[0] = box("txtTemp", 0, temperature, Plausible{}),
-              lblCelsius = Label("lblCelsius", "")},
-             {Caption("Humidity", 10), txtHumedad[0] = box("txtHumedad", 0, humidity, Plausible{}), "%"},
-             {Caption("Pressure", 11), txtPresion[0] = box("txtPresion", 0, pressure, Plausible{}),
-              lblmbar = Label("lblmbar", "mbar")},
-             {Item(), txtID[0] = Text(At("txtID", 0), ReadOnly, Chars{7}, Tip{"Station ID"})},
-             {ToEnd(Panel("picStation", Row{lblCOM = Button("lblCOM", "---", [] { hooks::ShowWeatherStation(); }),
-                                            Button("cmdWeatherConfig", "Config", [] { hooks::ShowWeatherStation(); })}))}});
+  QGroupBox* first =
+      Frame("fraWeather", "Weather Station", 303,
+            Fields{{Caption("Temperature", 66), txtTemp[0] = box("txtTemp", 0, temperature, Plausible{}),
+                    lblCelsius = Label("lblCelsius", "")},
+                   {Caption("Humidity", 10), txtHumedad[0] = box("txtHumedad", 0, humidity, Plausible{}), "%"},
+                   {Caption("Pressure", 11), txtPresion[0] = box("txtPresion", 0, pressure, Plausible{}),
+                    lblmbar = Label("lblmbar", "mbar")},
+                   {Item(), txtID[0] = Text(At("txtID", 0), ReadOnly, Chars{7}, Tip{"Station ID"})},
+                   {ToEnd(Panel("picStation",
+                                Row{lblCOM = Button("lblCOM", "---", [] { hooks::ShowWeatherStation(); }),
+                                    Button("cmdWeatherConfig", "Config", [] { hooks::ShowWeatherStation(); })}))}});
   first->findChild<QWidget*>("picStation")->layout()->setContentsMargins({});
   fraWS2 = Frame("fraWS2", "WS2",
                  Column{txtTemp[1] = box("txtTemp", 1, ReadOnly), txtHumedad[1] = box("txtHumedad", 1, ReadOnly),
@@ -71,9 +74,9 @@ Layout frmTestData::WeatherPage() {
              {Caption("Correction Factor", 43),
               txtCorrFact = Text("txtCorrFact", RightAligned, Chars{9}, Validate{[this] { StoreCorrectionFactor(); }},
                                  Tip{"A + says that the weather lies outside of what the standard allows"})},
-             {Caption("Air Density", 458),
-              Row{txtAirDensity = NumberBox("txtAirDensity", NumberDecimals{3}, ReadOnly, Back{derivedColour}, Chars{9}),
-              Caption(QStringLiteral("kg/m\u00B3"), {})}},
+             {Caption("Air Density", 458), Row{txtAirDensity = NumberBox("txtAirDensity", NumberDecimals{3}, ReadOnly,
+                                                                         Back{derivedColour}, Chars{9}),
+                                               Caption(QStringLiteral("kg/m\u00B3"), {})}},
              {"Air Intake", cmbAirIntake = Combo("cmbAirIntake", Entries{IntakeChannels()}, OnEdit(chooseIntake)),
               txtTempForCorrection = NumberBox("txtTempForCorrection", NumberDecimals{1}, ReadOnly, Back{derivedColour},
                                                Tip{"Temperature of the intake air"})}});

@@ -49,7 +49,8 @@ static void RestHandControls(WayOut way) {
   frmTestData* window = platform::Loaded<frmTestData>();
   if (way == WayOut::ProgramEnds || (way == WayOut::RunCalledOff && !window)) ReleaseHandControls();
   // The steady phase before the run had the brake hold its speed.
-  if (way == WayOut::RunCalledOff && window && GetUnitParameter(CMD_MODE) == float(TM_STEADY) && !Config.enable_direct_ratio_mode) {
+  if (way == WayOut::RunCalledOff && window && GetUnitParameter(CMD_MODE) == float(TM_STEADY) &&
+      !Config.enable_direct_ratio_mode) {
     SendUnitParameter(CMD_MODE, TM_INERTIAL);
   }
   if (way == WayOut::LinkLost && UnitConnected) {

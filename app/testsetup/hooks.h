@@ -2,7 +2,6 @@
 
 #include "app/services/services.h"
 
-class QPlainTextEdit;
 namespace platform {
 class Sheet;
 }
@@ -33,7 +32,7 @@ inline Hook<void()> UpdateButtons{"UpdateButtons"};          // toolbar and menu
 // Weather and corrections.
 inline Hook<StationReadings(int station)> WeatherReadings{"WeatherReadings"};
 inline Hook<void(int station)> UpdateWeatherStatus{"UpdateWeatherStatus"};
-inline Hook<void()> ShowWeatherStation{"ShowWeatherStation"};  // frmWeatherStation
+inline Hook<void()> ShowWeatherStation{"ShowWeatherStation"};    // frmWeatherStation
 inline Hook<void(int test)> ShowCorrections{"ShowCorrections"};  // frmCorrections
 inline Hook<void()> SelTest{"SelTest"};                          // while that is open, it shows its test anew
 inline Hook<void()> ShowRoadSimulation{"ShowRoadSimulation"};    // frmRoadSimul
@@ -51,11 +50,8 @@ inline Hook<void()> ShowRampAdvanced{"ShowRampAdvanced"};  // frmRampAdvanced
 // Reports: an upright page with the logo, on which `draw` goes on; into the preview frmPrinter, or to the printer.
 inline Hook<void(std::function<void(platform::Sheet&)> draw, bool preview)> PrintPage{"PrintPage"};
 
-// Analysis.
-inline Hook<void(QPlainTextEdit* txtRetorno)> ShowComment{"ShowComment"};  // frmComment, modal
-
 // Sequencer and step tests.
-inline Hook<void(int page)> ShowSequencer{"ShowSequencer"};  // frmSequencer; -1 leaves its page
+inline Hook<void(int page)> ShowSequencer{"ShowSequencer"};   // frmSequencer; -1 leaves its page
 inline Hook<QString()> SequenceFileName{"SequenceFileName"};  // of the script or profile in use, if any
 inline Hook<void()> PrepareStepTest{"PrepareStepTest"};
 

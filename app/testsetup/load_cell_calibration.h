@@ -7,7 +7,7 @@ constexpr int loadCellCount = 4;
 constexpr float middleCount = 32767;  // the zero of a unit that zeroes its cells itself
 
 bool HasLoadCell(int cell);                             // by the unit
-bool IsCellRead(int cell);  // a connected unit delivers it now
+bool IsCellRead(int cell);                              // a connected unit delivers it now
 float ReferenceTorque(float leverMm, float kilograms);  // N*m, to one decimal as it is shown
 bool IsFactorInRange(float factor);
 int GainCommand(int index);  // of CMD_PGA, for x1, x2, x4 ...

@@ -8,9 +8,9 @@ enum class Limit { Start, End, Steady };
 
 constexpr float highestRpm = 32000;  // that the unit can be told
 
-int SpeedMasterUnit();               // AUTO_RPM_MODE: vehicle speed, on an engine bench roller speed
-void SetRampMasterUnit(int unit);    // AUTO_RPM_MODE
-void ApplyRampUnitMode();            // a master unit that this bench lacks becomes the one that it has
+int SpeedMasterUnit();             // AUTO_RPM_MODE: vehicle speed, on an engine bench roller speed
+void SetRampMasterUnit(int unit);  // AUTO_RPM_MODE
+void ApplyRampUnitMode();          // a master unit that this bench lacks becomes the one that it has
 float LimitIn(int unit, Limit limit);
 
 // In the master unit. An engine speed of 0 starts at 6000 and ends half as high again; what can not be changes nothing.

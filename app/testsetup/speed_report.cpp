@@ -91,7 +91,8 @@ void SpeedReport::Draw(platform::Sheet& sheet, const QString& title) const {
   sheet.Line(margin - air, sheet.currentY, width - margin, sheet.currentY);
   sheet.currentY += air;
   for (const QStringList& reading : readings) {
-    for (int i = 0; i < ColumnCount; ++i) write(margin + i * column, reading[i], i == Verdict ? colourOf(reading[i]) : 0);
+    for (int i = 0; i < ColumnCount; ++i)
+      write(margin + i * column, reading[i], i == Verdict ? colourOf(reading[i]) : 0);
     sheet.Print();
   }
   frame(top, width - margin);

@@ -12,7 +12,7 @@ namespace app {
 // Connects what the areas below need of the set-up. Once, before the main window loads.
 void ConnectTestSetup();
 
-void ReloadTestSetup();  // after the configuration window
+void ReloadTestSetup();          // after the configuration window
 void ImportTestSetup(int test);  // the next run repeats its conditions
 
 void ShowRatioWindow(bool ratio_go_next);  // with it, Continue goes on with the run

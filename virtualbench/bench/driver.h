@@ -24,8 +24,8 @@ class Driver {
   void Pull(int gear = 3);  // up to a steady low speed, full throttle to the limiter, clutch, coast down, brake
   void Hold(int gear = 3);  // full throttle against the bench's brake, until the next order
   void Cruise(double rpm, int gear = 3);  // keeps this engine speed with his foot, until the next order
-  void Coast();             // on the clutch until the rollers are slow, then on the brake
-  void Stop();              // off the throttle and on the brake
+  void Coast();                           // on the clutch until the rollers are slow, then on the brake
+  void Stop();                            // off the throttle and on the brake
 
   bool Busy() const { return manoeuvre != Manoeuvre::None; }
   bool Accelerates() const { return manoeuvre >= Manoeuvre::Approach && manoeuvre <= Manoeuvre::Pull; }

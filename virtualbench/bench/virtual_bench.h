@@ -130,8 +130,8 @@ class VirtualBench : public QObject {
   double time = 0, nextFrame = 0;
   bool breakNextFrame = false, recordingStarts = false;
   double lastRun = -10, lastPull = 0;  // when the last "R" came, and when the driver last had something to do
-  bool isRunOver = false;                // the brake may still hold, but the driver has done his part
-  double lastTarget = -10;               // when the last target speed came
+  bool isRunOver = false;              // the brake may still hold, but the driver has done his part
+  double lastTarget = -10;             // when the last target speed came
   QTimer timer;
   QElapsedTimer clock;
   std::mt19937 random{2};

@@ -16,7 +16,6 @@ const std::vector<std::string> awaitedHooks = {
     "SelTest", "ShowCorrections", "ShowRoadSimulation", "ShowWeatherStation", "UpdateWeatherStatus", "WeatherReadings",
     "ShowPidMap",
     "PrintPage",
-    "ShowComment",
     "SequenceFileName", "ShowSequencer",
 
     // Weather and corrections.

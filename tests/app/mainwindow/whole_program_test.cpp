@@ -86,8 +86,8 @@ TEST(Program, FindsTheUnitAndRecordsAPullBetweenPressesOfStart) {
 
 TEST(Program, RecordsByItselfFromTheStartLightsToTheEndOfTheCoastDown) {
   WholeProgram program;
-  program.Preset("menu", "automatic_start", "1");
-  program.Preset("menu", "automatic_stop", "1");
+  program.Preset("modes", "inertial_auto_start", "1");
+  program.Preset("modes", "inertial_auto_stop", "1");
   program.Preset("modes", "ramp_rpm_mode", "2");
   program.Preset("modes", "auto_rol_ini", "800");
   program.Preset("modes", "auto_rol_end", "1900");

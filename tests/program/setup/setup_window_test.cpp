@@ -25,10 +25,11 @@ TEST(SetupWindow, LooksRightWithEveryOption) {
   hooks::PrepareStepTest = nothing;
   hooks::ShowWeatherStation = nothing;
   hooks::ShowCorrections = nothing;
-  hooks::ShowComment = nothing;
   hooks::ShowRampAdvanced = nothing;
   hooks::EgaStatusText = [] { return std::optional<QString>("Ready"); };
-  hooks::WeatherReadings = [](int station) { return StationReadings{3 + station, station == 0, {21.5, 1004, 48}, "A7"}; };
+  hooks::WeatherReadings = [](int station) {
+    return StationReadings{3 + station, station == 0, {21.5, 1004, 48}, "A7"};
+  };
   program.window->close();
   (program.window = platform::Get<frmTestData>())->show();
   EXPECT_TRUE(LooksRight(*program.window, "setup_full"));
@@ -118,7 +119,8 @@ TEST(SetupWindow, LetsTheUnitThatIsTypedInLead) {
 }
 
 TEST(SetupWindow, SendsAMeasuredRatioOnlyOnceThereIsOne) {
-  SetupBench program({{"menu", "ratio_mode", "0"}, {"enables", "enable_gears", "1"},
+  SetupBench program({{"menu", "ratio_mode", "0"},
+                      {"enables", "enable_gears", "1"},
                       {"TestData", "gears_list", "7.9-4.6-3.05-2.2-1.8"}});
   EXPECT_THAT(program.SentBy([&] { program.Pass(2); }), IsEmpty());
   program.bench.driver.Pull();
@@ -234,7 +236,8 @@ TEST(SetupWindow, KeepsBrakeThrottleAndTargetsInTheHandDuringARun) {
 
   // A page key steps the target, whichever slider has the focus.
   QWidget& brake = program.Reach("vBrake");
-  EXPECT_THAT(program.SentBy([&] { QTest::keyClick(&brake, Qt::Key_PageUp); }), ElementsAre(Pair(CMD_PID_TARGET, 4100)));
+  EXPECT_THAT(program.SentBy([&] { QTest::keyClick(&brake, Qt::Key_PageUp); }),
+              ElementsAre(Pair(CMD_PID_TARGET, 4100)));
   EXPECT_EQ(program.Text("txtSteadyRPM"), "4100");
   program.Click("cmdEmpezar");
   EXPECT_FALSE(IsRecording());
