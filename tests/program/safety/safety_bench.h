@@ -14,7 +14,7 @@ struct SafetyBench : WholeProgram {
     Pass(1.5);
   }
   void PressStartTwice() {
-    for (int press = 0; press < 2; ++press) {
+    for (int press = app::OpenTestSetup() ? 1 : 0; press < 2; ++press) {  // the first one opens the set-up
       Pass(0.6);
       app::NextRunState(0);
     }
