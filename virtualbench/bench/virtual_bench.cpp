@@ -177,7 +177,7 @@ void VirtualBench::Listen(const Command& command) {
       break;
     case CMD_THR1:  // opened with the lights, closed after the run
       if (command.value > 99 && Parameter(CMD_THR1) == 0) recordingStarts = true;
-      if (command.value > 0 || Parameter(CMD_THR1) == 0) break;
+      if (command.value > 0 || (Parameter(CMD_THR1) == 0 && !driver.Holds())) break;
       isRunOver = true;
       if (driver.Busy()) driver.Stop();
       break;

@@ -80,6 +80,18 @@ TEST(RatioWindow, FreesTheBrakeAndTheSetupWhenItIsCalledOff) {
   EXPECT_NEAR(Bench.GearRatio, 3.047, 0.002);
 }
 
+TEST(RatioWindow, TakesThePlaceOfTheSetupInDirectMode) {
+  SetupBench program({{"enables", "enable_direct_ratio_mode", "1"}});
+  program.Click("optRatioMode(3)");
+  program.Pass(1);
+  EXPECT_FALSE(Loaded<frmTestData>());
+  ASSERT_TRUE(Loaded<frmRatio>());
+  EXPECT_TRUE(program.bench.Streams());
+  Loaded<frmRatio>()->cmdContinue_Click();
+  program.Pass(1);
+  EXPECT_LT(RunState(), WM_GAUGES);
+}
+
 TEST(RatioTool, WorksTheRatioOutAndKeepsItsGears) {
   SetupBench program({{"dyno1", "diameter0", "318.3"}});
   program.Click("cmdRatioTool");
@@ -223,7 +235,7 @@ TEST(SpeedCalibration, JudgesEachSpeedAndKeepsTheReport) {
     for (const double speed : {38.5, 61.0}) {
       program.bench.driver.Cruise(speed / RollerSpeedFactor(325) * program.bench.model.Ratio(3));
       program.Pass(15);
-      if (speed > 60) EXPECT_TRUE(LooksRight(*check.window));
+      EXPECT_TRUE(speed < 60 || LooksRight(*check.window));
       check.Click("cmdNext");
     }
     EXPECT_EQ(none.asked.size(), 1u);

@@ -1,5 +1,6 @@
 #include "app/gauges/gauges.h"
 #include "tests/program/setup/setup_bench.h"
+#include "tests/support/picture.h"
 
 using namespace app;
 using namespace shared;
@@ -43,6 +44,21 @@ TEST(SetupWindow, LooksRightWithEveryOption) {
   program.ChooseType(TM_RAMP);
   program.Click("cmdAdvanced");
   EXPECT_TRUE(LooksRight(*program.window, "setup_ramp_advanced"));
+}
+
+TEST(SetupWindow, GrowsWithItsFrameWhenAskedTo) {
+  SetupBench program({{"menu", "allow_resize_controls", "1"}});
+  const auto typeSize = [&] { return program.Control("txtCustomer").font().pointSizeF(); };
+  const double before = typeSize();
+  program.window->window()->resize(1900, 1100);
+  program.Pass(3);
+  SavePicture(*program.window->window(), "setup_grown");
+  EXPECT_GT(typeSize(), before * 1.3);
+  EXPECT_TRUE(program.window->window()->rect().contains(program.window->geometry()));
+  program.window->window()->resize(1150, 700);
+  program.Pass(3);
+  SavePicture(*program.window->window(), "setup_shrunk");
+  EXPECT_LT(typeSize(), before * 1.15);
 }
 
 TEST(SetupWindow, NamesTheTestAfterVehicleAndCustomer) {
