@@ -91,6 +91,7 @@ double CpuSeconds(clockid_t clock) {
 // A run with the dashboard's 20 gauges in sight.
 void MeasureDashboard(benchmark::State& state, const BenchBeside& bench) {
   const auto used = [&bench] { return CpuSeconds(CLOCK_PROCESS_CPUTIME_ID) - CpuSeconds(bench.cpuClock); };
+  CloseGaugeFrame();  // in case the last press found the run over, and armed the next
   Config.keep_gauges_open = 1;
   platform::Wait(1);
   double before = used();
@@ -98,8 +99,10 @@ void MeasureDashboard(benchmark::State& state, const BenchBeside& bench) {
   platform::RunEvents();
   state.counters["opening the dashboard, CPU ms"] = (used() - before) * 1000;
   platform::Wait(0.6);
-  NextRunState(0);
-  platform::Wait(1);
+  for (int press = 0; press < 3 && !IsRecording(); ++press) {
+    NextRunState(0);
+    platform::Wait(1);
+  }
   constexpr double seconds = 15;
   before = used();
   platform::Wait(seconds);
