@@ -111,6 +111,49 @@ static int TakeTable(int channel, QString table) {
   return point;
 }
 
+// The engine gives its defaults only once, so they are kept from before the first settings were loaded.
+struct DefaultChannel {
+  QString record, rawScale;
+  int addToNewTests = 0;
+};
+
+static QString RawScaleOf(int channel) {
+  return SpacedNumber(EngineControl->Gch(channel, ch_raw_scale).toFloat()) + '|' +
+         SpacedNumber(EngineControl->Gch(channel, ch_raw_offset).toFloat());
+}
+
+// Only a CAN channel has a raw scale that the operator chooses: with a definition file.
+static void TakeRawScale(int channel, QString text) {
+  if (text.isEmpty() || EngineControl->Gch(channel, ch_chtype).toInt() != CT_CAN) return;
+  EngineControl->Gch(channel, ch_raw_scale, float(TextValue(PopToken(text, '|'))));
+  EngineControl->Gch(channel, ch_raw_offset, float(TextValue(text)));
+}
+
+static const std::vector<DefaultChannel>& DefaultChannels() {
+  static QPointer<engine::QVView41> owner;
+  static std::vector<DefaultChannel> channels;
+  if (std::exchange(owner, EngineControl) == EngineControl) return channels;
+  channels.clear();
+  for (int channel = 0; channel < ChannelCount(); ++channel) {
+    channels.push_back({RecordOf(channel), RawScaleOf(channel), EngineControl->Gch(channel, ch_add_calc).toInt()});
+  }
+  return channels;
+}
+
+void ResetChannelSettings() {
+  DeleteSettingsSection(channelSection);
+  DeleteChannelColours();
+  int channel = 0;
+  for (const DefaultChannel& original : DefaultChannels()) {
+    TakeRecord(channel, original.record);
+    TakeRawScale(channel, original.rawScale);
+    TakeTable(channel, QString("0|0|").repeated(tablePoints));
+    EngineControl->Gch(channel, ch_add_calc, original.addToNewTests);
+    EngineControl->Gch(channel++, ch_changed, 0);
+  }
+  LoadChannelSettings();
+}
+
 static void LoadChannel(int channel, bool mayReplaceRollers) {
   const int key = EngineControl->Gch(channel, ch_key).toInt();
   const QString hex = HexKey(channel);
@@ -125,6 +168,7 @@ static void LoadChannel(int channel, bool mayReplaceRollers) {
       StoreChannelText(hex + "_formula", {});
     }
     TakeTable(channel, StoredChannelText(hex + "_table"));
+    TakeRawScale(channel, StoredChannelText(hex + "_raw"));
     EngineControl->Gch(channel, ch_changed, 1);
   } else if (key == CH_LAMBDA1 || key == CH_LAMBDA2) {
     ApplyUserScalePreset(channel, "21");
@@ -137,6 +181,7 @@ static void LoadChannel(int channel, bool mayReplaceRollers) {
 
 void LoadChannelSettings() {
   if (!EngineControl) return;
+  DefaultChannels();
   LoadUserScalePresets();
   BuildChannelGroups();
   LoadChannelGroupTabs(MainWindow.optGroups);
@@ -171,6 +216,7 @@ void SaveChannelRecord(int channel) {
     }
   }
   StoreChannelText(hex + "_table", table);
+  if (EngineControl->Gch(channel, ch_chtype).toInt() == CT_CAN) StoreChannelText(hex + "_raw", RawScaleOf(channel));
   if (EngineControl->Gch(channel, ch_chtype).toInt() == CT_UCC) {
     StoreChannelText(hex + "_add_calc", QString::number(EngineControl->Gch(channel, ch_add_calc).toInt()));
     StoreChannelText(hex + "_formula", EngineControl->Gch(channel, ch_formula).toString());

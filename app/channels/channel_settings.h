@@ -12,6 +12,8 @@ int ChannelCount();  // live channels
 void LoadChannelSettings();
 void SaveChangedChannels(QWidget* window);  // `window` shows the hourglass meanwhile
 void SaveChannelRecord(int channel);
+// Forgets all that the operator changed on the channels, their colours too. The caller loads the language then.
+void ResetChannelSettings();
 
 // Ready-made scales of common sensors: one line each, "id|name|scale|offset|maximum|minimum|unit|decimals" and then the
 // points of a calibration table, "volt|value|...".

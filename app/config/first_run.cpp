@@ -18,8 +18,8 @@ void ReadInstallationPreset() {
   if (bytes.isNull()) ShowMessage(path + ": " + error, MessageIcon::Warning);
   for (const SettingsLine& line : SettingsLines(platform::FromBytes(bytes))) {
     // No file decides who may change the configuration.
-    const bool isPassword = line.key.compare("ConfigurationPassword", Qt::CaseInsensitive) == 0 ||
-                            line.key.compare("PasswordLevel", Qt::CaseInsensitive) == 0;
+    const bool isPassword =
+        QStringList{"ConfigurationPassword", "PasswordLevel", "ServiceCode"}.contains(line.key, Qt::CaseInsensitive);
     if (line.section.isEmpty() || line.key.isEmpty() || isPassword) continue;
     // A file with one bench profile numbers it 0.
     const bool isOnlyProfile = line.section.compare("dyno0", Qt::CaseInsensitive) == 0;

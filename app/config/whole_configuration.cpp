@@ -56,8 +56,7 @@ void LoadAverageSettings() {
   LoadBlock(AveragePowerSettings());
 }
 
-// Writes settings of a section, in the order and the spelling given.
-static void Save(const QString& section, const char* keys) {
+static const Setting& Catalogued(const QString& name) {
   static const auto settings = [] {
     platform::NamedList<const Setting*> found;
     for (const SettingsBlock& block : SettingsCatalogue()) {
@@ -65,11 +64,20 @@ static void Save(const QString& section, const char* keys) {
     }
     return found;
   }();
-  for (const QString& key : QString(keys).split(' ')) {
-    const Setting* const* setting = settings.Find(section + '/' + key);
-    Q_ASSERT(setting);
-    SaveSetting(section, **setting, key);
-  }
+  const Setting* const* setting = settings.Find(name);
+  if (!setting) qFatal("%s is no setting", qPrintable(name));
+  return **setting;
+}
+
+NumberBinding BoundToCatalogue(const QString& name) {
+  const Setting* setting = &Catalogued(name);
+  return {[setting] { return TextValue(setting->place.text()); },
+          [setting](double value) { setting->place.setNumber(std::clamp(value, setting->least, setting->most)); }};
+}
+
+// Writes settings of a section, in the order and the spelling given.
+static void Save(const QString& section, const char* keys) {
+  for (const QString& key : QString(keys).split(' ')) SaveSetting(section, Catalogued(section + '/' + key), key);
 }
 
 // Settings files list them in this order.

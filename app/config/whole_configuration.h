@@ -1,5 +1,7 @@
 #pragma once
 
+#include "app/services/services.h"
+
 namespace app {
 
 // Once, when the main window loads: opens the trace and loads the configuration with relays, alarms and recent files.
@@ -9,6 +11,9 @@ void StartConfiguration();
 void LoadAllSettings();
 void SaveAllSettings();      // nothing while the main window is being filled
 void LoadAverageSettings();  // the engine's range for average power
+
+// A number of the catalogue where it lives, by "section/key". It is stored with the next SaveAllSettings.
+NumberBinding BoundToCatalogue(const QString& name);
 
 void CreateDefaultFolders();    // folders of tests that are not chosen become the default folder, which is created
 void UpdatePowerUnitButton();   // the picture of the toolbar button "hp"

@@ -59,7 +59,6 @@ static const Rule rules[] = {
     {"max", Rule::Shown, [] { return Config.enable_max_button != 0; }},
     {"mnPreview mnImprimir preview print", Rule::Shown, CanPrint},
     {"mnExportHPsummary", Rule::Shown, [] { return hooks::ExportPowerSummary.IsConnected(); }},
-    {"mnConfiguracion tools", Rule::Shown, [] { return hooks::ShowConfiguration.IsConnected(); }},
 };
 
 static bool Holds(const QString& command, int what) {

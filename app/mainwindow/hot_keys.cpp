@@ -1,4 +1,5 @@
 // The keys of the main window that belong to no menu entry.
+#include "app/configwindows/configwindows.h"
 #include "app/devices/devices.h"
 #include "app/mainwindow/frm_main.h"
 #include "app/mainwindow/other_areas.h"
@@ -32,7 +33,7 @@ static void AskForSyntheticTest() {
 
 static void PressWithCtrl(frmMain& window, int key, int shift) {
   if (key == keys::F1) ShowDiagnosisTools(window);
-  if (key == keys::F2 && shift == keys::WithCtrl) hooks::ShowPIDConfiguration();
+  if (key == keys::F2 && shift == keys::WithCtrl) AskForPIDConfiguration();
   if (key == keys::F3) hooks::ShowGraphXY();
   if (key == keys::F4) AskForSyntheticTest();
 }

@@ -1,5 +1,6 @@
 // The menu bar of the main window, and what its larger commands do.
 #include "app/channels/channels.h"
+#include "app/configwindows/configwindows.h"
 #include "app/devices/devices.h"
 #include "app/mainwindow/busy.h"
 #include "app/mainwindow/commands.h"
@@ -37,10 +38,6 @@ static QAction* Offered(const char* name, const char* caption, const Tag& tag, c
 static QAction* Needing(const char* offer, QAction* entry) {
   entry->setProperty("offer", offer);
   return entry;
-}
-
-static int AskAccess() {
-  return hooks::AskConfigurationPassword.IsConnected() ? hooks::AskConfigurationPassword() : Config.UserLevel;
 }
 
 static Shortcut Keys(const char* keys) {
@@ -88,7 +85,7 @@ void Commands::BuildMenus() {
       Entry("mnFiltrar", "Filter Engine RPM channel", 39, [] { FilterRpmGlitches(); }),
       Offered("mnFiltrarAnalog", "Filter Analog Channel", 572, nullptr, Keys("Ctrl+F")),
       Offered("mnRecalculateRPM", "Recalculate RPM channel", 40, nullptr),
-      Offered("mnAddCalcChannel", "Add / Modify Channels", 393, "frmAddChannel", Keys("Ctrl+M")),
+      Entry("mnAddCalcChannel", "Add / Modify Channels", 393, Keys("Ctrl+M"), [] { ShowAddChannel(); }),
       Entry("mnRemoveCh", "Remove Channel", 394, [main] { main->channels.RemoveCh(); }),
       Entry("mnInvertLoadCells", "Invert Load Cells", 823, [chosen] { InvertLoadCellData(chosen()); }),
       Entry("mnImportTestSetup", "Import Test Setup", 824, [] { ImportSetupOfTest(); }),
@@ -117,7 +114,7 @@ void Commands::BuildMenus() {
       Entry("mnShowGauges", "Show Gauges", 570, Checkable, [main] { main->gauges.ShowPanel(!Config.gauge_box_visible); }),
       Entry("mnRelays", "Show Relays", 471, Checkable, [main] { main->ShowRelayPanel(!Config.PID_control_visible); }),
       Needing("frmPIDMonitor", Entry("mnPIDmonitor", "PID Monitor", 272, Keys("Ctrl+P"), [] {
-        if (Config.UserLevel != 0 || AskAccess() > 0) CallOffered("frmPIDMonitor");
+        if (Config.UserLevel != 0 || AskConfigurationPassword() > 0) CallOffered("frmPIDMonitor");
       })),
       Offered("mnHUBmonitor", "HUB monitor", {}, "frmHubMonitor"),
       Offered("mnSequencer", "Sequencer", 273, "frmSequencer", Keys("Ctrl+Q")),
@@ -128,10 +125,7 @@ void Commands::BuildMenus() {
       Offered("mnDisableBallpoint", "Disable Serial Mouse", 815, nullptr),
   });
   QMenu* connections = Menu("mnConnections", "Connections", 403, {
-      Needing("frmAutoComms", Entry("mnAuto", "Automatic COM Port Detection", 372, [] {
-        CallOffered("frmAutoComms");
-        UpdateCOM0caption();
-      })),
+      Entry("mnAuto", "Automatic COM Port Detection", 372, [] { SearchUnit(); }),
       Entry("mnReconnect", "Automatic Reconnection", 473, Checkable, [this] {
         Config.reconnect = !Config.reconnect;
         ShowStates();
@@ -144,10 +138,10 @@ void Commands::BuildMenus() {
       Offered("mnKLN", "KLN", {}, "frmKLN"),
       Separator,
       Offered("mnDataSources", "External Data Sources", 568, "frmExternalDataSources", Keys("Ctrl+E")),
-      Offered("mnEthernetConfig", "QVx Ethernet Configuration", 500, "frmEthernetConfig"),
+      Entry("mnEthernetConfig", "QVx Ethernet Configuration", 500, [] { ShowEthernetConfig(); }),
   });
   QMenu* channels = Menu("mnChannels", "Channels", 48, {
-      Needing("frmChannelConf", Entry("mnConfigurarCanales", "Channel Configuration", 52, Keys("Ctrl+K"), [this] { ConfigureChannels(); })),
+      Entry("mnConfigurarCanales", "Channel Configuration", 52, Keys("Ctrl+K"), [this] { ConfigureChannels(); }),
       Offered("mnOnline", "Real Time Data", 358, "frmRealTime"),
       Entry("mnAlarms", "Alarms", 359, [] { ShowAlarmEditor(); }),
   });
@@ -178,9 +172,10 @@ void Commands::BuildMenus() {
 // --- Larger commands -------------------------------------------------------------------------------------------------
 
 void Commands::Configure() {
-  const int level = AskAccess();
+  const int level = AskConfigurationPassword();
   if (level < 0) return;
-  hooks::ShowConfiguration(level);
+  ShowConfiguration(level);
+  if (ProgramClosing) return;
 
   const Busy busy;
   SaveAllSettings();
@@ -193,6 +188,8 @@ void Commands::Configure() {
   }
   ApplyUnits();
   window.TakeLanguage();
+  UpdatePowerUnitButton();
+  UpdateCOM0caption();
   UpdatePanels();
   window.tests.UpdateGridTestColors();
   window.UpdateAll(HPC_NONE, -1);
@@ -215,7 +212,8 @@ static void CopyChannelDecimalsToTests() {
 }
 
 void Commands::ConfigureChannels() {
-  CallOffered("frmChannelConf");
+  ShowChannelConfiguration();
+  if (ProgramClosing) return;
   window.channels.LoadChannelListCtrl();
   LoadMainWindowGauges();
   CopyChannelDecimalsToTests();

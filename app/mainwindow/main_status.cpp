@@ -1,6 +1,7 @@
 #include "app/mainwindow/main_status.h"
 
 #include "app/config/config.h"
+#include "app/configwindows/configwindows.h"
 #include "app/devices/devices.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/sequencer/sequencer.h"
@@ -52,11 +53,12 @@ void UpdatePanels() {
 
 void OpenPanelWindow(const QString& key) {
   if (key == "warning") return ShowAlarmWarning();
-  static const QHash<QString, QString> windows = {{"connect", "frmAutoComms"},
-                                                  {"weather", "frmWeatherStation"},
-                                                  {"OBDII", "frmOBDII"},
-                                                  {"KLN", "frmKLN"},
-                                                  {"CAN", "frmExternalDataSources"}};
+  if (key == "connect") {
+    if (RunState() <= shared::WM_GAUGES) SearchUnit();  // the search closes the link
+    return;
+  }
+  static const QHash<QString, QString> windows = {
+      {"weather", "frmWeatherStation"}, {"OBDII", "frmOBDII"}, {"KLN", "frmKLN"}, {"CAN", "frmExternalDataSources"}};
   CallOffered(windows.value(key));
 }
 

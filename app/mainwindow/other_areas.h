@@ -11,13 +11,9 @@ namespace app::hooks {
 inline Hook<void(bool preview)> PrintDynoReport{"PrintDynoReport"};
 inline Hook<void(int test, const QString& path)> ExportPowerSummary{"ExportPowerSummary"};  // throws Error
 
-inline Hook<int()> AskConfigurationPassword{"AskConfigurationPassword"};  // the level, -1 when refused
-inline Hook<void(int level)> ShowConfiguration{"ShowConfiguration"};      // frmConfiguration, modal
-
 // Windows that only a hot key opens.
-inline Hook<void()> ShowTools{"ShowTools"};                        // frmTools
-inline Hook<void()> ShowPIDConfiguration{"ShowPIDConfiguration"};  // frmPIDConfiguration
-inline Hook<void()> ShowGraphXY{"ShowGraphXY"};                    // frmGraphXY
+inline Hook<void()> ShowTools{"ShowTools"};      // frmTools
+inline Hook<void()> ShowGraphXY{"ShowGraphXY"};  // frmGraphXY
 
 inline Hook<void(platform::PictureBox* picture, platform::PictureBox* background, int test, int sample)>
     DrawGpsPosition{"DrawGpsPosition"};

@@ -1,6 +1,7 @@
 #include "app/mainwindow/program_parts.h"
 
 #include "app/channels/channels.h"
+#include "app/configwindows/configwindows.h"
 #include "app/devices/devices.h"
 #include "app/mainwindow/frm_main.h"
 #include "app/mainwindow/main_status.h"
@@ -31,6 +32,10 @@ void ConnectProgramParts(frmMain* window) {
     MainEnumComs();
     UpdatePanels();
   };
+  hooks::MainEnumComs = [] { MainEnumComs(); };
+  hooks::OpenMainCom = [](int port) { return OpenMainCom(port, true); };
+  hooks::UncheckPorts = UncheckPorts;
+  hooks::UpdateCOM0caption = UpdateCOM0caption;
   hooks::LoadDefaultColWidths = [window] { window->tests.LoadDefaultColWidths(); };
   hooks::updateMyGaugesStyle = [window] { window->gauges.updateMyGaugesStyle(); };
   hooks::optGroups_Click = [window] { window->channels.optGroups_Click(); };

@@ -43,6 +43,10 @@ static void Show(int port, const QString& caption) {
   entry->setChecked(port == Config.MainPort);
 }
 
+void UncheckPorts() {
+  for (QAction* entry : Entries()) entry->setChecked(false);
+}
+
 void UpdateCOM0caption() {
   Show(0, "TCP: " + EngineControl->RemoteHost());
 }
@@ -92,7 +96,7 @@ bool OpenMainCom(int port, bool quiet) {
     MainWindow.estado->Picture("connect", platform::Icon("disconnected"));
     MainWindow.estado->Text("connect", LangText(173));
   }
-  for (QAction* entry : Entries()) entry->setChecked(false);
+  UncheckPorts();
   MainWindowLoading() = false;
 
   const bool opened = EngineControl->PortOpen(port);

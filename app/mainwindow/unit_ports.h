@@ -5,6 +5,7 @@
 namespace app {
 
 void MainEnumComs(bool force = false);  // lists them anew when the ports of the computer have changed
+void UncheckPorts();                    // no link is open
 void UpdateCOM0caption();               // the address of the unit on the network has changed
 
 // Opens the link and keeps its port for the next start; true while it is open, though the unit has yet to answer. What

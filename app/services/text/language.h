@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 #include <cstdint>
 
 // The texts of the program by number. They come from language files, which lie with the program or with the user.
@@ -21,6 +21,7 @@ struct LanguageChoice {
 };
 extern LanguageChoice LanguageSettings;
 
+QStringList LanguageNames();  // of the files that there are
 // Reads the texts of the language and its help; without its file, of "English". What a file lacks stays as it was.
 void LoadLanguage();
 bool LoadLanguageFile();                      // false when there is none

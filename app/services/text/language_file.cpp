@@ -1,3 +1,5 @@
+#include <QDir>
+
 #include "app/services/hooks.h"
 #include "app/services/program.h"
 #include "app/services/settings/settings.h"
@@ -40,6 +42,17 @@ static void NameChannel(QString line, int& lastIndex) {
   EngineControl->Gch(index, ch_name, own.isEmpty() ? name : own);
   const bool isSetUp = !stored("_cfg").isEmpty() || EngineControl->Gch(index, ch_user_type).toInt() != 0;
   if (!line.isEmpty() && !isSetUp) EngineControl->Gch(index, ch_unit, line);
+}
+
+QStringList LanguageNames() {
+  QStringList names;
+  for (const QString& folder : {platform::DataFolder(), platform::ProgramFolder()}) {
+    for (const QString& file : QDir(folder).entryList({"*.lan"}, QDir::Files)) {
+      const QString name = file.chopped(4);
+      if (!name.endsWith("-help", Qt::CaseInsensitive) && !names.contains(name, Qt::CaseInsensitive)) names << name;
+    }
+  }
+  return names;
 }
 
 bool LoadLanguageFile() {

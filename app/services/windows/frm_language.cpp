@@ -1,10 +1,7 @@
 #include "app/services/windows/frm_language.h"
 
-#include <QDir>
-
 #include "app/services/hooks.h"
 #include "app/services/text/language.h"
-#include "platform/places.h"
 
 namespace app {
 
@@ -20,14 +17,8 @@ frmLanguage::frmLanguage() : ProgramWindow("frmLanguage", "Torvane", {}, PlainWi
 }
 
 void frmLanguage::Load() {
-  for (const QString& folder : {DataFolder(), ProgramFolder()}) {
-    for (const QString& file : QDir(folder).entryList({"*.lan"}, QDir::Files)) {
-      const QString name = file.chopped(4);
-      if (name.endsWith("-help", Qt::CaseInsensitive) || cmbIdioma->findText(name, Qt::MatchFixedString) >= 0) continue;
-      cmbIdioma->addItem(name);
-      if (name.toLower() == "english") cmbIdioma->setCurrentIndex(cmbIdioma->count() - 1);
-    }
-  }
+  cmbIdioma->addItems(LanguageNames());
+  cmbIdioma->setCurrentIndex(cmbIdioma->findText("English", Qt::MatchFixedString));
 }
 
 void frmLanguage::Choose() {

@@ -16,16 +16,14 @@ class CommandsTest : public OpenedWindow {
 };
 
 TEST_F(CommandsTest, WhatNobodyOffersIsNotThere) {
-  EXPECT_FALSE(Command("mnConfigurarCanales")->isVisible());
-  EXPECT_FALSE(Command("channels")->isVisible());
+  EXPECT_FALSE(Command("mnDatabase")->isVisible());
 
   int opened = 0;
-  Offer("frmChannelConf", [&] { ++opened; });
+  Offer("frmDatabase", [&] { ++opened; });
   window.UpdateButtons();
-  EXPECT_TRUE(Command("mnConfigurarCanales")->isVisible());
-  Press("mnConfigurarCanales");
-  Press("channels");
-  EXPECT_EQ(opened, 2);
+  EXPECT_TRUE(Command("mnDatabase")->isVisible());
+  Press("mnDatabase");
+  EXPECT_EQ(opened, 1);
 }
 
 TEST_F(CommandsTest, FollowTestsUnitAndUser) {

@@ -9,7 +9,7 @@ namespace {
 const std::vector<std::string> awaitedHooks = {
     // clang-format off
     // Windows of hot keys, and the countdown that the page keys start.
-    "ShowGraphXY", "ShowPIDConfiguration", "ShowRampAdvanced", "ShowTools", "StartSteadyTimer",
+    "ShowGraphXY", "ShowRampAdvanced", "ShowTools", "StartSteadyTimer",
 
     // What the test set-up and the calibrations wait for.
     "AddObdiiQuery", "EcuRpm", "EgaStatusText", "SendEgaCommand",
@@ -21,8 +21,8 @@ const std::vector<std::string> awaitedHooks = {
     // Weather and corrections.
     "LoadWeatherSettings", "SaveWeatherSettings", "UpdateProfile",
 
-    // Configuration windows.
-    "AskConfigurationPassword", "ShowConfiguration",
+    // What the configuration windows open and tell: corrections, map editor, outside sources.
+    "EcuListenerState", "SendExtChannelScale", "ShowCorrectionsModal", "ShowPidMapModal",
 
     // Brake control.
     "ResetControllerFields",

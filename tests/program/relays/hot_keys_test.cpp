@@ -31,8 +31,7 @@ struct KeyBench : RelayBench {
       QObject::disconnect(entry, &QAction::triggered, nullptr, nullptr);
       QObject::connect(entry, &QAction::triggered, [this, name] { seen << name; });
     }
-    for (auto* hook :
-         {&hooks::ShowTools, &hooks::ShowPIDConfiguration, &hooks::ShowGraphXY, &hooks::ShowRampAdvanced}) {
+    for (auto* hook : {&hooks::ShowTools, &hooks::ShowGraphXY, &hooks::ShowRampAdvanced}) {
       *hook = [this, hook] { seen << hook->name; };
     }
     Offer("showResults", [this] { seen << "showResults"; });
@@ -61,7 +60,11 @@ TEST(HotKeys, EachDoesItsOwnAndNothingElse) {
   } table[] = {
       {Qt::Key_F1, withCtrl, "ShowTools",
        [&] { return window.grd->Text(0, 83) == "pic_clk" && window.grd->ColWidth(83) > 900; }},
-      {Qt::Key_F2, withCtrl, "ShowPIDConfiguration"},
+      {Qt::Key_F2, withCtrl, "",
+       [] {
+         platform::Form* table = platform::LoadedForm("frmPIDConfiguration");
+         return table && table->close();
+       }},
       {Qt::Key_F3, withCtrl, "ShowGraphXY"},
       {Qt::Key_F4, withCtrl, "", [] { return Tests.Count() == 1; }},
       {Qt::Key_F4, withCtrl, "", [&] { return type.asked.size() == 1; }},

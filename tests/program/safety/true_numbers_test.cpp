@@ -130,10 +130,11 @@ TEST(GaugePanel, ShownWhileConnectedIsLiveAndSoAreTheDialsOfTheNextRun) {
 TEST(AfterTheConfiguration, ANewProfileCanBeChosenAndTheChangeOfTypeIsOver) {
   SafetyBench program;
   program.Start();
-  hooks::ShowConfiguration = [](int) {
+  platform::Timer::singleShot(100, &program.Window(), [] {
     AddDynoProfile();
     DynoTypeChanged = true;
-  };
+    platform::LoadedForm("frmConfiguration")->close();
+  });
   program.Window().UpdateButtons();
   program.Choose("mnConfiguracion");
   EXPECT_TRUE(program.Window().cmbProfiles->isVisible());

@@ -1,0 +1,21 @@
+#pragma once
+
+// Where the technician sets up the bench: configuration, password, the unit and its parameters, the channels.
+#include "app/configwindows/hooks.h"
+
+namespace app {
+
+// The access level for one opening, 0 to 3; -1 when the operator gave up. It asks only where a password guards.
+int AskConfigurationPassword();
+void ShowConfiguration(int level);  // frmConfiguration, modal; the caller saves the settings afterwards
+
+void ShowPIDConfiguration();    // frmPIDConfiguration: all parameters of the unit
+void AskForPIDConfiguration();  // the same for a caller that has not checked the access level
+
+void SearchUnit();          // frmAutoComms, modal
+void ShowEthernetConfig();  // frmEthernetConfig
+
+void ShowChannelConfiguration();  // frmChannelConf, modal
+void ShowAddChannel();            // frmAddChannel, for the selected test; nothing without one
+
+}  // namespace app

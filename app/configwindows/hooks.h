@@ -1,0 +1,22 @@
+#pragma once
+
+#include "app/services/services.h"
+
+// What the configuration windows need of other areas.
+namespace app::hooks {
+
+// Main window: its list of links.
+inline Hook<void()> MainEnumComs{"MainEnumComs"};
+inline Hook<bool(int port)> OpenMainCom{"OpenMainCom"};  // without a message; true while the link is open
+inline Hook<void()> UncheckPorts{"UncheckPorts"};
+inline Hook<void()> UpdateCOM0caption{"UpdateCOM0caption"};
+
+// Windows behind buttons of the configuration window, both modal. A button is there once its hook is connected.
+inline Hook<void()> ShowCorrectionsModal{"ShowCorrectionsModal"};  // frmCorrections, with sel_test -1
+inline Hook<void()> ShowPidMapModal{"ShowPidMapModal"};            // frmPIDmap, with map_type 0
+
+// Outside sources.
+inline Hook<void(int channel)> SendExtChannelScale{"SendExtChannelScale"};  // index of a live channel
+inline Hook<bool()> EcuListenerState{"EcuListenerState"};                   // it is on
+
+}  // namespace app::hooks

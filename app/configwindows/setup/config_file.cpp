@@ -1,0 +1,204 @@
+#include "app/configwindows/setup/config_file.h"
+
+#include <QScopedValueRollback>
+#include <map>
+
+#include "app/channels/channels.h"
+#include "app/config/config.h"
+#include "platform/files.h"
+#include "platform/settings_store.h"
+#include "platform/text.h"
+#include "shared/rec_ctrl.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace shared;
+
+namespace {
+
+constexpr int mostProfiles = 100;
+
+// What a file holds, as far as that must be known before anything is taken from it.
+class FileSurvey {
+ public:
+  explicit FileSurvey(const QString& text) : text(text) {
+    const QStringList lines = text.split(text.contains('\r') ? '\r' : '\n');
+    size_t number = 0;
+    for (const SettingsLine& line : SettingsLines(text)) {
+      const QString whole = lines.value(qsizetype(number++));
+      if (whole.count('|') >= 3 && !line.key.isEmpty()) {
+        values.emplace((line.section + '/' + line.key).toLower(), line.value);
+      } else if (!whole.trimmed().isEmpty()) {
+        unreadable << QString::number(number);
+      }
+    }
+  }
+
+  bool IsSingleProfile() const { return !Value("dyno0/name").isEmpty(); }
+  int Profiles() const { return Has("main/number_dynos") ? ToInteger(TextValue(Value("main/number_dynos"))) : 1; }
+
+  // Why the file is of no use; empty when it is.
+  QString Fault() const {
+    if (!text.contains(settingsOwner) || values.empty()) return "This is no configuration file of this program.";
+    if (text.contains(QChar(0))) return "The file is damaged.";
+    if (!IsSingleProfile() && (Profiles() < 1 || Profiles() > mostProfiles)) {
+      return "The file is damaged: its number of dyno profiles cannot be right.";
+    }
+    return IsCut() ? "The file is not complete: its end is missing." : QString();
+  }
+
+  QStringList unreadable;  // numbers of lines
+
+ private:
+  bool Has(const QString& name) const { return values.contains(name); }
+  QString Value(const QString& name) const { return Has(name) ? values.at(name) : QString(); }
+
+  // One that was written by hand may leave out what it likes, but a profile that it counts.
+  bool IsCut() const {
+    if (!text.endsWith('\n') && !text.endsWith('\r')) return true;
+    if (!Has("main/number_dynos")) return false;
+    const QString last = "dyno" + QString::number(IsSingleProfile() ? 0 : Profiles());
+    return !Has(last + (Has("main/sw_ver_date") ? "/losses_value20" : "/name"));
+  }
+
+  const QString text;
+  std::map<QString, QString> values;
+};
+
+// A load takes from the settings what the bench did when they were saved. What it does now stays as it is.
+class KeepBenchState {
+ public:
+  KeepBenchState() {
+    for (const int key : {CMD_MODE, CMD_BRAKE1, CMD_BRAKE2, CMD_BRAKE3, CMD_BRAKE4, CMD_THR1, CMD_THR2, CMD_RELAYS,
+                          CMD_PID_TARGET, CMD_PID_TARGET2, CMD_TQ_DEMAND, CMD_AIR_SPEED_TEST}) {
+      outputs[key] = UnitParameterOr(key, 0);
+    }
+  }
+  KeepBenchState(const KeepBenchState&) = delete;
+  ~KeepBenchState() {
+    if (!EngineControl) return;
+    for (const auto& [key, value] : outputs) SetUnitParameter(key, float(value));
+    if (!UnitConnected) return;
+    RecCtrl(CTRL_vFW, firmware);
+    RecCtrl(CTRL_qv4_checksum, checksum);
+    ConsoleRelayMode = relayMode;
+    Config.AvailableChannelKeys = channels;
+    Config.MainPort = port;
+    SetTcpRemoteHost(host);
+    EngineControl->TCPport(tcpPort);
+  }
+
+ private:
+  std::map<int, float> outputs;
+  const float firmware = RecCtrl(CTRL_vFW), checksum = RecCtrl(CTRL_qv4_checksum);
+  const int relayMode = ConsoleRelayMode, tcpPort = EngineControl->TCPport();
+  const QByteArray channels = Config.AvailableChannelKeys;
+  const int16_t port = Config.MainPort;
+  const QString host = Config.TcpRemoteHost;
+};
+
+template <class F>
+void WithOwnSettings(F action) {
+  const QScopedValueRollback redirection(SettingsRedirected, false);
+  action();
+}
+
+bool RefuseConfigFile(const QString& path, const QString& why) {
+  ShowMessage(path + "\n\n" + why + "\nNothing has been changed.", MessageIcon::Warning, LangText(679));
+  return false;
+}
+
+}  // namespace
+
+void AllowDifferentTeeth() {
+  const int front = Bench.RollerTeeth[0], rear = Bench.RollerTeeth[1];
+  if (front > 1 && rear > 1 && front != rear) {
+    platform::Settings().Set(settingsOwner, "enables", "enable_different_teeth", "1");
+  }
+}
+
+bool ExportConfigFile(const QString& path, bool allProfiles) {
+  SaveDynoProfile();  // it is loaded again at the end
+  const int selected = Config.SelectedDyno;
+  OpenSettingsFile(path, 1);
+  if (!SettingsRedirected) return false;
+  SaveAllSettings();
+  if (!allProfiles) SaveDynoProfile(0);
+  for (int profile = 1; allProfiles && profile <= Config.DynoCount; ++profile) {
+    WithOwnSettings([profile] { LoadDynoProfile(profile); });
+    SaveDynoProfile(profile);
+  }
+  WithOwnSettings([selected] { LoadDynoProfile(selected); });
+  return CloseSettingsFile();
+}
+
+bool ImportConfigFile(const QString& path) {
+  if (!path.endsWith(".cfg", Qt::CaseInsensitive)) {
+    ShowMessage("Wrong File Format", MessageIcon::Warning);
+    return false;
+  }
+  QString error;
+  const QByteArray bytes = platform::ReadFile(path, &error);
+  if (!error.isEmpty()) return RefuseConfigFile(path, error);
+  const FileSurvey file(platform::FromBytes(bytes));
+  if (const QString fault = file.Fault(); !fault.isEmpty()) return RefuseConfigFile(path, fault);
+  if (!file.unreadable.isEmpty() &&
+      !AskBeforeDestroying("These lines of the file cannot be read: " + file.unreadable.mid(0, 20).join(", ") +
+                               "\nWhat they held would get its default. Do you want to go on?",
+                           LangText(679))) {
+    return false;
+  }
+
+  // All is asked first: while the file is open, whatever else runs would read its settings there.
+  if (file.IsSingleProfile()) ShowMessage(LangText(681));
+  const bool takesProfiles = file.IsSingleProfile() || AskBeforeDestroying(LangText(682));
+  if (!EngineControl) return false;
+  {
+    const KeepBenchState kept;
+    const int16_t ownProfiles = Config.DynoCount;
+    OpenSettingsFile(path, 0);
+    if (!SettingsRedirected) return false;
+    LoadAllSettings();
+    if (file.IsSingleProfile() || !takesProfiles) Config.DynoCount = ownProfiles;
+    if (file.IsSingleProfile()) {
+      LoadDynoProfile(-1);
+      AllowDifferentTeeth();
+      WithOwnSettings([] { SaveDynoProfile(AddDynoProfile()); });
+    } else if (takesProfiles) {
+      for (int profile = 1; profile <= Config.DynoCount; ++profile) {
+        LoadDynoProfile(profile);
+        AllowDifferentTeeth();
+        WithOwnSettings([profile] { SaveDynoProfile(profile); });
+      }
+    }
+    CloseSettingsFile();
+    LoadDynoProfile(takesProfiles ? Config.DynoCount : 0);
+  }
+  if (!takesProfiles) return true;
+  SendDynoProfileToUnit();
+  if (UnitConnected) SendRollerSettingsToUnit();
+  if (RecCtrlInt(CTRL_has_commands) != 0) ResendUnitConfig(false);
+  return true;
+}
+
+void ResetAllSettings() {
+  {
+    const KeepBenchState kept;
+    platform::Settings().DeleteApplication(settingsOwner);
+    LoadAllSettings();
+    if (!EngineControl) return;  // it asks for the language
+    // What a profile lacks would stay as it is. The teeth do: the unit knows them.
+    Config.RollerInertia = {};
+    Bench.RollerDiameter = {};
+    LoadDynoProfile(1);
+  }
+  hooks::LoadRelaySettings();
+  hooks::LoadAlarms();
+  ChannelGroups = {};
+  ResetChannelSettings();
+  if (UnitConnected && RecCtrlInt(CTRL_has_commands) != 0) MatchUnitWithProfile();
+  if (EngineControl) ApplyLoadCellCalibration();
+}
+
+}  // namespace app

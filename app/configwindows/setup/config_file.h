@@ -1,0 +1,15 @@
+#pragma once
+
+#include <QString>
+
+// The whole configuration as a ".cfg" file, and as it is at the first start. What goes wrong is shown.
+namespace app {
+
+bool ExportConfigFile(const QString& path, bool allProfiles);  // else the selected profile only
+bool ImportConfigFile(const QString& path);                    // false: nothing has changed. The caller saves
+void ResetAllSettings();
+
+// Keeps counts that the operator gave from being taken for a fault of the unit.
+void AllowDifferentTeeth();
+
+}  // namespace app

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "app/config/config.h"
+
+namespace app {
+
+// Makes the lines of a page of settings, and carries the values between them and where they live.
+class SettingFields {
+ public:
+  using Line = std::vector<platform::Item>;  // of Fields
+
+  // One setting. Its control bears the key as its name.
+  struct Field {
+    QString key;  // "section/key" of the catalogue, or any name when there is a binding
+    QString caption, tip;
+    std::function<void()> atOnce = {};  // with it a change does not wait for Apply, and this follows it
+    NumberBinding binding = {};
+  };
+  struct Choice {
+    QString text;
+    int value;
+  };
+
+  explicit SettingFields(platform::Form* window) : window(window) {}
+
+  Line Switch(const Field& field);
+  Line InvertedSwitch(const Field& field);  // for a setting that says "disable"
+  // What is no number or lies outside the limits is refused.
+  Line Number(const Field& field, NumberLimits limits, const QString& unit = {}, int decimals = 0);
+  NumberField* NumberOnly(const Field& field, NumberLimits limits, int decimals = 0);
+  Line OneOf(const Field& field, const std::vector<Choice>& choices);
+  Line ColourOf(const Field& field);
+  QWidget* ColourOnly(const Field& field);
+
+  void Show();           // all values as they are now; what was waiting is dropped
+  void ShowImmediate();  // the same for those that never wait
+  void Apply();          // what the operator has changed since
+
+ private:
+  struct Bound {
+    NumberBinding setting, control;
+    std::function<void()> atOnce;
+    double shown = 0;
+  };
+
+  // Answers the handler for a change of the control.
+  std::function<void()> Bind(const Field& field, NumberBinding control);
+
+  platform::Form* const window;
+  std::vector<Bound> fields;
+};
+
+NumberBinding ScaledBy(const NumberBinding& binding, double factor);  // shown as so many times the value
+
+}  // namespace app

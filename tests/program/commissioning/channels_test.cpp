@@ -1,0 +1,213 @@
+#include <QClipboard>
+
+#include "app/configwindows/channels/channel_table.h"
+#include "platform/files.h"
+#include "tests/program/commissioning/technician.h"
+
+using namespace app;
+using namespace shared;
+using namespace technician;
+
+namespace {
+
+using ChannelEditor = Connected;
+
+int RowOfKey(int key) {
+  return EngineControl->FindGch(key) + 1;
+}
+
+std::string OfChannel(int key, int item) {
+  return EngineControl->GchKey(key, item).toString().toStdString();
+}
+
+void ClickCell(Form& window, int key, int col) {
+  auto* table = Reach<platform::FlexGrid>(window, "grd1");
+  table->ShowCell(RowOfKey(key), col);
+  const QPoint at(int(table->ColPos(col)) / 15 + 9, int(table->RowPos(RowOfKey(key))) / 15 + 5);
+  QTest::mouseClick(table->viewport(), Qt::LeftButton, {}, at);
+}
+
+TEST_F(ChannelEditor, EditsActAtOnceOutliveARestartAndGoWithAReset) {
+  EditChannels([&](Form& window) {
+    TypeCell(window, "grd1", RowOfKey(CH_ANA3), COL_NAME, "Boost");
+    TypeCell(window, "grd1", RowOfKey(CH_ANA3), COL_TIME_OFFSET, "0.25");
+    TypeCell(window, "grd1", RowOfKey(CH_ANA3), COL_SIDE, "r");
+    TypeCell(window, "grd1", RowOfKey(CH_ENGINE), COL_NAME, "Crank");
+    TypeCell(window, "grd1", RowOfKey(CH_ENGINE), COL_NAME, "Engine");
+    EXPECT_EQ(Stored("channels", "31_name"), "missing");
+
+    ClickCell(window, CH_ANA3, COL_HIDDEN);
+    Click(window, "chkInterpolacion");
+    QGuiApplication::clipboard()->setText("in\tout\r0\t-1\r2,5\t0.4\r5\t3\r");
+    Choose(window, "mnPasteTable");
+    TypeCell(window, "grd2", 3, 1, "1e12");
+    TypeCell(window, "grd2", 3, 1, "2");
+    program.Pass(1.2);
+    EXPECT_NE(Shown(window, "lblRealTimeValue"), "–");
+    EXPECT_TRUE(LooksRight(window, {}, {"txtGrd1", "txtGrd2"}));
+    Click(window, "cmdAceptar");
+  });
+  program.Restart();
+  EXPECT_EQ(OfChannel(CH_ANA3, ch_name) + ' ' + OfChannel(CH_ANA3, ch_timeoffset), "Boost 12");
+  for (const int flag : {ch_hide, ch_graph_side, ch_interpolate}) EXPECT_NE(OfChannel(CH_ANA3, flag), "0") << flag;
+  EXPECT_EQ(EngineControl->ValueArray(RowOfKey(CH_ANA3) - 1, 2), 2);
+
+  EditChannels([&](Form& window) { Choose(window, "mnResetChannels"); });
+  EXPECT_EQ(OfChannel(CH_ANA3, ch_name) + ' ' + OfChannel(CH_ANA3, ch_timeoffset), "Sensor3 0");
+  EXPECT_EQ(OfChannel(CH_ANA3, ch_interpolate), "0");
+}
+
+TEST_F(ChannelEditor, ShowsWhatFitsTheChannelAndStoresNoWrongFormula) {
+  EditChannels([&](Form& window) {
+    Choose(window, "mnShowOnlyActive");
+    ClickCell(window, CH_OBD_ENGINE, COL_KEY);
+    EXPECT_FALSE(window.Find("chkSigned")->isVisible() || window.Find("fraMisc")->isEnabled());
+    ClickCell(window, CH_ANA3, COL_KEY);
+    EXPECT_TRUE(window.Find("chkSigned")->isVisible());
+    EXPECT_EQ(OfChannel(CH_ANA3, ch_user_type), "0") << "the first preset is only shown";
+    Pick(window, "cmbUserType", window.Find<QComboBox>("cmbUserType")->itemText(1));
+    EXPECT_NE(OfChannel(CH_ANA3, ch_user_type), "0");
+
+    ClickCell(window, 128, COL_KEY);
+    Type(window, "txtFormula", "C31 * (2 +");
+    EXPECT_THAT(Shown(window, "lblFormulaFault"), testing::HasSubstr("character 11"));
+    SavePicture(window, "frmChannelConf-formula");
+    EXPECT_EQ(OfChannel(128, ch_formula), "");
+    Type(window, "txtFormula", "C31 * 2");
+    EXPECT_EQ(OfChannel(128, ch_formula), "C31 * 2");
+
+    ClickCell(window, CH_CAN_BASE + 2, COL_KEY);
+    EXPECT_FALSE(window.Find("fraCAN")->isEnabled());
+    ClickCell(window, CH_CAN_BASE + 20, COL_KEY);
+    Type(window, "txtCAN_address", "7e8");
+    Type(window, "txtCAN_address", "none");
+    Pick(window, "cmbCAN_size", "Word");
+    EXPECT_EQ(EngineControl->GetCANdata(20, CAN_ID), 0x7E8);
+    EXPECT_EQ(EngineControl->GetCANdata(20, CAN_DataSize), 1);
+    EXPECT_TRUE(LooksRight(window, "frmChannelConf-can"));
+  });
+}
+
+TEST_F(ChannelEditor, GroupsAreRenamedFilledAndLimited) {
+  EditChannels([&](Form& window) {
+    auto* groups = Reach<QComboBox>(window, "cmbGroups");
+    EXPECT_FALSE(window.Find("cmdAddCh")->isEnabled()) << "the group of all";
+    const ChannelGroup last = ChannelGroups[10];
+    Pick(window, "cmbGroups", "Roller");
+    Replace(groups->lineEdit(), "Drums");
+    window.Find<QListWidget>("lstChannels")->setCurrentRow(RowOfKey(CH_ENGINE) - 1);
+    Click(window, "cmdAddCh");
+    Click(window, "cmdRemoveCh");
+    EXPECT_EQ(ChannelGroups[3].name + ChannelGroups[3].keys, "Drums-./1");
+    EXPECT_EQ(ChannelGroups[10].name + ChannelGroups[10].keys, last.name + last.keys);
+    SavePicture(window, "frmChannelConf-groups");
+
+    while (window.Find("cmdAddGroup")->isEnabled()) Click(window, "cmdAddGroup");
+    Click(window, "cmdAddCh");
+    Pick(window, "cmbGroups", "Lambda");
+    Click(window, "cmdRemoveGroup");
+    Click(window, "cmdAceptar");
+  });
+  EXPECT_EQ(Stored("groups", "group2"), "Drums");
+  EXPECT_EQ(Stored("groups", "group19") + Stored("groups", "ch_group19").substr(1) + Stored("groups", "group20"),
+            "other");
+  EXPECT_EQ(MainWindow.optGroups->count(), 19);
+}
+
+TEST_F(ChannelEditor, FilesCarryChannelsAndCanDefinitionsAndBadOnesChangeNothing) {
+  const QString list = folder.filePath("list.csv"), can = folder.filePath("can.csv"), bad = folder.filePath("bad.csv");
+  const int canKey = CH_CAN_BASE + 31;
+  EditChannels([&](Form& window) {
+    const auto use = [&](const char* entry, const QString& path) {
+      const FileAnswers files({path});
+      messages.shown.clear();
+      Choose(window, entry);
+    };
+    const auto refuses = [&](const QByteArray& content) {
+      platform::WriteFile(bad, content);
+      use("mnImport", bad);
+      return messages.shown.size() == 1 && messages.shown[0].text.contains("Nothing has been changed");
+    };
+    Choose(window, "mnShowOnlyActive");
+    TypeCell(window, "grd1", RowOfKey(canKey), COL_NAME, "Oil");
+    EngineControl->GchKey(canKey, ch_raw_scale, 0.25);
+    EngineControl->SetCanData(31, CAN_ID, 0x18FEEE00);
+    EngineControl->GchKey(128, ch_formula, "C31 / 2");
+    EngineControl->GchKey(128, ch_add_calc, 1);
+    use("mnExport", list);
+    Choose(window, "mnShowGroup(2)");
+    use("mnExport", can);
+    const QByteArray listed = platform::ReadFile(list), defined = platform::ReadFile(can);
+    Choose(window, "mnResetChannels");
+    EngineControl->SetCanData(31, CAN_ID, 0);
+
+    for (const QByteArray& content : {listed, defined.chopped(9), QByteArray("a;b\r\n"), QByteArray("")}) {
+      EXPECT_TRUE(refuses(content)) << content.left(40).toStdString();
+    }
+    platform::WriteFile(can, defined + "0x5;0;0;;Beyond;u;1;0;;;;0;0;1;\r\n");
+    use("mnImport", can);
+    EXPECT_EQ(OfChannel(128, ch_name), "Calculated ch 0");
+
+    Choose(window, "mnShowGroup(0)");
+    for (const QByteArray& content : {defined, listed.chopped(9), QByteArray("a;b\r\n"), QByteArray("")}) {
+      EXPECT_TRUE(refuses(content)) << content.left(40).toStdString();
+    }
+    EXPECT_EQ(OfChannel(128, ch_formula), "");
+    use("mnImport", list);
+  });
+  program.Restart();
+  EXPECT_EQ(OfChannel(canKey, ch_name) + ' ' + OfChannel(canKey, ch_raw_scale), "Oil 0.25");
+  EXPECT_EQ(EngineControl->GetCANdata(31, CAN_ID), 0x18FEEE00);
+  EXPECT_EQ(OfChannel(128, ch_formula), "C31 / 2");
+  EXPECT_NE(OfChannel(128, ch_add_calc), "0");
+  EXPECT_EQ(EngineControl->GchKey(CH_BRAKE1, ch_color).toInt(), 0x00A0FF);
+}
+
+using CalculatedChannels = Connected;
+
+TEST_F(CalculatedChannels, AreAddedComputedRewrittenAndRemovedInTheTestShownOnly) {
+  RecordPull(program);
+  program.Pass(60);
+  RecordPull(program);
+  ASSERT_EQ(Tests.Count(), 2);
+  const auto sample = [](int key) { return EngineControl->DataMatrix(0, 400, EngineControl->FindCh(0, key)); };
+  program.Choose("mnAddCalcChannel");
+  Form& window = *platform::LoadedForm("frmAddChannel");
+  Click(window, "picAddCH");
+  EXPECT_TRUE(Tests.Text(0, column::Channels).contains(platform::FromBytes("\x80")));
+  EXPECT_FALSE(window.Find("cmdApplyOnce")->isEnabled());
+  TypeCell(window, "grdConstants", 13, 1, "0,5");
+  Type(window, "txtFormula", "C30 * CEE");
+  Click(window, "cmdAceptar");
+  EXPECT_EQ(Shown(window, "lblFault"), "At character 7: there is no channel CEE.");
+  EXPECT_TRUE(LooksRight(window, {}, {"txtGrd"}));
+  Type(window, "txtFormula", "C30 * KL");
+  Click(window, "cmdAceptar");
+  const float roller = sample(CH_ROLLER_M);
+  ASSERT_GT(roller, 100);
+  EXPECT_NEAR(sample(128), roller / 2, roller * 0.02);
+  EXPECT_EQ(Stored("constants", "12"), ".5");
+
+  Type(window, "txtKey", "30");
+  EXPECT_EQ(messages.shown.back().text, LangText(671));
+  Type(window, "txtKey", "81");
+  EXPECT_TRUE(EngineControl->FindCh(0, 129) > 0 && EngineControl->FindCh(0, 128) < 0);
+  Click(window, "cmdRemove");
+  EXPECT_LT(EngineControl->FindCh(0, 129), 0);
+
+  const float engine = sample(CH_ENGINE);
+  Pick(window, "cmbChannel", "31-");
+  Click(window, "cmdApplyOnce");
+  EXPECT_EQ(sample(CH_ENGINE), engine) << "without a formula";
+  Type(window, "txtFormula", "C31 / 2");
+  Click(window, "cmdApplyOnce");
+  EXPECT_NEAR(sample(CH_ENGINE), engine / 2, engine * 0.02);
+
+  EngineControl->TestSelCUR(1);
+  Click(window, "picAddCH");
+  EXPECT_TRUE(EngineControl->FindCh(0, 128) < 0 && EngineControl->FindCh(1, 128) < 0);
+  EXPECT_EQ(Shown(window, "txtTest"), Tests.Text(1, column::Name).toStdString());
+  window.close();
+}
+
+}  // namespace

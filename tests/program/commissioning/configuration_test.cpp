@@ -1,0 +1,201 @@
+#include "platform/files.h"
+#include "tests/program/commissioning/technician.h"
+
+using namespace app;
+using namespace shared;
+using namespace technician;
+
+namespace {
+
+using Configuration = Connected;
+
+TEST_F(Configuration, LooksRightAndExplainsEveryOption) {
+  Configure([](Form& window) {
+    EXPECT_TRUE(LooksRight(window));
+    for (QWidget* control : window.findChildren<QWidget*>()) {
+      if (!control->inherits("QCheckBox") && !control->inherits("QComboBox") && !control->inherits("QLineEdit"))
+        continue;
+      EXPECT_FALSE(control->toolTip().isEmpty()) << control->objectName().toStdString();
+    }
+  });
+}
+
+TEST_F(Configuration, OptionsWaitForOkAndTheProfileDoesNot) {
+  const auto edit = [](Form& window) {
+    Click(window, "autosave");
+    Click(window, "DisableInertialMode");
+    Type(window, "max_test", "200");
+    Type(window, "txtInertia(0)", "7,25");
+    Pick(window, "unit_hp", "kW");
+  };
+  Configure([&](Form& window) {
+    edit(window);
+    Click(window, "cmdCancel");
+  });
+  EXPECT_EQ(Stored("main", "autosave") + Stored("modes", "DisableInertialMode") + Stored("main", "max_test"), "105000");
+  EXPECT_EQ(Stored("dyno1", "inertia0"), "7.25");
+  EXPECT_EQ(MeasurementUnits.powerFactor, 1000);
+  Configure([&](Form& window) {
+    edit(window);
+    Click(window, "cmdAceptar");
+  });
+  EXPECT_EQ(Stored("main", "autosave") + Stored("modes", "DisableInertialMode") + Stored("main", "max_test"),
+            "0110000");
+}
+
+TEST_F(Configuration, TheUnitGetsTeethAndDriveModeButNoInvalidValue) {
+  Configure([&](Form& window) {
+    messages.shown.clear();
+    for (const char* bad : {"", "many", "0", "256"}) Type(window, "txtTeeth(0)", bad);
+    program.Pass(0.2);
+    EXPECT_EQ(messages.shown.size(), 4u);
+    EXPECT_EQ(Shown(window, "txtTeeth(0)"), "60");
+    EXPECT_EQ(program.bench.Parameter(CMD_TEETH), 60);
+
+    Type(window, "txtTeeth(0)", "24");
+    Type(window, "txtTeeth(1)", "100");
+    Pick(window, "cmbDynoType", "Car, two axles");
+    Pick(window, "cmbDriveMode", "2-");
+    program.Pass(0.2);
+    EXPECT_EQ(program.bench.Parameter(CMD_TEETH), 24);
+    EXPECT_EQ(program.bench.Parameter(CMD_TEETH2), 100);
+    EXPECT_EQ(program.bench.Parameter(CMD_PRESCALER), Bench.Prescaler);
+    EXPECT_EQ(program.bench.Parameter(CMD_DRIVE_MODE), WD_AWD_MODE);
+
+    for (int turn = 0; turn < 2; ++turn) {
+      Click(window, "chkAutoQvx");
+      EXPECT_TRUE(program.AwaitConnection());
+      EXPECT_EQ(RecCtrlInt(CTRL_qvx_device), DEVICE_QV6);
+    }
+  });
+  EXPECT_FALSE(DynoTypeChanged);
+}
+
+TEST_F(Configuration, AddsAndDeletesProfiles) {
+  Configure([&](Form& window) {
+    Click(window, "cmdAddProfile");
+    Type(window, "txtDiameter(0)", "500");
+  });
+  EXPECT_TRUE(program.Window().cmbProfiles->isVisible());
+  Configure([&](Form& window) {
+    Pick(window, "cmbProfiles", "TV325");
+    EXPECT_NE(Bench.RollerDiameter[0], 500);
+    Click(window, "cmdDeleteProfile");
+    EXPECT_EQ(Shown(window, "txtDiameter(0)"), "500");
+    EXPECT_FALSE(window.Find("cmdDeleteProfile")->isEnabled());
+  });
+  EXPECT_EQ(Stored("main", "number_dynos") + Stored("dyno1", "name"), "1Dyno 2");
+}
+
+TEST_F(Configuration, APasswordGuardsAllButLanguageAndDisplayAndLeavesInNoFile) {
+  const FileAnswers files({folder.filePath("bench.cfg")});
+  Configure([&](Form& window) {
+    Type(window, "txtPassword", "open sesame");
+    Type(window, "txtPasswordAgain", "open sesam");
+    Click(window, "cmdAceptar");
+    EXPECT_TRUE(window.isVisible() && Config.ConfigurationPassword.isEmpty());
+    for (const char* name : {"txtPassword", "txtPasswordAgain"}) Type(window, name, "open sesame");
+    for (const char* name : {"txtServiceCode", "txtServiceCodeAgain"}) Type(window, name, "4711");
+    Pick(window, "PasswordLevel", "0");
+    Choose(window, "mnSaveAll");
+  });
+  const QByteArray exported = platform::ReadFile(files.paths[0]).toLower();
+  ASSERT_TRUE(exported.contains("inertia0"));
+  for (const char* secret : {"sesame", "password", "servicecode"}) EXPECT_FALSE(exported.contains(secret)) << secret;
+
+  const auto levelAfter = [](const std::function<void(Form&)>& work) {
+    int level = -2;
+    Within(
+        "frmPassword", [&] { level = AskConfigurationPassword(); }, work);
+    return level;
+  };
+  const auto enter = [](Form& window, const char* text) {
+    Type(window, "txtPassword", text);
+    Click(window, "cmdAceptar");
+  };
+  EXPECT_EQ(levelAfter([](Form& window) { QTest::keyClick(&window, Qt::Key_Escape); }), -1);
+  EXPECT_EQ(levelAfter([](Form& window) { Click(window, "cmdUser"); }), 0);
+  EXPECT_EQ(levelAfter([&](Form& window) { enter(window, "4711"); }), 3);
+  EXPECT_EQ(levelAfter([&](Form& window) {
+              enter(window, "");
+              EXPECT_TRUE(LooksRight(window));
+              EXPECT_FALSE(window.Find("txtPassword")->isEnabled());
+              program.Pass(5.1);
+              enter(window, "open sesame");
+            }),
+            2);
+  Within(
+      "frmConfiguration", [] { ShowConfiguration(0); },
+      [](Form& window) {
+        for (const char* name : {"txtPassword", "PasswordLevel", "txtTeeth(0)", "autosave", "cmdMaintenance"}) {
+          EXPECT_FALSE(window.Find(name)->isEnabled()) << name;
+        }
+        EXPECT_FALSE(window.Find<QAction>("mnOpen")->isEnabled() || window.Find<QAction>("mnResetAll")->isEnabled());
+        EXPECT_TRUE(window.Find("unit_hp")->isEnabled() && window.Find("line_thickness")->isEnabled());
+      });
+}
+
+TEST_F(Configuration, AFileAddsOrReplacesProfilesAndABadOneChangesNothing) {
+  const QString all = folder.filePath("all.cfg"), one = folder.filePath("one.cfg");
+  Configure([&](Form& window) {
+    const auto use = [&](const char* entry, const QString& path) {
+      const FileAnswers files({path});
+      Choose(window, entry);
+    };
+    Click(window, "cmdAddProfile");
+    Type(window, "txtDiameter(0)", "500");
+    use("mnSaveAll", all);
+    use("mnSaveSelected", one);
+    Config.decel_brake = 33;
+
+    const QByteArray good = platform::ReadFile(all);
+    const std::pair<const char*, QByteArray> badFiles[] = {
+        {"all.cfg.txt", good},
+        {"empty.cfg", ""},
+        {"foreign.cfg", "[main]\r\nautosave=0\r\n"},
+        {"cut.cfg", good.chopped(3)},
+        {"cut_at_line.cfg", good.left(good.indexOf("qv1_41\t|dyno2\t|inertia0"))},
+        {"count.cfg", QByteArray(good).replace("number_dynos\t|2", "number_dynos\t|30000")},
+        {"zeros.cfg", QByteArray(good).replace(500, 600, QByteArray(600, 0))}};
+    for (const auto& bad : badFiles) {
+      platform::WriteFile(folder.filePath(bad.first), bad.second);
+      messages.shown.clear();
+      use("mnOpen", folder.filePath(bad.first));
+      EXPECT_EQ(messages.shown.size(), 1u) << bad.first;
+      EXPECT_EQ(Config.decel_brake, 33) << bad.first;
+    }
+
+    use("mnOpen", one);
+    EXPECT_EQ(Stored("main", "number_dynos") + ' ' + Stored("dyno3", "diameter0"), "3 500");
+    EXPECT_EQ(Config.decel_brake, 20);
+    {
+      const MessageAnswers no(Answer::No);
+      use("mnOpen", all);
+      EXPECT_EQ(Stored("main", "number_dynos"), "3");
+    }
+    program.Pass(0.2);
+    const size_t before = program.bench.Log().size();
+    use("mnOpen", all);
+    program.Pass(0.2);
+    EXPECT_EQ(Stored("main", "number_dynos") + Stored("main", "sel_dyno"), "22");
+    EXPECT_TRUE(std::any_of(program.bench.Log().begin() + long(before), program.bench.Log().end(),
+                            [](const virtualbench::Command& command) { return command.key == CMD_RPM_FILTER; }));
+  });
+}
+
+TEST_F(Configuration, ResetAllForgetsProfilesOptionsAndChannels) {
+  EngineControl->GchKey(CH_ANA3, ch_user_scale, 7);
+  EngineControl->GchKey(CH_ANA3, ch_changed, 1);
+  Configure([&](Form& window) {
+    Click(window, "cmdAddProfile");
+    Type(window, "txtDiameter(0)", "500");
+    Config.decel_brake = 33;
+    Within(
+        "frmLanguage", [&] { Choose(window, "mnResetAll"); }, [](Form& language) { Click(language, "cmdAceptar"); });
+    EXPECT_EQ(Shown(window, "txtDiameter(0)"), "325");
+  });
+  EXPECT_EQ(Stored("main", "number_dynos") + ' ' + Stored("modes", "decel_brake"), "1 20");
+  EXPECT_EQ(EngineControl->GchKey(CH_ANA3, ch_user_scale).toFloat(), 1);
+}
+
+}  // namespace
