@@ -7,6 +7,7 @@ namespace app {
 // What the devices need of other areas.
 namespace hooks {
 inline Hook<void()> StartSteadyTimer{"StartSteadyTimer"};  // the countdown of a steady test
+inline Hook<void()> showResults{"showResults"};            // or hides them, over the chart
 
 void SendAirSpeed(float percent);  // to the unit's own output
 inline Hook<void(float percent)> SetTestAirSpeed{"SetTestAirSpeed", SendAirSpeed};

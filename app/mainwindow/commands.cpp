@@ -2,6 +2,7 @@
 
 #include "app/channels/channels.h"
 #include "app/mainwindow/frm_main.h"
+#include "app/mainwindow/frm_scales.h"
 #include "app/mainwindow/other_areas.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/services/services.h"
@@ -126,6 +127,7 @@ void Commands::ShowStates() {
   show("label", engine.LabelType());
   show("group_colors", engine.GroupChannelColors());
   show("hp", Bench.unit_hp);
+  show("max", window.results.IsShown());
   show("dots", Config.show_peak_dots);
   show("mnHideNegative", engine.HideNegative());
   show("mnShowGauges", Config.gauge_box_visible);
@@ -155,9 +157,6 @@ void Commands::BuildToolbar() {
   QToolBar* bar = window.tbr;
   bar->setIconSize({32, 32});
   const auto line = [bar] { bar->addSeparator(); };
-  const auto offered = [this](const char* key, int text, const char* offer) {
-    AddButton(key, text, [offer] { CallOffered(offer); })->setProperty("offer", offer);
-  };
   const auto pressed = [](QAction* button) { button->setCheckable(true); };
 
   AddButton("new", 23, "mnRemoveAll");
@@ -193,8 +192,8 @@ void Commands::BuildToolbar() {
   });
   pressed(AddButton("group_colors", 549, [this] { window.chart.ToggleGroupColours(); }));
   line();
-  offered("manual", 122, "frmScales");
-  offered("hp_average", 216, "frmAverageRanges");
+  AddButton("manual", 122, ShowScales);
+  AddButton("hp_average", 216, ShowAverageRanges);
   AddButton("hp_engine", 45, [this] {
     auto* losses = window.Find<QAction>("mnLosses");
     losses->trigger();
@@ -202,7 +201,7 @@ void Commands::BuildToolbar() {
     window.channels.LoadChannelListCtrl();
     EngineControl->Refresh();
   })->setProperty("offer", "mnLosses");
-  offered("max", 0, "showResults");
+  pressed(AddButton("max", 0, [this] { window.results.showResults(); }));
   pressed(AddButton("hp", 0, [this] {
     Bench.unit_hp = Bench.unit_hp ? 0 : 1;
     SaveSettingValue(settingsOwner, "main", "unit_hp", Bench.unit_hp);
@@ -219,6 +218,7 @@ void Commands::BuildToolbar() {
 void Commands::SetToolbarTexts() {
   for (const ToolTip& tip : tips) tip.button->setToolTip(tip.text ? LangText(tip.text) : QString());
   window.Find<QAction>("dots")->setToolTip("Show Peak Values");
+  window.Find<QAction>("max")->setToolTip("Show Results (Ctrl+F6)");
   QTabBar* optX = window.optX;
   const QString names[] = {LangText(17) + ' ' + LangText(183), LangText(7), LangText(3)};
   for (int i = 0; i < 3; ++i) {

@@ -87,6 +87,7 @@ frmMain::frmMain() : Form("frmMain", "Torvane") {
                                        fraRealTime, fraRelay, picGPS, fraSplitterH, fraSplitterV, estado, picREC}) {
     panel->setParent(client);
   }
+  editor.inicializar(this);
   picAUX->setParent(picGPS);
   lblREC->setParent(picREC);
   for (const size_t i : {0, 1}) gauge[i]->setParent(picGauges);

@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "app/analysis/analysis.h"
 #include "app/config/config.h"
 #include "app/mainwindow/bench_lamp.h"
 #include "app/mainwindow/channel_list.h"
@@ -9,6 +10,7 @@
 #include "app/mainwindow/chart_popup.h"
 #include "app/mainwindow/commands.h"
 #include "app/mainwindow/main_layout.h"
+#include "app/mainwindow/results_grid.h"
 #include "app/mainwindow/running_gauges.h"
 #include "app/mainwindow/supervisor.h"
 #include "app/mainwindow/test_grid.h"
@@ -44,6 +46,7 @@ class frmMain : public platform::Form, public UnitWindow {
   // --- Layout (frm_main.cpp) ----------------------------------------------------------------------------------------
   void Resize() override;
   void LayoutMainWindow(double dx = 0, double dy = 0);  // twips by which the bars are dragged
+  void SaveMainWindowSplitters() const;
   void ToggleChartOnlyView();
   bool IsChartOnly() const { return chartOnly; }
   void ShowPicRec(bool show);  // the recording banner, in the place of the toolbar
@@ -89,6 +92,8 @@ class frmMain : public platform::Form, public UnitWindow {
 
   // --- What works with them -----------------------------------------------------------------------------------------
   TestGrid tests{*this};
+  grdProp editor;  // of the cells of grd
+  ResultsGrid results{*this};
   ChannelList channels{*this};
   ChartActions chart{*this};
   ChartPopup popup{*this};
@@ -100,7 +105,6 @@ class frmMain : public platform::Form, public UnitWindow {
   QGroupBox* NewGaugePanel();
   QGroupBox* NewRelayPanel();
   void RestoreBars();
-  void SaveMainWindowSplitters() const;
   void FillWithChart();
   void dragEnterEvent(QDragEnterEvent* event) override;
   void dropEvent(QDropEvent* event) override;

@@ -18,7 +18,7 @@ namespace keys = platform::keys;
 
 // The tools are for who looks for a fault: he sees the columns that tell of the link too.
 static void ShowDiagnosisTools(frmMain& window) {
-  hooks::ShowTools();
+  ShowTools();
   for (const auto& [col, heading] : {std::pair{74, "errors"}, {76, "QVx Device"}, {83, "pic_clk"}}) {
     Tests.Caption(col, heading);
     window.grd->ColWidth(col, 950);
@@ -34,7 +34,7 @@ static void AskForSyntheticTest() {
 static void PressWithCtrl(frmMain& window, int key, int shift) {
   if (key == keys::F1) ShowDiagnosisTools(window);
   if (key == keys::F2 && shift == keys::WithCtrl) AskForPIDConfiguration();
-  if (key == keys::F3) hooks::ShowGraphXY();
+  if (key == keys::F3) ShowGraphXY();
   if (key == keys::F4) AskForSyntheticTest();
 }
 

@@ -9,6 +9,7 @@
 #include "app/mainwindow/main_status.h"
 #include "app/mainwindow/other_areas.h"
 #include "app/mainwindow/test_removal.h"
+#include "app/mainwindow/test_tools.h"
 #include "app/mainwindow/unit_ports.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/sequencer/sequencer.h"
@@ -71,7 +72,7 @@ void Commands::BuildMenus() {
   QMenu* test = Menu("mnTest", "Test", 31, {
       Entry("mnRun", "Start", 34, Keys("F5"), [] { NextRunState(0); }),
       Entry("mnRatio", "Ratio Calibration", 35, [] { ShowRatioWindow(false); }),
-      Offered("mnTQpeak", "Torque Peak Detection", 814, "frmTQpeak"),
+      Entry("mnTQpeak", "Torque Peak Detection", 814, [] { ShowTQpeak(); }),
       Entry("mnSpeedCal", "Speed Calibration", 797, [] { ShowSpeedCalibration(); }),
       Separator,
       Entry("mnHideNegative", "Hide Negative Part", 383, Keys("Ctrl+H"), Checkable, [main] { main->chart.ToggleHideNegative(); }),
@@ -79,22 +80,22 @@ void Commands::BuildMenus() {
       Separator,
       Entry("mnHistograma", "Histogram", 37, [] { ShowHistogram(); }),
       Separator,
-      Offered("mnAverage", "Make Average", 248, nullptr, Keys("Ctrl+A")),
-      Offered("mnSlip", "Calculate Slip %", 274, nullptr),
-      Offered("mnCalcLambda", "Calculate Lambda Correction %", 356, nullptr, Keys("Ctrl+L")),
+      Entry("mnAverage", "Make Average", 248, Keys("Ctrl+A"), [] { ShowAverageTests(); }),
+      Entry("mnSlip", "Calculate Slip %", 274, [main] { CalculateSlip(*main); }),
+      Entry("mnCalcLambda", "Calculate Lambda Correction %", 356, Keys("Ctrl+L"), [main] { CalculateLambdaCorrection(*main); }),
       Entry("mnFiltrar", "Filter Engine RPM channel", 39, [] { FilterRpmGlitches(); }),
-      Offered("mnFiltrarAnalog", "Filter Analog Channel", 572, nullptr, Keys("Ctrl+F")),
-      Offered("mnRecalculateRPM", "Recalculate RPM channel", 40, nullptr),
+      Entry("mnFiltrarAnalog", "Filter Analog Channel", 572, Keys("Ctrl+F"), [chosen] { FilterAnalogChannel(chosen()); }),
+      Entry("mnRecalculateRPM", "Recalculate RPM channel", 40, [main] { RecalculateRpm(*main); }),
       Entry("mnAddCalcChannel", "Add / Modify Channels", 393, Keys("Ctrl+M"), [] { ShowAddChannel(); }),
       Entry("mnRemoveCh", "Remove Channel", 394, [main] { main->channels.RemoveCh(); }),
       Entry("mnInvertLoadCells", "Invert Load Cells", 823, [chosen] { InvertLoadCellData(chosen()); }),
       Entry("mnImportTestSetup", "Import Test Setup", 824, [] { ImportSetupOfTest(); }),
-      Offered("mnCompareChTests", "Compare Channels between Tests", 825, "frmCompareChTests"),
+      Entry("mnCompareChTests", "Compare Channels between Tests", 825, [] { ShowCompareChTests(); }),
       Separator,
       Entry("mnRemoveTest", "&Remove", 85, [main] { RemoveSelectedTest(*main); }),
       Entry("mnRemoveHiddenTests", "Remove &Hidden Tests", 813, [main] { RemoveHiddenTests(*main); }),
       Entry("mnBorrar", "Delete Test File", 41, [main] { DeleteTestFile(*main); }),
-      Offered("mnProperties", "Properties", 82, "frmTestProperties"),
+      Entry("mnProperties", "Properties", 82, [] { ShowTestProperties(); }),
       Offered("mnCorrections", "Corrections", 65, "frmCorrections"),
       Separator,
       Entry("mnShowHideAll", "Show / Hide all Tests", 632, [main] { main->tests.ShowHideAll(); }),
@@ -142,7 +143,7 @@ void Commands::BuildMenus() {
   });
   QMenu* channels = Menu("mnChannels", "Channels", 48, {
       Entry("mnConfigurarCanales", "Channel Configuration", 52, Keys("Ctrl+K"), [this] { ConfigureChannels(); }),
-      Offered("mnOnline", "Real Time Data", 358, "frmRealTime"),
+      Entry("mnOnline", "Real Time Data", 358, [] { ShowRealTime(); }),
       Entry("mnAlarms", "Alarms", 359, [] { ShowAlarmEditor(); }),
   });
   QMenu* help = Menu("mnHelp", "Help", 54, {

@@ -11,10 +11,6 @@ namespace app::hooks {
 inline Hook<void(bool preview)> PrintDynoReport{"PrintDynoReport"};
 inline Hook<void(int test, const QString& path)> ExportPowerSummary{"ExportPowerSummary"};  // throws Error
 
-// Windows that only a hot key opens.
-inline Hook<void()> ShowTools{"ShowTools"};      // frmTools
-inline Hook<void()> ShowGraphXY{"ShowGraphXY"};  // frmGraphXY
-
 inline Hook<void(platform::PictureBox* picture, platform::PictureBox* background, int test, int sample)>
     DrawGpsPosition{"DrawGpsPosition"};
 

@@ -46,6 +46,8 @@ void ConnectProgramParts(frmMain* window) {
   hooks::UpdateButtons = [window] { window->UpdateButtons(); };
   hooks::ChangeSelCur = [window](int test) { window->chart.ChangeSelCur(test); };
   hooks::ActualizaGrid = [window] { window->tests.ActualizaGrid(false); };
+  hooks::ShowTestResults = [window] { window->tests.ActualizaGrid(false); };
+  hooks::showResults = [window] { window->results.showResults(); };
   hooks::DropCutTool = [window] { return window->chart.DropCutTool(); };
 }
 

@@ -74,6 +74,7 @@ void frmMain::ActualizaVentanas() {
   if (cargando) return;
   const int test = grd->Row() - 1;
   estado->Text("name", Tests.Text(test, column::Name));
+  results.Refresh();
   TellWindows(&FollowingWindow::TestsChanged);
   UpdateButtons();
   if (txtComments->isVisible()) txtComments->setPlainText(DecodeCommentText(Tests.Text(test, column::Comments)));

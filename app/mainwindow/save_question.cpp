@@ -1,5 +1,6 @@
 #include "app/mainwindow/save_question.h"
 
+#include "app/mainwindow/test_grid.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
 #include "shared/test_fields.h"
@@ -10,10 +11,6 @@ static bool HasChanged(int test) {
   return !Tests.Text(test, column::Mark).isEmpty();
 }
 
-static bool IsShown(int test) {
-  return EngineControl->Test(test, shared::TD_Visible).toInt() != 0;
-}
-
 int AskSaveChangedTests(int selected) {
   int changed = 0;
   for (int test = 0; selected < 0 && test < Tests.Count(); ++test) changed += HasChanged(test);
@@ -22,7 +19,7 @@ int AskSaveChangedTests(int selected) {
   bool allSaved = true;
   const int end = selected < 0 ? Tests.Count() : std::min(selected + 1, Tests.Count());
   for (int test = std::max(selected, 0); test < end; ++test) {
-    if (!HasChanged(test) || (selected <= -2 && IsShown(test))) continue;
+    if (!HasChanged(test) || (selected <= -2 && IsOnChart(test))) continue;
     if (answer != frmMyMsgbox::YesToAll && answer != frmMyMsgbox::NoToAll) {
       frmMyMsgbox question;
       question.message = LangText(234).replace('%', Tests.Text(test, column::Name));

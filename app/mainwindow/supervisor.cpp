@@ -7,6 +7,7 @@
 #include "app/devices/devices.h"
 #include "app/mainwindow/devices.h"
 #include "app/mainwindow/engine_events.h"
+#include "app/mainwindow/frm_main.h"
 #include "app/mainwindow/main_status.h"
 #include "app/mainwindow/unit_ports.h"
 #include "app/runcontrol/runcontrol.h"
@@ -23,6 +24,7 @@ void Supervisor::Tick() {
   if (!UnitConnected) MainEnumComs();
   CallAll({"UpdateObdiiStatus", "UpdateKlnStatus", "PollWeatherStations", "UpdateCanStatusIcon"});
   RelayTimersTick();
+  if (auto* window = platform::Loaded<frmMain>()) window->editor.CheckHideBoxes();
   if (UnitConnected) {
     KeepUnitGoing();
   } else if (Config.reconnect && !platform::LoadedForm("frmAutoComms")) {  // which opens one port after the other

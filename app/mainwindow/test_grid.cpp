@@ -1,6 +1,7 @@
 #include "app/mainwindow/test_grid.h"
 
 #include "app/config/config.h"
+#include "app/mainwindow/column_chooser.h"
 #include "app/mainwindow/frm_main.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
@@ -40,7 +41,7 @@ TestGrid::TestGrid(frmMain& window) : window(window) {
   connect(grd, &platform::FlexGrid::EnterCell, this, &TestGrid::RowChosen);
   connect(grd, &platform::FlexGrid::Clicked, this, &TestGrid::Click);
   connect(grd, &platform::FlexGrid::DoubleClicked, this, [grd] {
-    if (grd->MouseRow() > 0) CallOffered("frmTestProperties");
+    if (grd->MouseRow() > 0) ShowTestProperties();
   });
   connect(grd, &platform::FlexGrid::MouseDown, this, &TestGrid::Press);
   connect(grd, &platform::FlexGrid::MouseMoved, this, &TestGrid::ShowTip);
@@ -253,14 +254,14 @@ void TestGrid::SelectTest(int test) {
   EngineControl->Refresh();
 }
 
-static bool IsShown(int test) {
+bool IsOnChart(int test) {
   return EngineControl->Test(test, TD_Visible).toInt() != 0;
 }
 
 void TestGrid::ShowMarks() {
   static const QIcon shown = platform::Icon("ok");
   for (int test = 0; test < Tests.Count(); ++test) {
-    window.grd->CellPicture(test + 1, column::OnChart, IsShown(test) ? shown : QIcon());
+    window.grd->CellPicture(test + 1, column::OnChart, IsOnChart(test) ? shown : QIcon());
   }
 }
 
@@ -302,8 +303,8 @@ void TestGrid::Click() {
   const int test = window.grd->MouseRow() - 1;
   if (test < 0 || test >= Tests.Count() || pressedBelow) return;
   if (test != EngineControl->TestSelCUR()) EngineControl->TestSelCUR(test);
-  if (window.grd->MouseCol() != column::OnChart) return CallOffered("grdProp");
-  EngineControl->Test(test, TD_Visible, IsShown(test) ? 0 : -1);
+  if (window.grd->MouseCol() != column::OnChart) return window.editor.Open(Tests.Id(test), window.grd->Col());
+  EngineControl->Test(test, TD_Visible, IsOnChart(test) ? 0 : -1);
   ShowMarks();
   window.ActualizaVentanas();
   EngineControl->ScaleAdjust();
@@ -316,7 +317,7 @@ void TestGrid::Press(int button, int, double, double y) {
   if (button == 1 && row == 0 && window.grd->MouseCol() == column::OnChart && Tests.Count() > 0) ShowHideAll();
   if (button == 4 && EngineControl->TestComparison()) window.estado->Text("test2", Tests.Text(row - 1, column::Name));
   if (button != 2) return;
-  if (row == 0) return CallOffered("pmColumnTitle");
+  if (row == 0) return platform::ShowPopupMenu(BuildColumnMenus(window.grd));
   window.grd->Row(row);
   EngineControl->TestSelCUR(row - 1);
   ShowTestMenu();

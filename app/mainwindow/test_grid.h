@@ -42,6 +42,8 @@ class TestGrid : public QObject {
   bool pressedBelow = false;  // where there is no test
 };
 
+bool IsOnChart(int test);
+
 // What the list tells of the configuration that a unit had: "Ver=4.1  KP=12  ...".
 QString UnitConfigurationTip(const QString& version, const QString& configuration);
 

@@ -1,5 +1,6 @@
 #include "app/runcontrol/recording.h"
 
+#include "app/analysis/analysis.h"
 #include "app/channels/channels.h"
 #include "app/runcontrol/after_run.h"
 #include "app/runcontrol/hooks.h"
@@ -116,7 +117,7 @@ bool StartTest() {
   Run.isRecording = true;
   hooks::ShowPicRec(true);
   if (TextValue(GetSettingValue(settingsOwner, "step_test", "step_store_results_comments", "1")) != 0) {
-    CloseWindow("frmComment");
+    if (auto* comments = platform::Loaded<frmComment>()) comments->close();
   }
 
   NameTest();

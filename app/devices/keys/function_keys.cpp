@@ -71,7 +71,7 @@ static void PressStepKey(int key) {
 // --- Function keys: each answers whether the key was its own ---------------------------------------------------------
 
 static bool PressWindowKey(int key) {
-  if (key == keys::F6) CallOffered("showResults");
+  if (key == keys::F6) hooks::showResults();
   if (key == keys::F7) ChooseMenuEntry("mnRatio");
   if (key == keys::F8) ShowRemoteOptions();
   return key >= keys::F6 && key <= keys::F8;

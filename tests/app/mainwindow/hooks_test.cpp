@@ -9,7 +9,7 @@ namespace {
 const std::vector<std::string> awaitedHooks = {
     // clang-format off
     // Windows of hot keys, and the countdown that the page keys start.
-    "ShowGraphXY", "ShowRampAdvanced", "ShowTools", "StartSteadyTimer",
+    "ShowRampAdvanced", "StartSteadyTimer",
 
     // What the test set-up and the calibrations wait for.
     "AddObdiiQuery", "EcuRpm", "EgaStatusText", "SendEgaCommand",

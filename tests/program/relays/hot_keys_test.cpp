@@ -31,14 +31,14 @@ struct KeyBench : RelayBench {
       QObject::disconnect(entry, &QAction::triggered, nullptr, nullptr);
       QObject::connect(entry, &QAction::triggered, [this, name] { seen << name; });
     }
-    for (auto* hook : {&hooks::ShowTools, &hooks::ShowGraphXY, &hooks::ShowRampAdvanced}) {
-      *hook = [this, hook] { seen << hook->name; };
-    }
-    Offer("showResults", [this] { seen << "showResults"; });
+    hooks::ShowRampAdvanced = [this] { seen << "ShowRampAdvanced"; };
   }
   std::string Effect(Qt::Key key, Qt::KeyboardModifiers with = {}) {
     seen.clear();
     Type(key, with);
+    for (const char* name : {"frmTools", "frmGraphXY"}) {
+      if (platform::Form* tool = platform::LoadedForm(name); tool && tool->close()) seen << name;
+    }
     return seen.join(' ').toStdString();
   }
   QStringList seen;
@@ -58,14 +58,14 @@ TEST(HotKeys, EachDoesItsOwnAndNothingElse) {
     const char* effect;
     std::function<bool()> holds = [] { return true; };
   } table[] = {
-      {Qt::Key_F1, withCtrl, "ShowTools",
+      {Qt::Key_F1, withCtrl, "frmTools",
        [&] { return window.grd->Text(0, 83) == "pic_clk" && window.grd->ColWidth(83) > 900; }},
       {Qt::Key_F2, withCtrl, "",
        [] {
          platform::Form* table = platform::LoadedForm("frmPIDConfiguration");
          return table && table->close();
        }},
-      {Qt::Key_F3, withCtrl, "ShowGraphXY"},
+      {Qt::Key_F3, withCtrl, "frmGraphXY"},
       {Qt::Key_F4, withCtrl, "", [] { return Tests.Count() == 1; }},
       {Qt::Key_F4, withCtrl, "", [&] { return type.asked.size() == 1; }},
       {Qt::Key_F5, withCtrl, "", [&] { return zoom = window.oGraphs->zoomX(), RunState() < WM_GAUGES; }},
@@ -86,7 +86,7 @@ TEST(HotKeys, EachDoesItsOwnAndNothingElse) {
       {Qt::Key_F11, withBoth, "", [&] { return !window.IsChartOnly(); }},
       {Qt::Key_F2, withBoth, "128=22000"},
 
-      {Qt::Key_F6, withCtrl, "showResults"},
+      {Qt::Key_F6, withCtrl, "", [&] { return window.results.IsShown(); }},
       {Qt::Key_F7, withCtrl, "mnRatio"},
       {Qt::Key_F8, withCtrl, "", [] { return platform::Loaded<frmRemotePopup>(); }},
       {Qt::Key_Escape, plainKey, "", [] { return !platform::Loaded<frmRemotePopup>(); }},

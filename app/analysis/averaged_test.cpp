@@ -1,0 +1,205 @@
+#include "app/analysis/averaged_test.h"
+
+#include <QScopeGuard>
+#include <cmath>
+
+#include "app/analysis/tool_windows.h"
+#include "app/channels/channels.h"
+#include "app/config/config.h"
+#include "platform/text.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
+#include "shared/test_fields.h"
+
+namespace app {
+
+using namespace shared;
+
+namespace {
+
+constexpr int firstSample = 48;  // what lies before it was recorded before the start
+constexpr int outputKeys[] = {CH_POWER, CH_TORQUE, CH_ENGINE_HP, CH_LOSSES_HP};
+
+float OneIfMissing(int test, int column) {
+  const auto number = float(Tests.Number(test, column));
+  return number > 0 ? number : 1;
+}
+
+// Where the points of the new test lie. Over engine speed point j stands for the roller speed start + j / step.
+struct AverageAxis {
+  bool overTime = false;
+  double meanRatio = 0, highest = 0;
+  int points = 0, start = 0;
+  float step = 1;
+
+  int Position(int bin) const { return overTime ? bin + firstSample - 1 : bin; }
+};
+
+AverageAxis FindAverageAxis(const std::vector<int>& tests, bool overTime) {
+  AverageAxis axis{.overTime = overTime};
+  double lowest = 0;
+  int longest = 50;
+  for (const int test : tests) {
+    const float ratio = OneIfMissing(test, column::Ratio);
+    const int roller = EngineControl->FindCh(test, CH_ROLLER_M), size = EngineControl->testsize(test);
+    axis.meanRatio += ratio;
+    longest = std::max(longest, size);
+    for (int at = firstSample; at < size; ++at) {
+      const double speed = EngineControl->DataMatrix(test, at, roller) * ratio;
+      if (speed > axis.highest) axis.highest = speed;
+      if (speed > 0 && (lowest == 0 || speed < lowest)) lowest = speed;
+    }
+  }
+  axis.meanRatio /= double(tests.size());
+  axis.highest = std::min(axis.highest, 100000.);
+  axis.start = ToLong(lowest / axis.meanRatio);
+  axis.points = overTime ? longest : std::max(100, ToLong((axis.highest - lowest) / axis.meanRatio));
+  if (axis.points > longest) {
+    axis.step = std::max(0.05f, float(longest) / float(axis.points));
+    axis.points = longest;
+  }
+  return axis;
+}
+
+struct AverageBin {
+  double value = 0, engineSpeed = 0;  // sums
+  int tests = 0;
+};
+using AverageBins = std::vector<AverageBin>;
+
+// A bin takes the first sample that passes it. It never goes back: a coast-down adds nothing.
+void AddToBins(AverageBins& bins, const AverageAxis& axis, int test, int key) {
+  const engine::QVView41& engine = *EngineControl;
+  const int channel = engine.FindCh(test, key), roller = engine.FindCh(test, CH_ROLLER_M);
+  if (channel < 0) return;
+  const float ratio = OneIfMissing(test, column::Ratio);
+  const float factor = std::ranges::count(outputKeys, key) ? OneIfMissing(test, column::CorrectionFactor) : 1;
+  const int end = std::min(engine.Info(test, engine.FindCh(test, CH_POWER), ch_pos).toInt(), engine.testsize(test));
+  size_t cursor = 1;
+  for (int at = firstSample; at < end && cursor < bins.size(); ++at) {
+    const double speed = engine.DataMatrix(test, at, roller) * ratio;
+    const auto add = [&](double value) {
+      AverageBin& bin = bins[cursor++];
+      bin.value += value;
+      bin.engineSpeed += speed;
+      ++bin.tests;
+    };
+    if (axis.overTime) {
+      add(engine.DataMatrix(test, at, channel) * factor);
+    } else if (speed > 0 && speed < axis.highest) {
+      double value = engine.DataMatrixF(test, at, channel) * factor;
+      if (key == CH_TORQUE) value = value / ratio * axis.meanRatio;  // it is kept as at the roller
+      const double reached = (speed / axis.meanRatio - axis.start) * axis.step;
+      while (reached > double(cursor) && cursor < bins.size()) add(value);
+    }
+  }
+}
+
+// The bench and the weather of the new test 0. The others have moved on by one.
+void TakeMeanCells(const std::vector<int>& tests) {
+  const auto mean = [&](int column) {
+    float sum = 0;
+    for (const int test : tests) sum += float(Tests.Number(test + 1, column));
+    return sum / float(tests.size());
+  };
+  const auto take = [&](int column) { Tests.Text(0, column, PlainNumber(mean(column))); };
+  for (int roller = 0; roller < 4; ++roller) {
+    take(column::Diameter1 + roller);
+    EngineControl->Test(0, TD_Diameter1 + roller, mean(column::Diameter1 + roller));
+    take(column::Inertia1 + roller);
+    Tests.Text(0, column::Teeth1 + roller, PlainNumber(std::floor(mean(column::Teeth1 + roller))));
+  }
+  using namespace column;
+  for (const int column : {Displacement, DrivetrainInertia, Temperature, Humidity, Pressure}) take(column);
+  // The corrections are in its samples.
+  Tests.Text(0, TransmissionCorrection, "0");
+  Tests.Text(0, CompensationTable, {});
+  Tests.Text(0, CorrectionStandard, {});
+  Tests.Text(0, column::CorrectionFactor, "1");
+  EngineControl->Test(0, TD_TransCorr, 0);
+  EngineControl->Test(0, TD_Recalculable, 0);
+}
+
+int AddAveragedChannel(int key) {
+  EngineControl->AddCh(0, key, 0);
+  const int channel = CopyChannelToTest(0, key);
+  EngineControl->Info(0, channel, ch_graph_scale, EngineControl->GchKey(key, ch_graph_scale));
+  EngineControl->Info(0, channel, ch_formula, QString());  // it would replace the means
+  return channel;
+}
+
+void WriteSpeeds(const AverageAxis& axis, const AverageBins& bins) {
+  const int roller = AddAveragedChannel(CH_ROLLER_M), engine = AddAveragedChannel(CH_ENGINE);
+  for (int at = firstSample; !axis.overTime && at < axis.points; ++at) {
+    const double speed = axis.start + at / double(axis.step);
+    EngineControl->DataMatrix(0, at, roller, float(speed));
+    EngineControl->DataMatrix(0, at, engine, float(speed * axis.meanRatio));
+  }
+  for (size_t i = 1; i < bins.size() && bins[i].tests > 0; ++i) {
+    const double speed = bins[i].engineSpeed / bins[i].tests;
+    EngineControl->DataMatrix(0, axis.Position(int(i)), roller, float(speed / axis.meanRatio));
+    if (axis.overTime) EngineControl->DataMatrix(0, axis.Position(int(i)), engine, float(speed));
+  }
+}
+
+void WriteMeans(const AverageAxis& axis, int key, const AverageBins& bins, const AverageBins& first) {
+  const int channel = EngineControl->FindCh(0, key) >= 0 ? EngineControl->FindCh(0, key) : AddAveragedChannel(key);
+  float peak = 0;
+  int peakAt = 0, at = 0;
+  for (size_t i = 1; i < bins.size() && bins[i].tests > 0 && first[i].tests > 0; ++i) {
+    const auto mean = float(bins[i].value / bins[i].tests);
+    at = axis.Position(int(i));
+    EngineControl->DataMatrix(0, at, channel, mean);
+    if (mean > peak) peak = mean, peakAt = at;
+  }
+  EngineControl->Info(0, channel, ch_pos, at);
+  EngineControl->Info(0, channel, ch_max, peak);
+  EngineControl->Info(0, channel, ch_maxAT, peakAt);
+}
+
+}  // namespace
+
+bool BuildAveragedTest(const AverageRequest& request) {
+  std::vector<int> tests;
+  for (const TestId id : request.tests) {
+    if (Tests.IndexOf(id) >= 0) tests.push_back(Tests.IndexOf(id));
+  }
+  if (tests.empty() || request.channelKeys.empty() || TestIsRecording()) return false;
+  {
+    const auto restore = qScopeGuard([losses = EngineControl->AddLosses(), hide = EngineControl->HideNegative()] {
+      EngineControl->AddLosses(losses);
+      EngineControl->HideNegative(hide);
+    });
+    EngineControl->AddLosses(request.addLosses);
+    EngineControl->HideNegative(request.addLosses);
+
+    AverageAxis axis = FindAverageAxis(tests, request.overTime);
+    std::vector<AverageBins> channels;
+    for (const int key : request.channelKeys) {
+      AverageBins& bins = channels.emplace_back(size_t(axis.points - 1));
+      for (const int test : tests) AddToBins(bins, axis, test, key);
+    }
+    const AverageBins& first = channels.front();
+    const auto filled = int(std::ranges::count_if(first, &AverageBin::tests));
+    if (filled == 0) return false;
+    if (axis.overTime) axis.points = axis.Position(filled) + 1;
+
+    Bench.GearRatio = float(axis.meanRatio);
+    AddTestToList("Average");
+    TakeMeanCells(tests);
+    EngineControl->Test(0, TD_PreCount, EngineControl->Test(tests.front() + 1, TD_PreCount));
+    EngineControl->testsize(0, axis.points);
+    WriteSpeeds(axis, first);
+    for (const int key : outputKeys) AddAveragedChannel(key);
+    for (size_t i = 0; i < channels.size(); ++i) WriteMeans(axis, request.channelKeys[i], channels[i], first);
+    Tests.Text(0, column::Channels, platform::FromBytes(GetTestChannelString(0)));
+    Tests.Text(0, column::Length, QString::number(axis.points));
+  }
+  EngineControl->TestSelCUR(0);
+  EngineControl->SelCh(EngineControl->SelCh());
+  UpdateTestColours();
+  hooks::UpdateAll(HPC_NONE, -1);
+  return true;
+}
+
+}  // namespace app

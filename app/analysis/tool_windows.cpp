@@ -1,0 +1,31 @@
+#include "app/analysis/tool_windows.h"
+
+#include "app/config/config.h"
+#include "shared/rec_ctrl.h"
+
+namespace app {
+
+bool TestIsRecording() {
+  return RecCtrlInt(shared::CTRL_datarec) != 0;
+}
+
+void DisableWhileRecording(QWidget* control) {
+  const auto follow = [control] { control->setEnabled(!TestIsRecording()); };
+  QObject::connect(EngineControl, &engine::QVView41::OnRecModeChanged, control, follow, Qt::QueuedConnection);
+  follow();
+}
+
+// Without a unit the next connection would skip its first step.
+void DecideOnLiveData() {
+  if (UnitConnected && !ProgramClosing) SetConnectionState(LINK_DECIDE);
+}
+
+QString ChannelKeyText(int key) {
+  return QString::number(key, 16).toUpper();
+}
+
+QString ChannelEntry(int key, const QString& name) {
+  return ChannelKeyText(key) + '-' + name;
+}
+
+}  // namespace app

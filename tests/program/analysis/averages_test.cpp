@@ -1,0 +1,114 @@
+#include "tests/program/analysis/loaded_tests.h"
+
+namespace app {
+namespace {
+
+class Averages : public LoadedTests {
+ protected:
+  // The engine speed rises from 2000 rpm by 5 with each sample; power and the engine's torque stay as they are.
+  static TestId AddFlatRun(int length, float ratio, float watts, float torque, const QString& factor) {
+    AddTestToList("Flat");
+    EngineControl->testsize(0, length);
+    Tests.Text(0, column::Ratio, QString::number(ratio));
+    Tests.Text(0, column::CorrectionFactor, factor);
+    Tests.Text(0, column::Teeth1, QString::number(21 + ratio * 0.9));
+    const int roller = EngineControl->AddCh(0, CH_ROLLER_M, 0), power = EngineControl->AddCh(0, CH_POWER, 0),
+              atRoller = EngineControl->AddCh(0, CH_TORQUE, 0);
+    for (int at = 0; at < length; ++at) {
+      EngineControl->DataMatrix(0, at, roller, float(2000 + 5 * (at - 48)) / ratio);
+      EngineControl->DataMatrix(0, at, power, watts);
+      EngineControl->DataMatrix(0, at, atRoller, torque * ratio);
+    }
+    return Tests.Id(0);
+  }
+  static int PositionOf(float rpm) {
+    int at = 1;
+    while (at < EngineControl->testsize(0) && Sample(0, CH_ROLLER_M, at) * Bench.GearRatio < rpm) ++at;
+    return at;
+  }
+};
+
+TEST_F(Averages, OfRunsOfDifferentLengthAndGearCountThoseThatReachAPoint) {
+  const TestId to4000 = AddFlatRun(450, 2, 60000, 100, ""), to6000 = AddFlatRun(850, 4, 80000, 200, "1.25");
+  ASSERT_TRUE(BuildAveragedTest({{to4000, to6000}, {CH_POWER, CH_TORQUE}}));
+  EXPECT_EQ(Bench.GearRatio, 3);
+  EXPECT_EQ(Tests.Text(0, column::Channels), "01234:");
+  EXPECT_EQ(Tests.Text(0, column::Teeth1), "23");
+  for (const auto& [rpm, watts, torque] :
+       {std::tuple{3000.f, 80000, 175}, {5000.f, 100000, 250}, {5950.f, 100000, 250}}) {
+    EXPECT_NEAR(Sample(0, CH_POWER, PositionOf(rpm)), watts, 1) << rpm;
+    EXPECT_NEAR(Sample(0, CH_TORQUE, PositionOf(rpm)) / 3, torque, 0.01) << rpm;
+    EXPECT_NEAR(Sample(0, CH_ENGINE, PositionOf(rpm)), rpm, 15);
+  }
+
+  Tests.Text(Tests.IndexOf(to4000), column::CorrectionFactor, "1");  // the refresh has worked it out of the weather
+  ASSERT_TRUE(BuildAveragedTest({{to4000, to6000}, {CH_POWER, CH_TORQUE}, true}));
+  EXPECT_EQ(Sample(0, CH_POWER, 48), 80000);
+  EXPECT_EQ(Sample(0, CH_TORQUE, 448), 600);  // as recorded
+  EXPECT_EQ(Sample(0, CH_POWER, 840), 100000);
+  EXPECT_FLOAT_EQ(Sample(0, CH_ENGINE, 248), 3000);
+}
+
+TEST_F(Averages, TheWindowTakesTheTickedTestsWhateverHasComeSince) {
+  const double mean = (Power(0) + Power(1)) / 2;
+  platform::Form* average = Open("mnAverage", "frmAverageTests");
+  EXPECT_TRUE(LooksRight(*average));
+  ClickButton(average, "cmdUnselectAll");
+  QList<int> ticked;
+  for (const auto* item : average->Find<QListWidget>("lstChannels")->findItems("", Qt::MatchContains)) {
+    if (item->checkState() == Qt::Checked) ticked << item->data(Qt::UserRole).toInt();
+  }
+  EXPECT_EQ(ticked, QList<int>({CH_POWER, CH_TORQUE}));
+  ClickButton(average, "cmdSelectAll");
+  AddRun("Later", 3);
+  ClickButton(average, "cmdAceptar");
+  ASSERT_EQ(Tests.Count(), 4);
+  EXPECT_NEAR(Power(0), mean, 0.3);
+  window.optX->setCurrentIndex(2);
+  window.UpdateAll(HPC_ALL, -1);
+  EXPECT_NEAR(Power(0), mean, 0.3);
+  SavePicture(window, "averaged");
+
+  window.tests.ShowHideAll();
+  average = Open("mnAverage", "frmAverageTests");
+  ClickButton(average, "cmdAceptar");
+  EXPECT_EQ(Tests.Count(), 4);
+  EXPECT_TRUE(average->IsLoaded());
+  EXPECT_EQ(messages.shown.size(), 1u);
+}
+
+TEST_F(Averages, OverARangeFollowEachChange) {
+  platform::Form* ranges = Open("hp_average", "frmAverageRanges");
+  EXPECT_FALSE(window.Find<QAction>("hp_average")->isChecked());
+  EXPECT_TRUE(LooksRight(*ranges));
+  ClickButton(ranges, "optRange(2)");
+  EXPECT_TRUE(window.Find<QAction>("hp_average")->isChecked());
+  const double before = Tests.Number(0, column::AverageWheelPower);
+  TypeInto(ranges, "txtCampo(3)", "2,5x");
+  QTest::keyClick(ranges, Qt::Key_Escape);
+  EXPECT_EQ(EngineControl->avTimeEnd(), 2.5);
+  EXPECT_TRUE(Tests.Text(0, column::AverageWheelPower).contains("1..2.5 s"));
+  EXPECT_LT(Tests.Number(0, column::AverageWheelPower), before);
+}
+
+TEST_F(Averages, TheDifferenceGoesToTheMarkedTest) {
+  platform::Form* compare = Open("mnCompareChTests", "frmCompareChTests");
+  auto* grid = compare->Find<platform::FlexGrid>("grd");
+  ClickCell(grid, 2, 0);
+  ClickCell(grid, 1, 1);
+  AddRun("Later");
+  EXPECT_TRUE(LooksRight(*compare));
+  ClickButton(compare, "cmdAceptar");
+  EXPECT_NEAR(Sample(1, CH_WHP_DIF, 200), Sample(2, CH_POWER, 200) / 2, 20);
+  EXPECT_EQ(Tests.Text(1, column::Mark), "*");
+  EXPECT_LT(EngineControl->FindCh(0, CH_WHP_DIF), 0);
+
+  compare = Open("mnCompareChTests", "frmCompareChTests");
+  RemoveTestFromList(1);
+  ClickButton(compare, "cmdAceptar");
+  EXPECT_LT(EngineControl->FindCh(1, CH_WHP_DIF), 0);
+  EXPECT_EQ(messages.shown.size(), 1u);
+}
+
+}  // namespace
+}  // namespace app

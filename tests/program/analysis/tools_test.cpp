@@ -1,0 +1,166 @@
+#include "app/mainwindow/column_chooser.h"
+#include "shared/chart_options.h"
+#include "tests/program/analysis/loaded_tests.h"
+
+namespace app {
+namespace {
+
+class Tools : public LoadedTests {
+ protected:
+  static void Fill(int key, const std::function<float(int at)>& value) {
+    const int channel = EngineControl->AddCh(0, key, 0);
+    for (int at = 0; at < EngineControl->testsize(0); ++at) EngineControl->DataMatrix(0, at, channel, value(at));
+  }
+  void Use(const char* tool, QStringList answers) {
+    const TextAnswers typed([&](const TextQuestion&) { return answers.takeFirst(); });
+    Press(tool);
+  }
+};
+
+TEST_F(Tools, FiltersReachAllTestsAMomentAfterTheLastChange) {
+  EngineControl->RollerFilter(3);
+  ShowTools();
+  platform::Form* tools = platform::LoadedForm("frmTools");
+  EXPECT_TRUE(LooksRight(*tools));
+  clock.Run(2);
+  EXPECT_EQ(Tests.Text(0, column::Mark), "");
+
+  auto *high = tools->Find<QSlider>("vFiltroa"), *low = tools->Find<QSlider>("vFilter2");
+  high->setValue(2);
+  EXPECT_EQ(high->value(), 3);
+  const int slid = low->value();
+  TypeInto(tools, "txtFilterFIR", "1e9");
+  high->setFocus();
+  ClickButton(tools, "chkEnhancedFilter");
+  EXPECT_EQ(low->value(), slid);
+  EXPECT_EQ(TestValue(1, TD_EnhancedFilter), 0);
+  clock.Run(1.1);
+  EXPECT_EQ(TestValue(1, TD_LPfilter), 200);
+  EXPECT_EQ(TestValue(1, TD_HFfilter), 3);
+  EXPECT_EQ(TestValue(1, TD_EnhancedFilter), 1);
+
+  high->setValue(9);
+  ClickButton(tools, "cmdAutoLPFilter");
+  clock.Run(2);
+  EXPECT_LT(TestValue(0, TD_LPfilter), 200);
+  EXPECT_EQ(Tests.Number(0, column::HighFilter), 0);
+  EXPECT_EQ(TestValue(1, TD_HFfilter), 3);
+}
+
+TEST_F(Tools, TheAnalogFilterTakesStrengthsUpTo30) {
+  Fill(CH_ANA1, [](int at) { return at >= 100 ? 9.f : 0.f; });
+  EngineControl->SelKey(CH_ANA1);
+  for (const char* refused : {"31", "0", "", "1e9"}) Use("mnFiltrarAnalog", {refused});
+  EXPECT_EQ(Sample(0, CH_ANA1, 100), 9);
+  Use("mnFiltrarAnalog", {"2.5"});
+  EXPECT_EQ(Sample(0, CH_ANA1, 100), 3);
+  EXPECT_EQ(Sample(0, CH_ANA1, 101), 5);
+  EXPECT_EQ(Tests.Text(0, column::Mark), "*");
+}
+
+TEST_F(Tools, EngineSpeedIsNeverRecalculatedWithoutARatio) {
+  for (const auto& [ratio, factor] : {std::pair{"none", 2.5f}, {"2", 2.f}}) {
+    Tests.Text(0, column::Ratio, ratio);
+    Press("mnRecalculateRPM");
+    EXPECT_FLOAT_EQ(Sample(0, CH_ENGINE, 200), Sample(0, CH_ROLLER_M, 200) * factor);
+  }
+  EXPECT_NEAR(Tests.Number(0, column::MaxEngineRpm), 4800, 10);
+}
+
+TEST_F(Tools, SlipIsTheEnginesLeadOverTheRollers) {
+  Fill(CH_ENGINE, [](int at) { return Sample(0, CH_ROLLER_M, at) * 2.5f * 1.06f; });
+  Use("mnSlip", {"0"});  // its first smoothed value, a sixth, is the zero line
+  EXPECT_NEAR(Sample(0, CH_CALC_SLIP, 300), 5, 0.01);
+  Use("mnSlip", {"10"});
+  window.UpdateAll(HPC_ALL, 0);
+  EXPECT_NEAR(Sample(0, CH_CALC_SLIP, 300), (2.65 / 2.4 - 1) * 100, 0.01);
+}
+
+TEST_F(Tools, LambdaCorrectionIsTheWayToItsTarget) {
+  Use("mnCalcLambda", {"13", "4A"});
+  EXPECT_EQ(messages.shown.size(), 1u);
+  EXPECT_LT(EngineControl->FindCh(0, CH_CALC_LAMBDA_CORR), 0);
+
+  Fill(CH_ANA1 + 1, [](int) { return 0.88f; });
+  const auto torqueScale = [] { return EngineControl->Info(0, EngineControl->FindCh(0, CH_TORQUE), ch_graph_scale); };
+  const QVariant before = torqueScale();
+  Use("mnCalcLambda", {"0.8", "4b", "2"});
+  EXPECT_NEAR(Sample(0, CH_CALC_LAMBDA_CORR, 300), 10, 0.01);
+  EXPECT_EQ(torqueScale(), before);
+  EXPECT_EQ(EngineControl->SelKey(), CH_CALC_LAMBDA_CORR);
+}
+
+TEST_F(Tools, ScalesGoStraightToTheChart) {
+  EngineControl->AutoScale(3);
+  platform::Form* scales = Open("manual", "frmScales");
+  EXPECT_FALSE(scales->Find("txtPower")->isEnabled());
+  ClickButton(scales, "chkAdustMinMax");
+  ClickButton(scales, "chkManual");
+  EXPECT_TRUE(LooksRight(*scales));
+  EXPECT_EQ(EngineControl->AutoScale(), 0);
+  EXPECT_TRUE(window.Find<QAction>("manual")->isChecked());
+  for (const int view : {GM_MODE_SPEED, GM_MODE_RPM}) window.optX->setCurrentIndex(view);  // their ranges are not set
+  TypeInto(scales, "txtPower", "250");
+  TypeInto(scales, "txtField(4)", "7000");
+  EXPECT_EQ(EngineControl->GchKey(CH_LOSSES_HP, ch_uppb).toInt(), 250);
+  ClickButton(scales, "cmdClear");
+  EXPECT_EQ(EngineControl->GchKey(CH_POWER, ch_uppb).toInt(), 0);
+  EXPECT_EQ(EngineControl->GchKey(CH_CALC_RPM, ch_changed).toInt(), 1);
+  TypeInto(scales, "txtField(4)", "9");
+  QTest::keyClick(scales, Qt::Key_Escape);
+  EXPECT_EQ(EngineControl->ScaleInfo(SI_MAXRPM2), 7000);
+  SavePicture(window, "manual_scales");
+}
+
+TEST_F(Tools, TheChooserShowsAndHidesColumnsThatHaveACaption) {
+  const auto entry = [this](const char* name) { return BuildColumnMenus(window.grd)->findChild<QAction*>(name); };
+  EXPECT_FALSE(entry("pmColumn0(8)"));
+  entry("pmweather0(33)")->trigger();
+  EXPECT_EQ(GetSettingValue(settingsOwner, "frmMain", "grd_colwidth33", {}), "600");
+  EXPECT_TRUE(entry("pmweather0(33)")->isChecked());
+  entry("pmHideColumns")->trigger();
+  EXPECT_FALSE(entry("pmweather0(33)")->isChecked());
+  EXPECT_TRUE(entry("pmColumn0(3)")->isChecked());
+}
+
+TEST_F(Tools, ResultsStandOverTheChartAndKeepTheirWidths) {
+  auto* results = window.Find<platform::FlexGrid>("grdResult");
+  window.results.showResults();
+  AddRun("Newest", 2);
+  EXPECT_EQ(results->Text(1, 1), Tests.Text(0, column::PeakPower));
+  EXPECT_EQ(results->Text(3, 0), "Weak");
+  EXPECT_TRUE(window.client->rect().contains(results->geometry()));
+  SavePicture(window, "results");
+
+  const QPoint place = results->pos();
+  QTest::mousePress(results->viewport(), Qt::LeftButton, {}, {50, 80});
+  QTest::mouseMove(results->viewport(), {50, 60});
+  EXPECT_EQ(results->pos(), place - QPoint(0, 20));
+  results->ColWidth(1, 3000);
+  QTest::mouseDClick(results->viewport(), Qt::LeftButton, {}, {50, 80});
+  EXPECT_FALSE(results->isVisible() || window.Find<QAction>("max")->isChecked());
+  window.results.showResults();
+  EXPECT_EQ(results->ColWidth(1), 3000);
+  EXPECT_EQ(results->y(), place.y());
+}
+
+TEST_F(Tools, TheXyGraphIsTheSameAfterAReport) {
+  ShowGraphXY();
+  platform::Form* graph = platform::LoadedForm("frmGraphXY");
+  auto* channels = graph->Find<QComboBox>("cmbChannel");
+  EXPECT_TRUE(channels->currentText().startsWith("33-"));
+  const QImage overTorque = graph->grab().toImage();
+  SavePicture(*graph, "frmGraphXY-torque");
+  channels->setCurrentIndex(channels->findData(CH_ENGINE));
+  EXPECT_EQ(GetSettingValue(settingsOwner, "frmGraphXY", "sel_key", {}), "31");
+  const QImage overRpm = graph->grab().toImage();
+  EXPECT_NE(overRpm, overTorque);
+  EngineControl->SetViewOptions(VI_REPORT, VO_PRINT_PAGE, 1);
+  EngineControl->SetViewOptions(VI_REPORT, VO_ANTIALIASING, 2);
+  window.ActualizaVentanas();
+  EXPECT_EQ(graph->grab().toImage(), overRpm);
+  EXPECT_TRUE(LooksRight(*graph));
+}
+
+}  // namespace
+}  // namespace app
