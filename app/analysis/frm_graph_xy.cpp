@@ -1,5 +1,6 @@
 #include "app/analysis/analysis.h"
 #include "app/analysis/tool_windows.h"
+#include "app/configwindows/configwindows.h"
 #include "app/gauges/gauges.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"

@@ -2,6 +2,7 @@
 #include "app/analysis/tool_windows.h"
 #include "app/channels/channels.h"
 #include "app/config/config.h"
+#include "app/configwindows/configwindows.h"
 #include "gauge/dialix50/dialix50.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"

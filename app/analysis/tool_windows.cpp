@@ -1,5 +1,6 @@
 #include "app/analysis/tool_windows.h"
 
+#include "app/analysis/analysis.h"
 #include "app/config/config.h"
 #include "shared/rec_ctrl.h"
 
@@ -17,15 +18,11 @@ void DisableWhileRecording(QWidget* control) {
 
 // Without a unit the next connection would skip its first step.
 void DecideOnLiveData() {
-  if (UnitConnected && !ProgramClosing) SetConnectionState(LINK_DECIDE);
+  if (ConnectionState >= LINK_STOPPED && !ProgramClosing) SetConnectionState(LINK_DECIDE);
 }
 
 QString ChannelKeyText(int key) {
   return QString::number(key, 16).toUpper();
-}
-
-QString ChannelEntry(int key, const QString& name) {
-  return ChannelKeyText(key) + '-' + name;
 }
 
 }  // namespace app

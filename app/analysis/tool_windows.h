@@ -8,9 +8,6 @@ namespace app {
 bool TestIsRecording();  // test 0 is not whole yet, and has to stay test 0
 void DisableWhileRecording(QWidget* control);
 
-void DecideOnLiveData();  // when a window that needs it opens or closes
-
-QString ChannelKeyText(int key);                     // "4A"
-QString ChannelEntry(int key, const QString& name);  // "4A-Lambda 1"
+QString ChannelKeyText(int key);  // "4A"
 
 }  // namespace app

@@ -18,4 +18,6 @@ void ShowEthernetConfig();  // frmEthernetConfig
 void ShowChannelConfiguration();  // frmChannelConf, modal
 void ShowAddChannel();            // frmAddChannel, for the selected test; nothing without one
 
+QString ChannelEntry(int key, const QString& name);  // "31-Engine", for lists
+
 }  // namespace app

@@ -1,12 +1,6 @@
 #pragma once
 
+#include "app/analysis/analysis.h"
 #include "app/config/config.h"
 
-namespace app {
-
-// A window that needs live values has come or gone: a unit that is connected runs or stops.
-inline void DecideOnLiveData() {
-  if (ConnectionState >= LINK_STOPPED) SetConnectionState(LINK_DECIDE);
-}
-
-}  // namespace app
+namespace app {}  // namespace app

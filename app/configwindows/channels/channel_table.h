@@ -4,6 +4,7 @@
 #include <QVariant>
 
 #include "app/channels/channels.h"
+#include "app/configwindows/configwindows.h"
 #include "app/services/services.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
@@ -18,9 +19,8 @@ inline QString ChannelText(int channel, shared::CH_ENUM item) {
   return EngineControl->Gch(channel, item).toString();
 }
 void EditChannel(int channel, shared::CH_ENUM item, const QVariant& value);  // and marks it to be saved
-void RenameChannel(int channel, QString name);       // stored at once; empty gives the default name back
-QString WithoutSeparators(QString text);             // of the records that hold names and units
-QString ChannelEntry(int key, const QString& name);  // "31-Engine", for lists
+void RenameChannel(int channel, QString name);  // stored at once; empty gives the default name back
+QString WithoutSeparators(QString text);        // of the records that hold names and units
 
 enum ChannelColumn : int {
   COL_KEY,
