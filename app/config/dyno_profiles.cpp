@@ -21,6 +21,7 @@ namespace app {
 using namespace shared;
 
 constexpr int rollers = 4;
+constexpr float usualCellScale = 5000, usualCellZero = 32767;
 
 static QString SectionName(int number) {
   return "dyno" + QString::number(number);
@@ -74,9 +75,9 @@ static std::vector<Setting> ProfileSettings() {
   std::vector<Setting> settings = {{"name", "TV325", c.DynoName}};
   for (int i = 0; i < rollers; ++i) {
     const QString n = QString::number(i);
-    const Setting ofOne[] = {{"load_cell_scale" + n, "5000", Spaced(c.LoadCellScale[i])},
+    const Setting ofOne[] = {{"load_cell_scale" + n, PlainNumber(usualCellScale), Spaced(c.LoadCellScale[i])},
                              {"load_cell_scale_new" + n, "", Spaced(c.LoadCellScaleNew[i])},
-                             {"load_cell_zero" + n, "32767", Spaced(c.LoadCellZero[i])},
+                             {"load_cell_zero" + n, PlainNumber(usualCellZero), Spaced(c.LoadCellZero[i])},
                              {"teeth" + n, "", TeethOf(i), KeptWhenMissing, 0, 65535},
                              {"diameter" + n, "", Spaced(Bench.RollerDiameter[i]), KeptWhenMissing},
                              {"inertia" + n, "", Spaced(c.RollerInertia[i]), KeptWhenMissing}};
@@ -210,8 +211,8 @@ void SaveDynoProfile(int profile) {
 
 struct CellParameter {
   int key;
-  QString setting;
   float& value;
+  bool isCalibrated;  // saving a profile for any other reason stores the defaults
 };
 
 // Of the load cells that the unit has.
@@ -221,8 +222,10 @@ static std::vector<CellParameter> CellParameters() {
   const int model = RecCtrlInt(CTRL_qvx_device);
   std::vector<CellParameter> parameters;
   for (int cell = 0; cell < (model >= DEVICE_QV6 ? 4 : model == DEVICE_QV5 ? 2 : 1); ++cell) {
-    parameters.push_back({zeros[cell], "load_cell_zero" + QString::number(cell), Config.LoadCellZero[cell]});
-    parameters.push_back({scales[cell], "load_cell_scale" + QString::number(cell), Config.LoadCellScale[cell]});
+    const bool isCalibrated =
+        Config.LoadCellZero[cell] != usualCellZero || Config.LoadCellScale[cell] != usualCellScale;
+    parameters.push_back({zeros[cell], Config.LoadCellZero[cell], isCalibrated});
+    parameters.push_back({scales[cell], Config.LoadCellScale[cell], isCalibrated});
   }
   return parameters;
 }
@@ -230,7 +233,7 @@ static std::vector<CellParameter> CellParameters() {
 void MatchUnitWithProfile() {
   std::vector<std::pair<int, float>> wanted;
   for (const CellParameter& cell : CellParameters()) {
-    if (!GetSettingValue(settingsOwner, SectionName(SelectedProfile()), cell.setting, {}).isEmpty()) {
+    if (cell.isCalibrated) {
       wanted.emplace_back(cell.key, cell.value);
     } else {
       cell.value = UnitParameterOr(cell.key, cell.value);

@@ -44,7 +44,7 @@ frmChannelConf::frmChannelConf()
           Button("cmdAceptar", "OK", 79, [this] { Accept(); })},
   });
   ConnectTable();
-  resize(QSize(1340, 700).boundedTo(screen()->availableSize()));
+  resize(QSize(1340, 680).boundedTo(screen()->availableSize()));
 }
 
 QMenu* frmChannelConf::ViewMenu() {

@@ -93,6 +93,35 @@ TEST(Commissioning, FindsTheUnitOnASerialPortAndCarriesTheSetUpToAnotherPc) {
   pc.ExpectTruePower();
 }
 
+TEST(Commissioning, DescribingTheBenchBeforeTheFirstConnectionLeavesTheUnitItsCalibration) {
+  NewPc pc;
+  pc.program.Start();
+  // The unit was calibrated from another PC.
+  EngineControl->RemoteHost("127.0.0.1");
+  EngineControl->TCPport(pc.program.bench.ListenTcp());
+  pc.program.Window().Find<QAction>("mnCom(0)")->trigger();
+  ASSERT_TRUE(pc.program.AwaitConnection());
+  SendUnitParameter(CMD_LC_SCALE, 1234);
+  pc.program.Pass(0.2);
+  const int port = EngineControl->TCPport();
+  pc.program.Restart([] {
+    platform::Settings().DeleteApplication(settingsOwner);
+    WholeProgram::Preset("menu", "language", "English");
+    QFile::remove(platform::DataFolder() + "pid_config40.ini");
+  });
+
+  pc.Configure([&](Form& window) {
+    Type(window, "txtInertia(0)", "6");
+    Type(window, "TCP_RemoteHost", "127.0.0.1");
+    Type(window, "TCP_port", QString::number(port));
+    Click(window, "cmdAceptar");
+  });
+  pc.program.Choose("mnCom(0)");
+  ASSERT_TRUE(pc.program.AwaitConnection());
+  EXPECT_EQ(pc.program.bench.Parameter(CMD_LC_SCALE), 1234);
+  EXPECT_EQ(Config.LoadCellScale[0], 1234);
+}
+
 using UnitWindows = Connected;
 
 TEST_F(UnitWindows, ASearchThatFindsNothingLeavesTheProgramToFindItsUnitAgain) {
