@@ -5,9 +5,9 @@
 #include <QApplication>
 #include <QTemporaryDir>
 
-// Qt and its font libraries keep some memory until the process ends.
+// Qt and its font libraries keep some memory until the process ends. The other two save a quarter of the time.
 extern "C" const char* __asan_default_options() {
-  return "detect_leaks=0";
+  return "detect_leaks=0:quarantine_size_mb=48:malloc_context_size=6";
 }
 
 int main(int argc, char** argv) {
