@@ -12,8 +12,7 @@ inline Hook<void()> UncheckPorts{"UncheckPorts"};
 inline Hook<void()> UpdateCOM0caption{"UpdateCOM0caption"};
 
 // Windows behind buttons of the configuration window, both modal. A button is there once its hook is connected.
-inline Hook<void()> ShowCorrectionsModal{"ShowCorrectionsModal"};  // frmCorrections, with sel_test -1
-inline Hook<void()> ShowPidMapModal{"ShowPidMapModal"};            // frmPIDmap, with map_type 0
+inline Hook<void()> ShowPidMapModal{"ShowPidMapModal"};  // frmPIDmap, with map_type 0
 
 // Outside sources.
 inline Hook<void(int channel)> SendExtChannelScale{"SendExtChannelScale"};  // index of a live channel

@@ -3,6 +3,7 @@
 #include "app/config/config.h"
 #include "app/devices/keys/function_keys.h"
 #include "app/devices/relays/relays.h"
+#include "app/devices/weather/weather_stations.h"
 #include "shared/unit_commands.h"
 
 namespace app {
@@ -14,6 +15,8 @@ void hooks::SendAirSpeed(float percent) {
 void ConnectDevices() {
   hooks::LoadRelaySettings = LoadRelaySettings;
   hooks::SaveRelaySettings = SaveRelaySettings;
+  hooks::LoadWeatherSettings = LoadWeatherSettings;
+  hooks::SaveWeatherSettings = SaveWeatherSettings;
   hooks::ForgetRelays = ForgetRelays;
   OnWayOut(EngineControl, StopRelayMotors);
   hooks::ShowRelaysOff = ShowRelaysOff;

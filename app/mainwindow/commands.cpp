@@ -136,6 +136,36 @@ void Commands::ShowStates() {
   show("mnReconnect", Config.reconnect);
 }
 
+// --- Losses ----------------------------------------------------------------------------------------------------------
+
+void Commands::UpdateLossesSetting() {
+  // Settings may hold a method that the menu does not offer: it counts as off.
+  if (window.oGraphs->AddLosses() != AL_ADD_LOSSES) window.oGraphs->AddLosses(AL_NOT_ADD);
+  const bool isOn = window.oGraphs->AddLosses() == AL_ADD_LOSSES;
+  window.Find<QAction>("mnLosses")->setChecked(isOn);
+  if (auto* button = window.Find<QAction>("hp_engine")) {
+    button->setChecked(isOn);
+    button->setIcon(platform::Icon(isOn ? "hp_engine" : "hp_engine_unpress"));
+  }
+}
+
+void Commands::ToggleLosses() {
+  const bool isOn = window.oGraphs->AddLosses() != AL_ADD_LOSSES;
+  window.oGraphs->AddLosses(isOn ? AL_ADD_LOSSES : AL_NOT_ADD);
+  window.oGraphs->HideNegative(isOn);
+  UpdateLossesSetting();
+  ShowStates();
+  window.tests.ActualizaGrid(false);
+  ResetChartZoom();
+}
+
+void Commands::ToggleLossesFromToolbar() {
+  ToggleLosses();
+  window.oGraphs->GchKey(CH_ENGINE_HP, ch_visible, window.oGraphs->AddLosses());
+  window.channels.LoadChannelListCtrl();
+  window.oGraphs->Refresh();
+}
+
 // --- Toolbar ---------------------------------------------------------------------------------------------------------
 
 QAction* Commands::AddButton(const char* key, int text, std::function<void()> action) {
@@ -194,13 +224,7 @@ void Commands::BuildToolbar() {
   line();
   AddButton("manual", 122, ShowScales);
   AddButton("hp_average", 216, ShowAverageRanges);
-  AddButton("hp_engine", 45, [this] {
-    auto* losses = window.Find<QAction>("mnLosses");
-    losses->trigger();
-    EngineControl->GchKey(CH_ENGINE_HP, ch_visible, losses->isChecked() ? 1 : 0);
-    window.channels.LoadChannelListCtrl();
-    EngineControl->Refresh();
-  })->setProperty("offer", "mnLosses");
+  pressed(AddButton("hp_engine", 45, [this] { ToggleLossesFromToolbar(); }));
   pressed(AddButton("max", 0, [this] { window.results.showResults(); }));
   pressed(AddButton("hp", 0, [this] {
     Bench.unit_hp = Bench.unit_hp ? 0 : 1;

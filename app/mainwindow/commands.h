@@ -15,13 +15,16 @@ class Commands {
   void BuildToolbar();
   void SetToolbarTexts();  // tips and view tabs in the current language
 
-  void Update();      // after anything that the table asks about: settings, tests, unit, run
-  void ShowStates();  // which of them are checked or pressed
+  void Update();               // after anything that the table asks about: settings, tests, unit, run
+  void ShowStates();           // which of them are checked or pressed
+  void UpdateLossesSetting();  // menu entry and button show whether the losses are added
 
  private:
   QAction* AddButton(const char* key, int text, const char* entry);
   QAction* AddButton(const char* key, int text, std::function<void()> action);
   void TidySeparators();
+  void ToggleLosses();
+  void ToggleLossesFromToolbar();  // also shows or hides the engine's power
   void Configure();
   void ConfigureChannels();
 

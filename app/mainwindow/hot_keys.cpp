@@ -1,5 +1,6 @@
 // The keys of the main window that belong to no menu entry.
 #include "app/configwindows/configwindows.h"
+#include "app/corrections/corrections.h"
 #include "app/devices/devices.h"
 #include "app/mainwindow/frm_main.h"
 #include "app/mainwindow/other_areas.h"
@@ -42,7 +43,7 @@ static void PressWithCtrl(frmMain& window, int key, int shift) {
 static bool PressWithCtrlAndShift(frmMain& window, int key) {
   switch (key) {
     case 'C':
-      ChooseMenuEntry("mnCorrections");
+      if (window.Find<QAction>("mnCorrections")->isEnabled()) ReturnToCorrections();
       return true;
     case 'Z':
       ChooseMenuEntry("mnLoadCell");

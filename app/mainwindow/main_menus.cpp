@@ -1,6 +1,7 @@
 // The menu bar of the main window, and what its larger commands do.
 #include "app/channels/channels.h"
 #include "app/configwindows/configwindows.h"
+#include "app/corrections/corrections.h"
 #include "app/devices/devices.h"
 #include "app/mainwindow/busy.h"
 #include "app/mainwindow/commands.h"
@@ -76,7 +77,7 @@ void Commands::BuildMenus() {
       Entry("mnSpeedCal", "Speed Calibration", 797, [] { ShowSpeedCalibration(); }),
       Separator,
       Entry("mnHideNegative", "Hide Negative Part", 383, Keys("Ctrl+H"), Checkable, [main] { main->chart.ToggleHideNegative(); }),
-      Offered("mnLosses", "Calculate Power Curve With Losses", 384, nullptr, Keys("Ctrl+J"), Checkable),
+      Entry("mnLosses", "Calculate Power Curve With Losses", 384, Keys("Ctrl+J"), Checkable, [this] { ToggleLosses(); }),
       Separator,
       Entry("mnHistograma", "Histogram", 37, [] { ShowHistogram(); }),
       Separator,
@@ -96,7 +97,7 @@ void Commands::BuildMenus() {
       Entry("mnRemoveHiddenTests", "Remove &Hidden Tests", 813, [main] { RemoveHiddenTests(*main); }),
       Entry("mnBorrar", "Delete Test File", 41, [main] { DeleteTestFile(*main); }),
       Entry("mnProperties", "Properties", 82, [] { ShowTestProperties(); }),
-      Offered("mnCorrections", "Corrections", 65, "frmCorrections"),
+      Entry("mnCorrections", "Corrections", 65, [] { ShowCorrections(HasTests() ? EngineControl->TestSelCUR() : -1); }),
       Separator,
       Entry("mnShowHideAll", "Show / Hide all Tests", 632, [main] { main->tests.ShowHideAll(); }),
       Entry("mnRestoreBackup", "Restore Test Backup", 794, Keys("Ctrl+Z"), [chosen] { RestoreTestBackup(chosen()); }),
@@ -119,9 +120,9 @@ void Commands::BuildMenus() {
       })),
       Offered("mnHUBmonitor", "HUB monitor", {}, "frmHubMonitor"),
       Offered("mnSequencer", "Sequencer", 273, "frmSequencer", Keys("Ctrl+Q")),
-      Offered("mnRoadSimul", "Road Simulation", 357, "frmRoadSimul", Keys("Ctrl+R")),
+      Entry("mnRoadSimul", "Road Simulation", 357, Keys("Ctrl+R"), [] { ShowRoadSimulation(); }),
       Entry("mnLoadCell", "Load Cell Wizard", 270, [] { ShowLoadCellWizard(); }),
-      Offered("mnLossesConfig", "Add Static Brake Losses", 472, nullptr, Keys("Ctrl+B")),
+      Entry("mnLossesConfig", "Add Static Brake Losses", 472, Keys("Ctrl+B"), [] { ShowCorrections(-1, true); }),
       Entry("mnOpenRemote", "Remote Options", 856, Keys("Shift+F9"), [] { ShowRemoteOptions(); }),
       Offered("mnDisableBallpoint", "Disable Serial Mouse", 815, nullptr),
   });
@@ -133,7 +134,7 @@ void Commands::BuildMenus() {
       }),
       Entry("mnRefreshCOM", "Refresh COM Ports", 569, [] { MainEnumComs(true); }),
       Separator,
-      Offered("mnWeatherConnect", "Weather Station", 303, "frmWeatherStation"),
+      Entry("mnWeatherConnect", "Weather Station", 303, [] { ShowWeatherStation(); }),
       Separator,
       Offered("mnOBDII", "OBDII", {}, "frmOBDII"),
       Offered("mnKLN", "KLN", {}, "frmKLN"),

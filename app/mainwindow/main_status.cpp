@@ -2,6 +2,7 @@
 
 #include "app/config/config.h"
 #include "app/configwindows/configwindows.h"
+#include "app/corrections/corrections.h"
 #include "app/devices/devices.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/sequencer/sequencer.h"
@@ -53,12 +54,13 @@ void UpdatePanels() {
 
 void OpenPanelWindow(const QString& key) {
   if (key == "warning") return ShowAlarmWarning();
+  if (key == "weather") return ShowWeatherStation();
   if (key == "connect") {
     if (RunState() <= shared::WM_GAUGES) SearchUnit();  // the search closes the link
     return;
   }
   static const QHash<QString, QString> windows = {
-      {"weather", "frmWeatherStation"}, {"OBDII", "frmOBDII"}, {"KLN", "frmKLN"}, {"CAN", "frmExternalDataSources"}};
+      {"OBDII", "frmOBDII"}, {"KLN", "frmKLN"}, {"CAN", "frmExternalDataSources"}};
   CallOffered(windows.value(key));
 }
 

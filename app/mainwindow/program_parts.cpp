@@ -2,6 +2,7 @@
 
 #include "app/channels/channels.h"
 #include "app/configwindows/configwindows.h"
+#include "app/corrections/corrections.h"
 #include "app/devices/devices.h"
 #include "app/mainwindow/frm_main.h"
 #include "app/mainwindow/main_status.h"
@@ -18,6 +19,7 @@ void ConnectProgramParts(frmMain* window) {
   ConnectChannels();
   ConnectTestFiles();
   ConnectDevices();
+  ConnectCorrections();
   ConnectTestSetup();
   ConnectRunControl();
   ConnectSequencer();
@@ -29,6 +31,7 @@ void ConnectProgramParts(frmMain* window) {
   hooks::ChooseLanguage = [] { ShowFormSafe<frmLanguage>(true); };
   hooks::FollowConfiguration = [window] {
     window->ShowRelayPanel(Config.PID_control_visible != 0);
+    window->commands.UpdateLossesSetting();
     MainEnumComs();
     UpdatePanels();
   };

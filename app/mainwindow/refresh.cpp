@@ -1,5 +1,6 @@
 // What brings the main window in line after a change.
 #include "app/channels/channels.h"
+#include "app/devices/devices.h"
 #include "app/mainwindow/busy.h"
 #include "app/mainwindow/frm_main.h"
 #include "app/services/services.h"
@@ -62,6 +63,7 @@ void frmMain::TakeLanguage() {
   const Loading loading(this);
   const int view = optX->currentIndex();
   commands.SetToolbarTexts();
+  UpdateWeatherStatus(0);
   lamp->ShowState();
   optX->setCurrentIndex(view < 0 ? Config.option - 1 : view);
   tests.InitGridHeaders();

@@ -3,6 +3,7 @@
 #include <QApplication>
 
 #include "app/channels/channels.h"
+#include "app/corrections/corrections.h"
 #include "app/devices/devices.h"
 #include "app/gauges/gauges.h"
 #include "app/mainwindow/devices.h"
@@ -43,6 +44,7 @@ void frmMain::SaveMainWindowSplitters() const {
 static void WorkOn(Supervisor& supervisor) {
   ProgramClosing = false;
   OnUnitDisconnected();
+  LoadWeatherSettings();
   OpenDevices();
   supervisor.tmrRun.start();
 }
@@ -57,18 +59,18 @@ bool frmMain::QueryUnload() {
   EngineControl->PortClose();
   CallAll({"CloseObdii", "CloseExternalDevices"});
   CloseGaugeFrame();
-  CloseWindows({"frmPIDMonitor", "frmSequencer", "frmPopup", "frmCorrections", "frmTestProperties", "frmTools",
-                "frmConfiguration"});
+  CloseCorrections();
+  CloseWindows({"frmPIDMonitor", "frmSequencer", "frmPopup", "frmTestProperties", "frmTools", "frmConfiguration"});
 
   supervisor.tmrRun.stop();
   ClearRelayTimers();
-  CallAll({"CloseWeatherStations"});
+  for (int station = 0; station < weatherStationCount; ++station) CloseWeatherStation(station);
   SaveWindowPlacement(this);
   SaveMainWindowSplitters();
   SaveAllSettings();
   SaveChangedChannels(this);
   unsetCursor();
-  if (AskSaveChangedTests(-1) != frmMyMsgbox::Cancel) return true;
+  if (CloseRoadSimulation() && AskSaveChangedTests(-1) != frmMyMsgbox::Cancel) return true;
   WorkOn(supervisor);
   return false;
 }

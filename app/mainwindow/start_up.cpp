@@ -34,7 +34,8 @@ static void SetFirstValues() {
 }
 
 void OpenDevices() {
-  CallAll({"ReadWeatherStations", "InitObdii", "OpenExternalDevices", "InitKln", "OpenPidUnit"});
+  for (int station = 0; station < weatherStationCount; ++station) ReadWeatherStation(station);
+  CallAll({"InitObdii", "OpenExternalDevices", "InitKln", "OpenPidUnit"});
   hooks::BindObdiiChannels();
 }
 

@@ -22,7 +22,8 @@ void Supervisor::Tick() {
   CheckFanRunOn();
   TickPopupTimer();
   if (!UnitConnected) MainEnumComs();
-  CallAll({"UpdateObdiiStatus", "UpdateKlnStatus", "PollWeatherStations", "UpdateCanStatusIcon"});
+  for (int station = 0; station < weatherStationCount; ++station) PollWeatherStation(station);
+  CallAll({"UpdateObdiiStatus", "UpdateKlnStatus", "UpdateCanStatusIcon"});
   RelayTimersTick();
   if (auto* window = platform::Loaded<frmMain>()) window->editor.CheckHideBoxes();
   if (UnitConnected) {

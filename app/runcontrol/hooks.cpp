@@ -1,5 +1,8 @@
 #include "app/runcontrol/hooks.h"
 
+#include <QScopedValueRollback>
+
+#include "app/corrections/corrections.h"
 #include "app/gauges/gauges.h"
 #include "app/runcontrol/frm_semaphore.h"
 #include "app/runcontrol/recording.h"
@@ -26,10 +29,17 @@ static void EndRunWithoutLink(WayOut way) {
   platform::Timer::singleShot(0, EngineControl, [] { platform::Get<frmWarning>()->ShowWarning(news); });
 }
 
+// Along a drive cycle the throttle is the driver's: opened by the bench, the vehicle would leap from a standstill.
+static bool StartTestOfCycle() {
+  const QScopedValueRollback<int16_t> closed(Config.OpenThrottle, 0);
+  return StartTest();
+}
+
 void ConnectRunControl() {
   hooks::NextRunState = NextRunState;
   hooks::RemoteButtonStart = RemoteButtonStart;
   hooks::HandleEscape = HandleEscape;
+  hooks::StartTest = StartTestOfCycle;
   hooks::EndTest = EndTest;
   hooks::WarnOfHiddenGauges = WarnOfHiddenGauges;
   hooks::DropEndOfTestHold = DropEndOfTestHold;

@@ -97,7 +97,7 @@ void frmTestData::UpdateQVxEnables() {
   }
   LoadStartStop();
   tmrWeather_Timer();
-  hooks::UpdateWeatherStatus(0);
+  UpdateWeatherStatus(0);
   ShowEngineInertia();
   fraGearsList->setVisible(Config.enable_gears);
   ShowWheelBaseDrive();

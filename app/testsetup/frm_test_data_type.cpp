@@ -1,4 +1,5 @@
 // The fourth page: the kind of test, with the frames that belong to each.
+#include "app/corrections/corrections.h"
 #include "app/testsetup/frm_test_data.h"
 #include "app/testsetup/testsetup.h"
 #include "app/testsetup/typed_number.h"
@@ -307,7 +308,7 @@ void frmTestData::ShowTestTypeFrames() {
   const bool isAutomatic = type == TM_INERTIAL || type == TM_ROAD_SIMUL || type == TM_BRAKE || type == TM_TORQUE;
   const bool isAdvanced = type == TM_RAMP && showsRampAdvanced;
   const bool setsMode = RecCtrlInt(CTRL_qvx_device) > DEVICE_QV1 && !Config.enable_direct_ratio_mode;
-  const bool hasAdvanced = type == TM_RAMP || (type == TM_ROAD_SIMUL && hooks::ShowRoadSimulation.IsConnected()) ||
+  const bool hasAdvanced = type == TM_RAMP || type == TM_ROAD_SIMUL ||
                            (type == TM_BRAKE && hooks::ShowPidMap.IsConnected()) ||
                            (type == TM_STEP_TEST && hooks::ShowSequencer.IsConnected());
   const std::pair<QWidget*, bool> shown[] = {
@@ -369,7 +370,7 @@ void frmTestData::OpenAdvanced() {
       showsRampAdvanced = !showsRampAdvanced;
       return ShowTestTypeFrames();
     case TM_ROAD_SIMUL:
-      return hooks::ShowRoadSimulation();
+      return ShowRoadSimulation();
     case TM_BRAKE:
       return hooks::ShowPidMap(brakeMap);
     case TM_STEP_TEST:

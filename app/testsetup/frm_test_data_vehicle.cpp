@@ -1,5 +1,6 @@
 // The first page: who and what is tested. Beside the tabs: the rollers in use.
 #include "app/analysis/analysis.h"
+#include "app/corrections/corrections.h"
 #include "app/devices/devices.h"
 #include "app/gauges/gauges.h"
 #include "app/testfiles/testfiles.h"
@@ -33,7 +34,7 @@ Layout frmTestData::VehiclePage() {
   };
   const auto storeInertia = [] {
     ApplyLiveTestInertias();
-    hooks::SelTest();
+    SelTest();
   };
 
   const Fields names{
@@ -85,7 +86,7 @@ Layout frmTestData::VehiclePage() {
           IconButton("cmdComments", "comment", Tip{"Open Comments Dialog"}, editComments)},
       txtComentario = SmallMemo("txtComentario", OnEdit([this] { StoreComments(); })),
       FlagBox("chkClearComments", "Clear comments each new test", next.clear_comment),
-      Button("cmdCorrections", "Corrections", 65, [] { hooks::ShowCorrections(-1); }),
+      Button("cmdCorrections", "Corrections", 65, [] { ShowCorrections(-1); }),
   };
 
   txtTireSize->setPlaceholderText("245/55/17");
@@ -114,7 +115,6 @@ void frmTestData::LoadVehicleLists() {
   cmbDisplacement->clear();
   for (const EngineInertia& row : InertiaTable) cmbDisplacement->addItem(PlainNumber(row.displacement));
   cmbDisplacement->setCurrentIndex(cmbDisplacement->findText(QString::number(next.displacement)));
-  Find("cmdCorrections")->setVisible(hooks::ShowCorrections.IsConnected());
 }
 
 void frmTestData::LoadControls() {
@@ -229,7 +229,7 @@ void frmTestData::ChooseDisplacement() {
   if (!Config.update_engine_inertia_table) return;
   next.vehicle_engine_inertia = InertiaLookup(next.displacement);
   ApplyLiveTestInertias();
-  hooks::SelTest();
+  SelTest();
 }
 
 void frmTestData::ShowEngineInertia() {

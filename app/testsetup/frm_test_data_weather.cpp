@@ -1,4 +1,6 @@
 // The third page: the air of the next run, and the correction of its power.
+#include "app/corrections/corrections.h"
+#include "app/devices/devices.h"
 #include "app/testsetup/frm_test_data.h"
 #include "app/testsetup/testsetup.h"
 #include "app/testsetup/typed_number.h"
@@ -18,10 +20,6 @@ static double ShownTemperature(double celsius) {
   return celsius * MeasurementUnits.temperatureFactor + MeasurementUnits.temperatureOffset;
 }
 
-static double TemperatureToCelsius(double shown) {
-  return (shown - MeasurementUnits.temperatureOffset) / std::max(MeasurementUnits.temperatureFactor, 1.F);
-}
-
 Layout frmTestData::WeatherPage() {
   // What can not be weather is a slip of the finger.
   const auto take = [this](double value, double least, double most, const std::function<void(float)>& store) {
@@ -33,7 +31,7 @@ Layout frmTestData::WeatherPage() {
   };
   const auto typed = [](std::function<void(double)> store) { return NumberBinding{{}, std::move(store)}; };
   const auto temperature = typed([this, take](double shown) {
-    take(TemperatureToCelsius(shown), -60, 120, [this](float celsius) { weather.Temperature(celsius); });
+    take(TemperatureToCelsius(float(shown)), -60, 120, [this](float celsius) { weather.Temperature(celsius); });
   });
   const auto humidity = typed([take](double shown) {
     take(shown, 0, 100, [](float percent) { Config.CurrentTestHeader.humidity = percent; });
@@ -51,17 +49,16 @@ Layout frmTestData::WeatherPage() {
     UpdateCorrectionFactor();
   };
 
-  QGroupBox* first =
-      Frame("fraWeather", "Weather Station", 303,
-            Fields{{Caption("Temperature", 66), txtTemp[0] = box("txtTemp", 0, temperature, Plausible{}),
-                    lblCelsius = Label("lblCelsius", "")},
-                   {Caption("Humidity", 10), txtHumedad[0] = box("txtHumedad", 0, humidity, Plausible{}), "%"},
-                   {Caption("Pressure", 11), txtPresion[0] = box("txtPresion", 0, pressure, Plausible{}),
-                    lblmbar = Label("lblmbar", "mbar")},
-                   {Item(), txtID[0] = Text(At("txtID", 0), ReadOnly, Chars{7}, Tip{"Station ID"})},
-                   {ToEnd(Panel("picStation",
-                                Row{lblCOM = Button("lblCOM", "---", [] { hooks::ShowWeatherStation(); }),
-                                    Button("cmdWeatherConfig", "Config", [] { hooks::ShowWeatherStation(); })}))}});
+  QGroupBox* first = Frame(
+      "fraWeather", "Weather Station", 303,
+      Fields{{Caption("Temperature", 66), txtTemp[0] = box("txtTemp", 0, temperature, Plausible{}),
+              lblCelsius = Label("lblCelsius", "")},
+             {Caption("Humidity", 10), txtHumedad[0] = box("txtHumedad", 0, humidity, Plausible{}), "%"},
+             {Caption("Pressure", 11), txtPresion[0] = box("txtPresion", 0, pressure, Plausible{}),
+              lblmbar = Label("lblmbar", "mbar")},
+             {Item(), txtID[0] = Text(At("txtID", 0), ReadOnly, Chars{7}, Tip{"Station ID"})},
+             {ToEnd(Panel("picStation", Row{lblCOM = Button("lblCOM", "---", [] { ShowWeatherStation(); }),
+                                            Button("cmdWeatherConfig", "Config", [] { ShowWeatherStation(); })}))}});
   first->findChild<QWidget*>("picStation")->layout()->setContentsMargins({});
   fraWS2 = Frame("fraWS2", "WS2",
                  Column{txtTemp[1] = box("txtTemp", 1, ReadOnly), txtHumedad[1] = box("txtHumedad", 1, ReadOnly),
@@ -88,8 +85,7 @@ void frmTestData::LoadWeatherFields() {
   if (cmbWSCorrection->count() == 0) FillCorrectionStandards(cmbWSCorrection);
   cmbWSCorrection->setCurrentIndex(0);
   SelectComboPrefix(cmbWSCorrection, Config.correction, 3);
-  SelectComboByCode(cmbAirIntake, QString::asprintf("%02X", weather.use_intake_temp()));
-  Find("picStation")->setVisible(hooks::ShowWeatherStation.IsConnected());
+  SelectComboByCode(cmbAirIntake, QString::asprintf("%02X", WeatherSetup.use_intake_temp));
 }
 
 void frmTestData::tmrWeather_Timer() {
@@ -107,8 +103,8 @@ void frmTestData::tmrWeather_Timer() {
 // Without a station the boxes of the first one hold what was typed; those of a station that is silent are empty.
 void frmTestData::ShowWeatherValues(int station) {
   const NextTest& next = Config.CurrentTestHeader;
-  const StationReadings readings = hooks::WeatherReadings(station);
-  const bool isTyped = readings.port == 0, isRead = readings.connected && readings.weather.pressure != 0;
+  const StationReadings readings = WeatherReadings(station);
+  const bool isTyped = readings.port == 0, isRead = readings.IsValid();
   const Weather shown = isTyped ? Weather{weather.Temperature(), next.pressure, next.humidity} : readings.weather;
   const auto i = size_t(station);
   const std::pair<NumberField*, double> boxes[] = {{txtTemp[i], ShownTemperature(shown.temperature)},
@@ -126,7 +122,7 @@ void frmTestData::ShowWeatherValues(int station) {
 }
 
 void frmTestData::ShowWeatherPort() {
-  const StationReadings readings = hooks::WeatherReadings(0);
+  const StationReadings readings = WeatherReadings(0);
   lblCOM->setText(readings.connected || readings.port == 0 ? PortNumberToText(readings.port) : LangText(382));
   BackColour(lblCOM, readings.connected ? 0x00FF00 : readings.port == 0 ? windowColour : red);
 }
@@ -141,7 +137,7 @@ void frmTestData::UpdateCorrectionFactor() {
   if (!txtCorrFact->isModified()) txtCorrFact->setText(correction.limited ? '+' + factor : factor);
   ApplyCorrectionFactor(float(TextValue(factor)));
   txtAirDensity->Show(correction.density > 0 ? correction.density : missingNumber);
-  txtTempForCorrection->setVisible(weather.use_intake_temp() != 0);
+  txtTempForCorrection->setVisible(WeatherSetup.use_intake_temp != 0);
   const std::optional<float> intake = weather.IntakeTemperature();
   txtTempForCorrection->Show(intake ? ShownTemperature(*intake) : missingNumber);
 }

@@ -8,14 +8,6 @@ class Sheet;
 
 namespace app {
 
-// Weather station 0 or 1.
-struct StationReadings {
-  int port = 0;  // 0 when there is none
-  bool connected = false;
-  Weather weather;
-  QString id;
-};
-
 // Where the engine speed of the vehicle's own electronics comes from.
 struct EcuRpmSource {
   int EcuRpmKey = 0;  // of its channel; 0 when none is bound
@@ -28,14 +20,6 @@ namespace hooks {
 // The run and the main window.
 inline Hook<void()> DropEndOfTestHold{"DropEndOfTestHold"};  // the bench no longer slows down after the last run
 inline Hook<void()> UpdateButtons{"UpdateButtons"};          // toolbar and menus follow the state of the run
-
-// Weather and corrections.
-inline Hook<StationReadings(int station)> WeatherReadings{"WeatherReadings"};
-inline Hook<void(int station)> UpdateWeatherStatus{"UpdateWeatherStatus"};
-inline Hook<void()> ShowWeatherStation{"ShowWeatherStation"};    // frmWeatherStation
-inline Hook<void(int test)> ShowCorrections{"ShowCorrections"};  // frmCorrections
-inline Hook<void()> SelTest{"SelTest"};                          // while that is open, it shows its test anew
-inline Hook<void()> ShowRoadSimulation{"ShowRoadSimulation"};    // frmRoadSimul
 
 // Outside sources. The commands of the exhaust gas analyser are 1 measure, 0 stop, 2 zero.
 inline Hook<std::optional<QString>()> EgaStatusText{"EgaStatusText"};  // nothing without a port for it

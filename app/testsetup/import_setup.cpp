@@ -1,5 +1,6 @@
 // The next run repeats the conditions of an earlier one.
 #include "app/config/config.h"
+#include "app/corrections/corrections.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
 #include "app/testsetup/frm_test_data.h"
@@ -121,7 +122,7 @@ void ImportTestSetup(int test) {
   ImportVehicle(test);
   if (Config.import_test_corrections) ImportCorrections(test);
   if (auto* window = platform::Loaded<frmTestData>()) window->LoadAll();
-  hooks::SelTest();
+  SelTest();
 }
 
 }  // namespace app

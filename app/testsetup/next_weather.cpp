@@ -2,7 +2,7 @@
 
 #include "app/channels/channels.h"
 #include "app/config/config.h"
-#include "app/testsetup/hooks.h"
+#include "app/devices/devices.h"
 #include "shared/channel_fields.h"
 #include "shared/test_fields.h"
 
@@ -10,19 +10,18 @@ namespace app {
 
 using namespace shared;
 
-NextWeather::NextWeather()
-    : airTemperature(Config.CurrentTestHeader.temperature),
-      intakeKey(ValToInteger(GetSettingValue(settingsOwner, "weather", "use_intake_temp", "0"))) {}
+NextWeather::NextWeather() : airTemperature(Config.CurrentTestHeader.temperature) {}
 
 void NextWeather::Temperature(float celsius) {
   Config.CurrentTestHeader.temperature = airTemperature = celsius;
 }
 
 void NextWeather::use_intake_temp(int key) {
-  SaveSettingValue(settingsOwner, "weather", "use_intake_temp", intakeKey = key);
+  SaveSettingValue(settingsOwner, "weather", "use_intake_temp", WeatherSetup.use_intake_temp = key);
 }
 
 std::optional<float> NextWeather::IntakeTemperature() const {
+  const int intakeKey = WeatherSetup.use_intake_temp;
   if (intakeKey <= 0 || EngineControl->ChTimeout(intakeKey) <= 0) return std::nullopt;
   return EngineControl->GchKey(intakeKey, ch_raw_scale).toFloat() * EngineControl->ChRaw(intakeKey);
 }
@@ -31,7 +30,7 @@ AirCorrection NextWeather::Update() {
   NextTest& next = Config.CurrentTestHeader;
   Weather weather = {airTemperature, next.pressure, next.humidity};
   // A station that has just been opened reports zeros.
-  if (const StationReadings station = hooks::WeatherReadings(0); station.connected && station.weather.pressure != 0) {
+  if (const StationReadings station = WeatherReadings(0); station.IsValid()) {
     weather = station.weather;
     airTemperature = weather.temperature;
   }

@@ -15,7 +15,6 @@ class NextWeather {
   float Temperature() const { return airTemperature; }  // of the room
 
   // The channel whose temperature counts in place of the room's; 0 for none.
-  int use_intake_temp() const { return intakeKey; }
   void use_intake_temp(int key);
   std::optional<float> IntakeTemperature() const;  // while that channel delivers one
 
@@ -24,7 +23,6 @@ class NextWeather {
 
  private:
   float airTemperature;
-  int intakeKey;
 };
 
 void ApplyCorrectionFactor(float factor);  // to live power and torque

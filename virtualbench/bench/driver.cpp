@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 namespace virtualbench {
 
@@ -14,6 +15,34 @@ void Driver::Drive(std::vector<DriverStep> steps) {
   script = std::move(steps);
   position = 0;
   Enter(script.empty() ? Manoeuvre::None : Manoeuvre::Script);
+}
+
+void Driver::Follow(std::vector<CyclePart> parts) {
+  cycle = std::move(parts);
+  position = 0;
+  pedal = 0;
+  Enter(cycle.empty() ? Manoeuvre::None : Manoeuvre::Follow);
+}
+
+void Driver::FollowCycle(double seconds) {
+  const CyclePart& part = cycle[position];
+  const double target = part.from + (part.to - part.from) * std::min(elapsed / part.seconds, 1.0);
+  const double speedPerRpm = model.rollers.diameter * std::numbers::pi * 0.06;
+  const double missing = target - model.RollerRpm() * speedPerRpm;
+  const double ratio = model.Ratio(part.gear);
+  // The same push in another gear.
+  if (pedal > 0 && ratio > 0 && model.Ratio() > 0) pedal *= model.Ratio() / ratio;
+  pedal = target > 0 ? std::clamp(pedal + 0.08 * missing * seconds, -1.0, 1.0) : 0;
+  // Slower than the engine idles he plays with the clutch.
+  const bool creeps = target / speedPerRpm * ratio < model.vehicle.idle;
+  const double pressed = std::clamp(pedal + 0.12 * missing, -1.0, 1.0);
+  model.gear = part.gear;
+  model.clutchPressed = ratio == 0 || (creeps && missing <= 0);
+  model.throttle = model.clutchPressed ? 0 : std::max(pressed, 0.0);
+  model.footBrake = std::max(-pressed, 0.0);
+  if (elapsed < part.seconds) return;
+  elapsed -= part.seconds;
+  if (++position == cycle.size()) Stop();
 }
 
 void Driver::Pull(int gear) {
@@ -62,6 +91,8 @@ void Driver::Step(double seconds) {
       if (++position == script.size()) Enter(Manoeuvre::None);
       return;
     }
+    case Manoeuvre::Follow:
+      return FollowCycle(seconds);
     case Manoeuvre::Approach: {
       // Up through the gears, or down to the speed at which the pull begins.
       const double rpm = model.RollerRpm() * model.Ratio(pullGear);

@@ -126,6 +126,7 @@ void VirtualBench::Receive(QByteArrayView bytes) {
 }
 
 void VirtualBench::Heard(const Command& command) {
+  if (command.key == shared::CMD_MODE && command.value == 3 && !cycle.empty()) driver.Follow(cycle);
   log.push_back(command);
   if (log.size() > 100000) log.pop_front();
   if (command.letter == 'R') {
@@ -185,6 +186,7 @@ void VirtualBench::Listen(const Command& command) {
 }
 
 void VirtualBench::WatchRun() {
+  if (!cycle.empty() && Parameter(shared::CMD_MODE) == 3) return;
   // Against a fixed brake or torque he pulls as he does against the rollers alone.
   const int mode = int(Parameter(shared::CMD_MODE));
   const bool held = mode >= 1 && mode <= 3 && !isRunOver;

@@ -102,6 +102,7 @@ class VirtualBench : public QObject {
   Faults faults;
   DynoModel model;
   Driver driver;
+  std::vector<CyclePart> cycle;  // the driver follows it whenever the PC starts the road simulation
 
  Q_SIGNALS:
   void Received(const virtualbench::Command& command);

@@ -1,5 +1,6 @@
 #include <QCommandLineParser>
 #include <QCoreApplication>
+#include <QFile>
 #include <QHash>
 #include <QSocketNotifier>
 #include <cstdio>
@@ -14,6 +15,7 @@ static const char orders[] =
     "  hold [gear]          full throttle against the bench's brake\n"
     "  cruise RPM [gear]    keep an engine speed, as for measuring the ratio\n"
     "  weight KG [cell]     hang a weight on the 1 m bar of load cell 1 to 4; 0 takes it off\n"
+    "  cycle [FILE]         follow this drive cycle whenever the road simulation starts\n"
     "  stop                 bring the rollers to a halt\n"
     "  drive throttle gear  hold a throttle (0 to 100) in a gear\n"
     "  start | button CODE  press the console's start button, or another one\n"
@@ -35,6 +37,21 @@ static void Print(const QString& text) {
   std::fflush(stdout);
 }
 
+// Lines "start;end;seconds;gear"; without an end speed a line ends where the next one starts.
+static std::vector<CyclePart> ReadCycle(const QString& path) {
+  std::vector<CyclePart> cycle;
+  QFile file(path);
+  if (path.isEmpty() || !file.open(QIODevice::ReadOnly)) return cycle;
+  for (const QByteArray& line : file.readAll().split('\n')) {
+    const QByteArrayList fields = line.trimmed().split(';');
+    if (fields.size() < 4 || fields[2].toDouble() <= 0) continue;
+    const double from = fields[0].toDouble();
+    if (fields[1].isEmpty() && !cycle.empty()) cycle.back().to = from;
+    cycle.push_back({from, fields[1].isEmpty() ? from : fields[1].toDouble(), fields[2].toDouble(), fields[3].toInt()});
+  }
+  return cycle;
+}
+
 static void Obey(VirtualBench& bench, const QString& order) {
   const QStringList words = order.split(' ', Qt::SkipEmptyParts);
   if (words.isEmpty()) return;
@@ -51,6 +68,8 @@ static void Obey(VirtualBench& bench, const QString& order) {
     bench.driver.Cruise(argument.toDouble(), gear(words.value(2)));
   } else if (name == "weight") {
     bench.HangWeight(std::clamp(words.value(2).toInt(), 1, 4) - 1, argument.toDouble());
+  } else if (name == "cycle") {
+    bench.cycle = ReadCycle(argument);
   } else if (name == "stop") {
     bench.driver.Stop();
   } else if (name == "drive") {

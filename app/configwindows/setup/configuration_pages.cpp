@@ -3,6 +3,7 @@
 #include "app/configwindows/hooks.h"
 #include "app/configwindows/setup/frm_configuration.h"
 #include "app/configwindows/setup/frm_password.h"
+#include "app/corrections/corrections.h"
 #include "shared/bench.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
@@ -112,7 +113,7 @@ Layout frmConfiguration::BenchPage() {
                       f.Switch({"chkAutoPrescaler", "Automatic", "Choose the prescaler by the teeth and the unit model.", storeRollers, BoundTo(Config.AutoPrescaler)}).front().control,
                       Button("cmdSendTeeth", "Send to Unit", Tip{"Send teeth, prescaler and the load cell's calibration to the unit"}, [this] { SendRollers(); })}}})},
       Row{Label("lblAtOnce", "Changes on this page are stored at once.", Fore{colours::offline}), Spring,
-          Button("cmdCorrections", "Corrections", 65, Tip{"Atmosphere, inertia and losses"}, [] { hooks::ShowCorrectionsModal(); }),
+          Button("cmdCorrections", "Corrections", 65, Tip{"Atmosphere, inertia and losses"}, [] { ShowCorrections(-1, true); }),
           Button("cmdMap", "Controller Map", Tip{"The gain of the brake controller by speed"}, [] { hooks::ShowPidMapModal(); })},
       Spring};
 }

@@ -151,7 +151,6 @@ void frmConfiguration::UpdateEnables() {
 
   Find("cmdDeleteProfile")->setEnabled(Config.DynoCount > 1);
   Find("cmdSendTeeth")->setEnabled(UnitConnected);
-  Find("cmdCorrections")->setVisible(hooks::ShowCorrectionsModal.IsConnected());
   Find("cmdMap")->setVisible(hooks::ShowPidMapModal.IsConnected());
   cmbDriveMode->setEnabled(UnitConnected);
   txtPrescaler->setEnabled(!Config.AutoPrescaler);

@@ -13,16 +13,12 @@ const std::vector<std::string> awaitedHooks = {
 
     // What the test set-up and the calibrations wait for.
     "AddObdiiQuery", "EcuRpm", "EgaStatusText", "SendEgaCommand",
-    "SelTest", "ShowCorrections", "ShowRoadSimulation", "ShowWeatherStation", "UpdateWeatherStatus", "WeatherReadings",
     "ShowPidMap",
     "PrintPage",
     "SequenceFileName", "ShowSequencer",
 
-    // Weather and corrections.
-    "LoadWeatherSettings", "SaveWeatherSettings", "UpdateProfile",
-
-    // What the configuration windows open and tell: corrections, map editor, outside sources.
-    "EcuListenerState", "SendExtChannelScale", "ShowCorrectionsModal", "ShowPidMapModal",
+    // What the configuration windows open and tell: map editor, outside sources.
+    "EcuListenerState", "SendExtChannelScale", "ShowPidMapModal",
 
     // Brake control.
     "ResetControllerFields",

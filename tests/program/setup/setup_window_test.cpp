@@ -1,5 +1,7 @@
+#include "app/devices/devices.h"
 #include "app/gauges/gauges.h"
 #include "tests/program/setup/setup_bench.h"
+#include "tests/support/instruments.h"
 #include "tests/support/picture.h"
 
 using namespace app;
@@ -24,13 +26,13 @@ TEST(SetupWindow, LooksRightWithEveryOption) {
   const auto nothing = [](auto...) {};
   hooks::ShowSequencer = nothing;
   hooks::PrepareStepTest = nothing;
-  hooks::ShowWeatherStation = nothing;
-  hooks::ShowCorrections = nothing;
   hooks::ShowRampAdvanced = nothing;
   hooks::EgaStatusText = [] { return std::optional<QString>("Ready"); };
-  hooks::WeatherReadings = [](int station) {
-    return StationReadings{3 + station, station == 0, {21.5, 1004, 48}, "A7"};
-  };
+  peers::SerialPeer station(3);
+  station.Answer("D", peers::WeatherLine(21.5, 48, 1004));
+  ChooseWeatherPort(0, 3);
+  ChooseWeatherPort(1, 44);
+  program.Pass(3);
   program.window->close();
   (program.window = platform::Get<frmTestData>())->show();
   EXPECT_TRUE(LooksRight(*program.window, "setup_full"));
@@ -163,19 +165,20 @@ TEST(SetupWindow, CorrectsByTheAirThatIsTypedOrMeasured) {
   intake.setCurrentText("95-OBDII");
   EXPECT_NEAR(next.temperature, 35, 0.01);
 
-  StationReadings station = {3, true, {18, 980, 40}, "A7"};
-  hooks::WeatherReadings = [&station](int index) { return index == 0 ? station : StationReadings(); };
-  program.Pass(0.6);
+  intake.setCurrentIndex(0);
+  peers::SerialPeer station(3);
+  station.Answer("D", peers::WeatherLine(18, 40, 980));
+  ChooseWeatherPort(0, 3);
+  program.Pass(3);
   EXPECT_EQ(program.Text("txtPresion(0)"), "980.0");
   const std::string factor = program.Text("txtCorrFact");
-  station.connected = false;
-  program.Pass(0.6);
+  station.Unplug();
+  program.Pass(3);
   program.Reach("txtPresion(0)").setFocus();
   program.Reach("txtTestName");
   EXPECT_EQ(program.Text("txtPresion(0)"), "");
-  EXPECT_EQ(next.pressure, 980);
+  EXPECT_NEAR(next.pressure, 980, 0.001);
   EXPECT_EQ(program.Text("txtCorrFact"), factor);
-  hooks::WeatherReadings.Disconnect();
 }
 
 TEST(SetupWindow, TakesTheTyreAsRollerOnHubBenchesOnly) {

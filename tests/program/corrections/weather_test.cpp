@@ -1,0 +1,103 @@
+// The weather stations, on pseudo-terminals.
+#include "app/corrections/frm_weather_station.h"
+#include "tests/program/safety/safety_bench.h"
+#include "tests/support/instruments.h"
+#include "tests/support/looks.h"
+
+using namespace app;
+using namespace shared;
+
+namespace {
+
+struct WeatherBench : testing::Test, SafetyBench {
+  WeatherBench() {
+    platform::ApplyLooks(*qApp);
+    station.Answer("D", peers::WeatherLine(30.5, 40, 950));
+  }
+  void AwaitReading() {
+    ASSERT_TRUE(Await([] { return WeatherReadings(0).IsValid(); }, 30));
+  }
+  static QString SavedPort() { return GetSettingValue(settingsOwner, "weather", "weather_com", {}); }
+
+  peers::SerialPeer nobody{3}, station{4};
+};
+
+TEST_F(WeatherBench, ReadingsHaveTheirOffsetsAndAreRecordedWithTheRun) {
+  Preset("weather", "weather_com", "4");
+  Preset("weather", "ws_corr_temp", "-.5");
+  Connect();
+  AwaitReading();
+  EXPECT_NEAR(WeatherReadings(0).weather.temperature, 30, 0.001);
+  EXPECT_NEAR(WeatherReadings(0).weather.humidity, 40, 0.001);
+  EXPECT_EQ(Window().Find<QAction>("mnWeatherConnect")->text(), "Weather Station: COM 4");
+  RecordPull(3);
+  const int channel = EngineControl->FindCh(0, CH_WS_PRESS);
+  ASSERT_GE(channel, 0);
+  for (const int sample : {60, 100, 150}) EXPECT_NEAR(EngineControl->DataMatrix(0, sample, channel), 950, 0.01);
+}
+
+TEST_F(WeatherBench, CorrectsTheNextTestAndStillDoesWhenItIsLost) {
+  Preset("weather", "weather_com", "4");
+  Connect();
+  Config.correction = "DIN 70020";
+  AwaitReading();
+  const double factor = 1013.25 / 950 * std::sqrt(303.5 / 293);
+  RecordPull(2);
+  EXPECT_NEAR(TestValue(0, TD_WSCorrFactor), factor, 0.001);
+  station.Unplug();
+  Pass(10);
+  RecordPull(2);
+  ASSERT_EQ(Tests.Count(), 2);
+  EXPECT_NEAR(TestValue(0, TD_WSCorrFactor), factor, 0.001);
+}
+
+TEST_F(WeatherBench, KeepsTheLastGoodReadingThroughNonsenseAndLoss) {
+  Preset("weather", "weather_com", "4");
+  Start();
+  AwaitReading();
+  for (const QByteArray& line : {peers::WeatherLine(10, 0, 1000), peers::WeatherLine(10, 50, 299), QByteArray()}) {
+    station.Answer("D", line);
+    Pass(8);
+    EXPECT_NEAR(WeatherReadings(0).weather.temperature, 30.5, 0.001);
+    EXPECT_NEAR(WeatherReadings(0).weather.pressure, 950, 0.001);
+  }
+  station.Unplug();
+  Pass(3);
+  EXPECT_FALSE(WeatherReadings(0).IsValid());
+  EXPECT_EQ(EngineControl->GchKey(CH_WS_TEMP, ch_available), AVAIL_NONE);
+}
+
+TEST_F(WeatherBench, SearchPassesASilentPortAndOffsetsOutliveTheProgram) {
+  Start();
+  Choose("mnWeatherConnect");
+  auto* dialog = platform::Loaded<frmWeatherStation>();
+  dialog->Find<QToolButton>("cmdSearch", 0)->click();
+  EXPECT_EQ(SavedPort(), "3");
+  AwaitReading();
+  dialog->Find<QLineEdit>("txtPresionComp", 0)->setText("2,5");
+  Pass(3);
+  EXPECT_EQ(dialog->Find<QLabel>("lblSearching", 0)->text(), "Found at COM 4");
+  EXPECT_EQ(dialog->Find<QLineEdit>("txtPresion", 0)->text(), "952.0");
+  EXPECT_TRUE(LooksRight(*dialog));
+  dialog->close();
+  Restart();
+  AwaitReading();
+  EXPECT_NEAR(WeatherReadings(0).weather.pressure, 952, 0.001);
+}
+
+TEST_F(WeatherBench, APortThatIsMissingOrSilentIsGivenUp) {
+  Preset("weather", "weather_com", "77");
+  station.Unplug();
+  Start();
+  Choose("mnWeatherConnect");
+  EXPECT_EQ(SavedPort(), "0");
+  auto* dialog = platform::Loaded<frmWeatherStation>();
+  dialog->Find<QToolButton>("cmdSearch", 0)->click();
+  EXPECT_TRUE(Await([&] { return dialog->Find<QLabel>("lblSearching", 0)->text() == "Not Found..."; }));
+  Pass(3);
+  EXPECT_EQ(SavedPort(), "0");
+  EXPECT_EQ(GetWeatherStationStatus(0), 0);
+  dialog->close();
+}
+
+}  // namespace
