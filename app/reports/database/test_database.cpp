@@ -1,0 +1,125 @@
+#include "app/reports/database/test_database.h"
+
+#include <QFile>
+
+#include "app/reports/reports.h"
+#include "app/services/services.h"
+#include "app/testfiles/testfiles.h"
+#include "platform/places.h"
+
+namespace app {
+
+namespace {
+
+constexpr char databaseHeader[] =
+    "#;Filename;Date;Time;Customer;Brand;Model;Plate;Year;Displacement;Temp;Humidity;Pressure;Weather Correction;"
+    "Power;Torque;TestMode;E. Inertia;Path;Comments;\r\n";
+
+QByteArray TestDatabaseRecord(int test) {
+  QString time = Tests.Text(test, column::DateTime).trimmed();
+  const QString date = PopToken(time, ' ');
+  QStringList fields = {QString::number(Usage.tests), Tests.Text(test, column::Name), date, time};
+  for (const int cell : {column::Customer, column::Brand, column::Model, column::Plate, column::Year,
+                         column::Displacement, column::Temperature, column::Humidity, column::Pressure,
+                         column::CorrectionFactor, column::PeakPower, column::PeakTorque, column::TestMode,
+                         column::EngineInertia}) {
+    fields << Tests.Text(test, cell);
+  }
+  fields << (Tests.Is(test, TestList::HasFile) ? TestFilePath(test) : DefaultTestFilePath(test));
+  fields << Tests.Text(test, column::Comments);
+  for (QString& field : fields) field.replace(';', ',').replace('\r', ' ').replace('\n', ' ');
+  return platform::ToBytes(QString(fields.join(';') + ";\r\n"));
+}
+
+bool IsNumericField(const QString& name) {
+  static const QStringList numeric = {"year",  "displacement", "temp",     "humidity",          "pressure",
+                                      "power", "torque",       "testmode", "weather correction"};
+  return numeric.contains(name, Qt::CaseInsensitive);
+}
+
+class FieldCondition {
+ public:
+  FieldCondition(int field, bool isNumeric, const QString& text)
+      : field(field),
+        isNumeric(isNumeric),
+        text(text),
+        order(text.startsWith('>') - text.startsWith('<')),
+        number(TextValue(text.mid(order != 0))) {}
+
+  bool Accepts(const QStringList& record) const {
+    if (!isNumeric) return record[field].contains(text, Qt::CaseInsensitive);
+    const double value = TextValue(record[field]);
+    return (value > number) - (value < number) == order;
+  }
+
+ private:
+  int field;
+  bool isNumeric;
+  QString text;
+  int order;
+  double number;
+};
+
+// Always as many fields as a record has, whatever the line holds.
+QStringList ReadDatabaseLine(QFile& file) {
+  QByteArray line = file.readLine();
+  while (line.endsWith('\n') || line.endsWith('\r')) line.chop(1);
+  if (line.isEmpty()) return {};
+  QStringList fields = platform::FromBytes(line).split(';');
+  fields.resize(databaseFields);
+  return fields;
+}
+
+}  // namespace
+
+QString DatabasePath() {
+  const QString chosen = GetSettingValue(settingsOwner, "main", "DBfile_path", {});
+  return platform::FindPath(chosen.isEmpty() ? platform::DataFolder() + "Torvane_DB.CSV" : chosen);
+}
+
+void AppendTestToDatabase(int test) {
+  if (ProgramClosing) return;
+  QFile file(DatabasePath());
+  if (!file.open(QIODevice::ReadWrite | QIODevice::Unbuffered)) {
+    return ShowMessage(file.errorString(), MessageIcon::Warning, "DB file");
+  }
+  const qint64 size = file.size();
+  const bool endsLine = size > 0 && file.seek(size - 1) && file.read(1) == "\n";  // not after a power cut
+  const QByteArray text = (size == 0 ? databaseHeader : endsLine ? "" : "\r\n") + TestDatabaseRecord(test);
+  if (file.seek(size) && file.write(text) == text.size()) return;
+  const QString error = file.errorString();
+  file.resize(size);
+  file.close();
+  ShowMessage(error, MessageIcon::Warning, "DB file");
+}
+
+DatabaseRecords ReadDatabase(const std::vector<FieldFilter>& filters, int most) {
+  DatabaseRecords found;
+  QFile file(DatabasePath());
+  if (!file.open(QIODevice::ReadOnly)) return found;
+  while (found.fieldNames.isEmpty() && !file.atEnd() && !file.error()) found.fieldNames = ReadDatabaseLine(file);
+  if (found.fieldNames.isEmpty()) return found;
+  if (found.fieldNames.last().isEmpty()) found.fieldNames.last() = "Comments";
+
+  std::vector<FieldCondition> conditions;
+  for (int field = 0; field < databaseFields; ++field) {
+    const QString& name = found.fieldNames[field];
+    const auto filter = std::ranges::find_if(
+        filters, [&name](const FieldFilter& one) { return one.field.compare(name, Qt::CaseInsensitive) == 0; });
+    if (filter == filters.end() || filter->text.isEmpty()) continue;
+    conditions.emplace_back(field, IsNumericField(name), filter->text);
+  }
+  while (std::ssize(found.records) < most && !file.atEnd() && !file.error()) {
+    QStringList record = ReadDatabaseLine(file);
+    if (record.isEmpty() || !std::ranges::all_of(conditions, [&](const auto& one) { return one.Accepts(record); })) {
+      continue;
+    }
+    // Older records have no engine inertia.
+    QString& path = record[databasePathField];
+    if (path.isEmpty()) path = std::exchange(record[databasePathField - 1], "0");
+    found.records.push_back(std::move(record));
+  }
+  return found;
+}
+
+}  // namespace app

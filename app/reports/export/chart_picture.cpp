@@ -1,0 +1,45 @@
+#include "app/reports/export/chart_picture.h"
+
+#include "app/channels/channels.h"
+#include "app/config/config.h"
+#include "app/reports/reports.h"
+#include "app/services/services.h"
+#include "app/testfiles/testfiles.h"
+#include "shared/chart_options.h"
+
+namespace app {
+
+using namespace shared;
+
+void SavePictureAs(const std::function<QImage()>& picture) {
+  const QString path = AskSaveFile(LangText(243), LangText(244), "Image", "*.png");
+  if (path.isEmpty()) return;
+  const QString error = Failure([&] { PicSave().mySavePicture(picture(), path, 70); });
+  if (!error.isEmpty()) ShowMessage(error, MessageIcon::Warning, LangText(243));
+}
+
+static QImage ChartPicture() {
+  ApplyChartViewOptions();
+  const std::pair<int, QVariant> options[] = {
+      // What a report may have left in the view.
+      {VO_CHART_MODE, 0}, {VO_ANTIALIASING, 1.f}, {VO_PRINT_PAGE, -1}, {VO_SCALES_BACKGRD, -1}, {VO_TORQUE_DASH, 0},
+      {VO_RPM_START_0, 0}, {VO_MIN_VAL_IS_ZERO, 0}, {VO_5252_RPM, 0}, {VO_SHOW_SUB_GRID, 0}, {VO_GRID_SHADOWS, 1},
+      {VO_SEL_THICK, 1}, {VO_SHOW_LOSSES, 1}, {VO_HIDE_NEGATIVE, EngineControl->HideNegative()},
+      // As on the screen.
+      {VO_PRINT_MODE, int(GM_WHATEVER)}, {VO_DARK, 0}, {VO_FILTER, EngineControl->ScalesQueue()},
+      {VO_BACKCOLOR, EngineControl->BackColor()}, {VO_SHOW_PEAK_VALUES, Config.show_peak_dots},
+      {VO_SEL_KEY, EngineControl->SelKey()}};
+  for (const auto& [option, value] : options) EngineControl->SetViewOptions(VI_REPORT, option, value);
+
+  QImage picture(EngineControl->size(), QImage::Format_RGB32);
+  picture.fill(platform::Colour(int(EngineControl->BackColor())));
+  QPainter painter(&picture);
+  EngineControl->Render(EngineControl->TestSelCUR(), &painter, picture.width(), picture.height(), 0);
+  return picture;
+}
+
+void SaveChartPicture() {
+  if (HasTests() && EngineControl->testsize(EngineControl->TestSelCUR()) != 0) SavePictureAs(ChartPicture);
+}
+
+}  // namespace app

@@ -1,0 +1,146 @@
+#include "app/reports/export/mail.h"
+
+#include <QFileInfo>
+#include <QProcess>
+
+#include "app/config/config.h"
+#include "app/reports/reports.h"
+#include "app/services/services.h"
+#include "platform/places.h"
+
+namespace app {
+
+namespace {
+
+const QString mailSender = "Posvik.exe";
+
+struct Mail {
+  QString from, to, subject, body, attachment;
+};
+
+// Lives as long as the sender may read the file, and then removes it. Several mails may share one file.
+class SentPicture {
+ public:
+  explicit SentPicture(const QString& path) : path(path) { ++Readers()[path]; }
+  ~SentPicture() {
+    if (--Readers()[path] == 0) QFile::remove(path);
+  }
+  SentPicture(const SentPicture&) = delete;
+
+ private:
+  static QHash<QString, int>& Readers() {
+    static QHash<QString, int> readers;
+    return readers;
+  }
+  const QString path;
+};
+
+bool WarnUnless(bool good, const QString& text) {
+  if (!good) ShowMessage(text, MessageIcon::Warning);
+  return good;
+}
+
+bool SenderIsThere() {
+  return WarnUnless(HasMailSender(), "The program that sends e-mails is missing: " + platform::DataFolder() + mailSender);
+}
+
+// The sender would take it for a switch.
+bool AreAddresses(const QStringList& addresses) {
+  return std::ranges::all_of(addresses, [](const QString& address) {
+    return WarnUnless(!address.trimmed().startsWith('-'), "This is no e-mail address: " + address);
+  });
+}
+
+QString AsHtml(QString text) {
+  return text.replace('&', "&amp;").replace('<', "&lt;").replace('>', "&gt;");
+}
+
+// The process has no owner, so that the mail still goes out when the program is closed.
+void StartSender(const Mail& mail, std::shared_ptr<SentPicture> picture = {}) {
+  constexpr int longestSending = 10 * 60 * 1000;  // ms
+  if (!AreAddresses({mail.from, Config.operators_email, mail.to})) return;
+  auto* sender = new QProcess;
+  sender->setProcessChannelMode(QProcess::ForwardedChannels);
+  sender->setStandardInputFile(QProcess::nullDevice());
+  sender->start(platform::FindFile(mailSender), {"-f", mail.from, "-c", Config.operators_email, "-t", mail.to, "-s",
+                                                 mail.subject, "-b", mail.body, "-p", mail.attachment});
+  if (!sender->waitForStarted()) {
+    const QString error = sender->errorString();
+    delete sender;
+    return ShowMessage(mailSender + ": " + error, MessageIcon::Warning);
+  }
+  const auto held = std::make_shared<std::shared_ptr<SentPicture>>(std::move(picture));
+  platform::Timer::singleShot(longestSending, sender, [held] { held->reset(); });
+  QObject::connect(sender, &QProcess::finished, sender, [sender, held](int code, QProcess::ExitStatus status) {
+    held->reset();
+    if (code != 0 || status != QProcess::NormalExit) LogFailure(QString("%1 ended with %2").arg(mailSender).arg(code));
+    sender->deleteLater();
+  });
+}
+
+QString DiagnosisMailAddress() {
+  QString address = GetSettingValue(settingsOwner, "main", "DiagnosisMailAddress", {});
+  if (!address.isEmpty()) return address;
+  address = AskText("Please enter the email of your supplier's diagnosis service", "Diagnosis").value_or("").trimmed();
+  if (!AreAddresses({address})) return {};
+  SaveSettingValue(settingsOwner, "main", "DiagnosisMailAddress", address);
+  return address;
+}
+
+}  // namespace
+
+bool HasMailSender() {
+  return !platform::FindFile(mailSender).isEmpty();
+}
+
+void AskOperatorsEmail() {
+  if (!Config.operators_email.isEmpty()) return;
+  const QString address = AskText("Please enter YOUR email", "Operator's email").value_or("");
+  if (AreAddresses({address})) Config.operators_email = address;
+}
+
+void SendReport(TestId id, QString customer, const QImage& page) {
+  if (!SenderIsThere() || !AreAddresses({customer}) || Tests.IndexOf(id) < 0) return;
+  Tests.Text(Tests.IndexOf(id), column::Email, customer);
+  MarkTestEdited(Tests.IndexOf(id));
+  const int test = Tests.IndexOf(id);
+  if (test < 0) return;
+
+  const QFileInfo file(TestFilePath(test));
+  const bool hasFolder = file.isAbsolute() && file.dir().exists();  // a test that was never saved may have none
+  const QString path = (hasFolder ? file.filePath() : platform::DataFolder() + "Report") + ".jpg";
+  const QString error = Failure([&] { PicSave().mySavePicture(page, path, 70); });
+  if (!WarnUnless(error.isEmpty(), error)) return;
+
+  const QString subject = "Vedirad: " + Tests.Text(test, column::Name) + "-HP: " + Tests.Text(test, column::PeakPower) +
+                          ", TQ: " + Tests.Text(test, column::PeakTorque);
+  const QString body = "Hi!, I am sending you the Dyno Report<br>" + AsHtml(subject) +
+                       "<br>Date: " + AsHtml(Tests.Text(test, column::DateTime)) +
+                       "<br>This email IS NOT SUPERVISED. Please use <b>'Reply to ALL'</b> or reply to this email: " +
+                       AsHtml(Config.operators_email);
+  const QString from = GetSettingValue(settingsOwner, "main", "sender_email", {});
+  StartSender({from.isEmpty() ? Config.operators_email : from, customer, subject, body, path},
+              std::make_shared<SentPicture>(path));
+}
+
+void SendTestFile() {
+  const TestId id = Tests.Id(EngineControl->TestSelCUR());
+  if (id == TestId::None || !SenderIsThere()) return;
+  AskOperatorsEmail();
+  const QString comment = AskText("Please add a comment to evaluate the test. Tests without a comment will be "
+                                  "considered a TRIAL and will be deleted!",
+                                  "Comment")
+                              .value_or("");
+  const QString mailbox = comment.isEmpty() ? QString() : DiagnosisMailAddress();
+  if (mailbox.isEmpty()) return ShowMessage("Cancelled");
+
+  int test = Tests.IndexOf(id);
+  if (test < 0) return;
+  if (!(Tests.Is(test, TestList::HasFile) && QFile::exists(TestFilePath(test))) && !SaveTest(test)) return;
+  test = Tests.IndexOf(id);
+  if (test < 0) return;
+  const QString subject = "TEST SENT FOR DIAGNOSIS: " + Tests.Text(test, column::Name);
+  StartSender({mailbox, mailbox, subject, AsHtml(subject) + "<br>Comment: " + AsHtml(comment), TestFilePath(test)});
+}
+
+}  // namespace app

@@ -1,0 +1,138 @@
+#include "app/reports/export/test_export.h"
+
+#include <charconv>
+#include <cmath>
+
+#include "app/channels/channels.h"
+#include "app/config/config.h"
+#include "app/reports/export/frm_export.h"
+#include "app/reports/page/report_page.h"
+#include "app/reports/reports.h"
+#include "app/testfiles/testfiles.h"
+#include "platform/files.h"
+#include "platform/places.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
+#include "shared/test_fields.h"
+
+namespace app {
+
+using namespace shared;
+
+static void WriteExport(const QString& path, const QByteArray& content) {
+  QString error;
+  if (!platform::WriteFile(path, content, &error)) throw Error(0, path + ": " + error);
+}
+
+static QString ExportTitle(int test) {
+  const QString path = EngineControl->Test(test, TD_Full_Path).toString();
+  return "Test Name: " + (path.isEmpty() ? Tests.Text(test, column::Name) : path);
+}
+
+static double SamplesPerSecond(int test) {
+  const float frequency = TestValue(test, TD_Freq0);
+  return frequency > 0 ? frequency : FramesPerSecond();
+}
+
+// Hundreds of thousands of times for one test, so without a QString. What is no number stays empty.
+static void AppendSample(QByteArray& text, double value, const ExportOptions& options) {
+  char digits[32];
+  char* end = digits;
+  if (std::isfinite(value)) end = std::to_chars(digits, digits + 30, value + 0.0, std::chars_format::general, 7).ptr;
+  for (char* c = digits; c != end; ++c) *c = *c == '.' ? options.decimals : *c == 'e' ? 'E' : *c;
+  *end++ = options.separator;
+  text.append(digits, end - digits);
+}
+
+void ExportTestText(int test, const ExportOptions& options, const QString& path) {
+  const auto isChosen = [&](int key) { return std::ranges::count(options.canales, key) > 0; };
+  const QChar separator(options.separator);
+  QString names, units;
+  const auto addHeading = [&](QString name, QString unit) {
+    names += name.replace(separator, ' ') + separator;
+    units += unit.replace(separator, ' ') + separator;
+  };
+  const bool hasTime = isChosen(timeColumnKey);
+  if (hasTime) addHeading(LangText(183), "s");
+  std::vector<std::pair<int, float>> channels;  // each with its factor
+  for (int channel = 0; channel < EngineControl->Test(test, TD_Channels).toInt(); ++channel) {
+    const auto info = [&](int item) { return EngineControl->Info(test, channel, item); };
+    if (!isChosen(info(ch_key).toInt())) continue;
+    addHeading(info(ch_name).toString(), info(ch_unit).toString());
+    channels.emplace_back(channel, options.ch_scales ? ChannelScale(test, channel) : 1);
+  }
+
+  const QString quote = separator == '\t' ? "\"" : "";
+  const QString header = options.include_file_header ? BuildTestHeader(test) + "\r\n\r\n" : QString();
+  QByteArray text = platform::ToBytes(
+      QString(quote + ExportTitle(test) + quote + "\r\n" + header + names + "\r\n" + units + "\r\n"));
+  const engine::QVView41& engine = *EngineControl;
+  const int lines = engine.testsize(test) - 1, start = ToLong(TestValue(test, TD_PreCount));
+  const double frequency = SamplesPerSecond(test);
+  for (int sample = 0; sample < lines; ++sample) {
+    if (hasTime) AppendSample(text, (sample - start) / frequency, options);
+    for (const auto& [channel, factor] : channels) {
+      AppendSample(text, engine.DataMatrixF(test, sample, channel) * factor, options);
+    }
+    text += "\r\n";
+  }
+  WriteExport(path, text);
+}
+
+static void ExportAllTests(const ExportOptions& options) {
+  QStringList written, failures;
+  for (int test = 0; test < Tests.Count(); ++test) {
+    const QString name = DefaultFolder + QString(Tests.Text(test, column::Name)).replace('/', '_').replace('\\', '_');
+    QString path = platform::FindPath(name + ".csv");
+    for (int copy = 2; written.contains(path); ++copy) path = platform::FindPath(name + QString(" (%1).csv").arg(copy));
+    const QString error = Failure([&] { ExportTestText(test, options, path); });
+    error.isEmpty() ? written << path : failures << error;
+  }
+  if (!failures.isEmpty()) ShowMessage(failures.join("\r\n"), MessageIcon::Warning);
+  if (written.isEmpty()) return;
+  ShowMessage("Tests: \r\n\r\n" + written.join("\r\n") + "\r\n\r\nhave been exported succesfully");
+}
+
+void ExportRawData() {
+  if (!HasTests()) return;
+  const TestId selected = Tests.Id(EngineControl->TestSelCUR());
+  frmExport window;
+  window.ShowModal();
+  if (window.abort || window.chosen.canales.empty()) return;
+  if (window.chosen.all_tests) return ExportAllTests(window.chosen);
+  const QString path = AskSaveFile(LangText(26), LangText(150), {}, "*.csv");
+  if (path.isEmpty() || Tests.IndexOf(selected) < 0) return;
+  const QString error = Failure([&] { ExportTestText(Tests.IndexOf(selected), window.chosen, path); });
+  if (!error.isEmpty()) ShowMessage(error, MessageIcon::Warning);
+}
+
+void ExportPowerSummary(int test, const QString& path) {
+  const auto live = [](int key, int item) { return EngineControl->GchKey(key, item).toString(); };
+  std::vector<int> keys = {CH_POWER, CH_TORQUE};
+  QString text = ExportTitle(test) + "\r\n" + LangText(183) + ';' + live(CH_ROLLER_M, ch_name) + ';' +
+                 live(CH_ENGINE, ch_name) + ';' + live(CH_POWER, ch_name) + '(' + MeasurementUnits.PowerUnitText + ");" +
+                 live(CH_TORQUE, ch_name) + '(' + MeasurementUnits.TorqueUnitText + ");";
+  for (const int key : std::span(Config.column).subspan(4)) {
+    if (key <= 0) continue;
+    keys.push_back(key);
+    text += live(key, ch_name) + '(' + live(key, ch_unit) + ");";
+  }
+  text += "\r\n";
+
+  const int roller = EngineControl->FindCh(test, CH_ROLLER_M), step = RpmStep();
+  const float ratio = TestValue(test, TD_Ratio);
+  double next = 0;
+  for (int sample = 50; sample <= EngineControl->testsize(test) - 2; ++sample) {
+    const float rpm = EngineControl->DataMatrix(test, sample, roller) * ratio;
+    if (next == 0) next = step * std::floor(rpm / float(step));
+    if (!(rpm > next)) continue;
+    const auto value = [&](int key) { return QString(ScaledChannelValue(test, key, sample, true).toString() + ';'); };
+    text += SpacedNumber(sample / SamplesPerSecond(test)) + " ;" + value(CH_ROLLER_M) + SpacedNumber(next) + " ;";
+    for (const int key : keys) text += value(key);
+    text += "\r\n";
+    next += step;
+  }
+  WriteExport(path, platform::ToBytes(text));
+}
+
+}  // namespace app

@@ -1,0 +1,238 @@
+// The data of one test: its name and comments, then power and torque in steps of the X axis.
+#include <cmath>
+
+#include "app/config/config.h"
+#include "app/reports/page/report_page.h"
+#include "app/services/services.h"
+#include "app/testfiles/testfiles.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
+#include "shared/chart_options.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+
+namespace app {
+
+using namespace shared;
+
+namespace {
+
+constexpr int firstTableSample = 50;
+
+int TablePowerKey(int test) {
+  const bool ofEngine =
+      EngineControl->AddLosses() && !Config.show_only_whp && EngineControl->FindCh(test, CH_ENGINE_HP) >= 0;
+  return ofEngine ? CH_ENGINE_HP : CH_POWER;
+}
+
+class DataTable {
+ public:
+  DataTable(ReportPage& page, int test) : page(page), sheet(page.sheet), test(test) {}
+
+  void Print(bool inverted) {
+    PrintTableHeader();
+    const auto [step, first] = Steps();
+    const int turn = ToLong(TestValue(test, TD_pos_negative));
+    const int last = (turn > 0 ? turn : EngineControl->testsize(test) - ToLong(TestValue(test, TD_delay_comp))) - 2;
+    const int powerPeak = power > 0 ? PeakPosition(test, power) : 0;
+    const int torquePeak = torque > 0 ? PeakPosition(test, torque) : 0;
+    double next = first;
+    bool isAligned = false;
+    for (int position = firstTableSample; position <= last; ++position) {
+      if (inverted ? X(position) < next : X(position) > next) {
+        if (std::exchange(isAligned, true) && sheet.currentY <= 0.9 * page.PageHeight) {
+          PrintTableRow(position, next, Step);
+        }
+        next += inverted ? -step : step;
+      }
+      if (position == powerPeak) PrintTableRow(position, XAxisValueAt(test, position), PowerPeak);
+      if (position == torquePeak) PrintTableRow(position, XAxisValueAt(test, position), TorquePeak);
+      if (sheet.currentY > 0.85 * page.PageHeight && !StartNextBlock()) break;
+    }
+    PrintSummary();
+  }
+
+ private:
+  enum RowKind { Step, PowerPeak, TorquePeak };
+  static constexpr int firstExtra = 4, extras = 2;  // Config.column; the page has no room for more
+  static constexpr int timeKey = 1;
+
+  int Channel(int key) const { return EngineControl->FindCh(test, key); }
+  double Edge(int number) const { return page.HeaderX + page.DrawWidth * (number ? 0.06 + 0.081 * (number - 1) : 0); }
+  double Shown(int channel, int position) const {
+    return EngineControl->DataMatrixF(test, position, channel) * ChannelScale(test, channel);
+  }
+  double Peak(int channel) const {
+    return EngineControl->Info(test, channel, ch_max).toFloat() * ChannelScale(test, channel);
+  }
+  double X(int position) const {
+    if (mode == GM_MODE_TIME) return position / FramesPerSecond();
+    return EngineControl->Xratio(test) * EngineControl->DataMatrixF(test, position, roller);
+  }
+
+  // Their size, and the first one.
+  std::pair<double, double> Steps() const {
+    const double start = X(firstTableSample);
+    double step = RpmStep();
+    if (mode == GM_MODE_TIME) {
+      const double seconds = EngineControl->testsize(test) / FramesPerSecond();
+      step = seconds > 26 ? 2 : seconds > 13 ? 1 : seconds > 10 ? 0.5 : seconds > 2.6 ? 0.2 : 0.1;
+    } else if (mode == GM_MODE_SPEED) {
+      const double first = std::floor((start + 5) / 10) * 10, span = Tests.Number(test, column::MaxSpeed) - first;
+      const int rows = (Config.landscape ? 28 : 60) * (Config.print_data_page == DataOnOwnPage ? 3 : 1);
+      return {span < rows ? 1 : span / 2.5 < rows ? 2.5 : span / 5 < rows ? 5 : 10, first};
+    }
+    return {step, std::floor(start / step) * step};
+  }
+
+  void PrintTableHeader() {
+    const auto unit = [this](int channel) {
+      return "\r(" + EngineControl->Info(test, channel, ch_unit).toString() + ')';
+    };
+    QStringList headings = {mode == GM_MODE_TIME    ? QString("T\r(s)")
+                            : mode == GM_MODE_SPEED ? MeasurementUnits.SpeedUnitText
+                                                    : LangText(49),
+                            (powerKey == CH_ENGINE_HP ? "EHP" : "WHP") + unit(power), LangText(169) + unit(torque)};
+    for (int extra = 0; extra < extras; ++extra) {
+      const int key = Config.column[size_t(firstExtra + extra)];
+      headings << (key > 0 && Channel(key) >= 0 ? ChannelLabelText(test, key) : ShowsTime(extra) ? "T" : "");
+    }
+    page.CellBottomY = 0;
+    sheet.fontBold = true;
+    for (int i = 0; i < headings.size(); ++i) page.PrintTextCell(Edge(i), Edge(i + 1), headings[i], true);
+    sheet.fontBold = false;
+    sheet.currentY = page.CellBottomY;
+    page.Rule(page.HeaderX, std::min({Edge(5) + 900, page.HeaderX + 0.42 * page.DrawWidth, page.DrawWidth}));
+    sheet.currentY += platform::twipsPerPixel;
+  }
+
+  // The first additional column falls back on the time when the test lacks its channel.
+  bool ShowsTime(int extra) const {
+    const int key = Config.column[size_t(firstExtra + extra)];
+    return mode != GM_MODE_TIME && key > 0 && Channel(key) < 0 && (extra == 0 || key == timeKey);
+  }
+
+  QString XText(double x) const {
+    if (mode != GM_MODE_SPEED) return FormatDecimals(x, mode == GM_MODE_TIME ? 2 : 0);
+    return RecCtrl(CTRL_vehicle) != 0 ? FormatDecimals(x, 1) : PlainNumber(x);
+  }
+
+  void PrintTableRow(int position, double x, RowKind kind) {
+    const auto cell = [this](int number, const QString& text, bool isPeak) {
+      sheet.foreColour = isPeak ? 0x0000FF : 0;
+      sheet.fontBold = isPeak;
+      page.WriteEndingAt(Edge(number), text);
+    };
+    const auto value = [&](int key, bool isPeak) {
+      const int channel = Channel(key);
+      if (channel < 0) return missingValue;
+      return FormatDecimals(isPeak ? Peak(channel) : Shown(channel, position), KeyDecimals(key));
+    };
+    cell(1, XText(x), kind != Step);
+    cell(2, value(powerKey, kind == PowerPeak), kind == PowerPeak);
+    cell(3, value(CH_TORQUE, kind == TorquePeak), kind == TorquePeak);
+    for (int extra = 0; extra < extras; ++extra) {
+      const int key = Config.column[size_t(firstExtra + extra)];
+      const QString time = ShowsTime(extra) ? FormatDecimals(position / FramesPerSecond(), 2) : QString();
+      cell(4 + extra, key > 0 && Channel(key) >= 0 ? value(key, false) : time, false);
+    }
+    sheet.Print();
+  }
+
+  bool StartNextBlock() {
+    const double shift = ToLong(0.434 * page.DrawWidth);
+    if (Config.print_data_page < DataOnOwnPage || Edge(5) + shift > page.DrawWidth) {
+      page.WriteEndingAt(page.HeaderX + 0.0766 * page.DrawWidth, moreMark);
+      return false;
+    }
+    page.HeaderX += shift;
+    sheet.currentY = top;
+    PrintTableHeader();
+    return true;
+  }
+
+  void PrintSummary() {
+    // As printed, so that the three powers add up.
+    const auto peak = [this](int key, int decimals) -> std::optional<double> {
+      if (Channel(key) < 0) return {};
+      return TextValue(FormatDecimals(Peak(Channel(key)), decimals));
+    };
+    const auto line = [this](int label, std::optional<double> value, int decimals, const QString& unit) {
+      sheet.fontBold = true;
+      page.WriteAt(page.HeaderX, LangText(label));
+      sheet.fontBold = false;
+      page.PrintAt(page.HeaderX + 0.128 * page.DrawWidth,
+                   value ? FormatDecimals(*value, decimals) + ' ' + unit : missingValue);
+    };
+    const int decimals = KeyDecimals(powerKey);
+    const std::optional<double> wheel = peak(CH_POWER, decimals), engine = peak(CH_ENGINE_HP, decimals);
+    const QString& unit = MeasurementUnits.PowerUnitText;
+    sheet.Print();
+    sheet.Print();
+    line(550, wheel, decimals, unit);
+    line(170, wheel && engine ? std::optional(*engine - *wheel) : std::nullopt, decimals, unit);
+    line(171, engine, decimals, unit);
+    line(20, peak(CH_TORQUE, KeyDecimals(CH_TORQUE)), KeyDecimals(CH_TORQUE), MeasurementUnits.TorqueUnitText);
+  }
+
+  ReportPage& page;
+  platform::Sheet& sheet;
+  const int test;
+  const int mode = EngineControl->Mode(), powerKey = TablePowerKey(test);
+  const int roller = Channel(CH_ROLLER_M), power = Channel(powerKey), torque = Channel(CH_TORQUE);
+  const double top = sheet.currentY;
+};
+
+}  // namespace
+
+bool IsTestInverted(int test) {
+  if (!Config.enable_inverted_tests) return false;
+  const int roller = EngineControl->FindCh(test, CH_ROLLER_M);
+  const int end = std::max(ToLong(EngineControl->testsize(test) * 0.4),
+                           PeakPosition(test, EngineControl->FindCh(test, TablePowerKey(test))));
+  int rises = 0;
+  float previous = 0;
+  for (int position = firstTableSample; position < end; position += 20) {
+    const float speed = EngineControl->DataMatrixF(test, position, roller);
+    rises += (speed > previous + 1) - (speed < previous - 1);
+    previous = speed;
+  }
+  return rises < -5;
+}
+
+void PrintTestData(ReportPage& page, int test) {
+  platform::Sheet& sheet = page.sheet;
+  if (!page.DataOnPage || !HasTests()) return;
+  const double entry = sheet.currentY;
+  if (Config.print_data_page >= DataOnOwnPage) {
+    page.HeaderX = ToLong(0.1 * page.PageWidth);
+    sheet.currentY = 0.17 * page.DrawWidth;
+  }
+  if (test == allPrintableTests) {  // the selected one, unless it is not on the page
+    const std::vector<int> shown = PrintableTests();
+    test = std::ranges::count(shown, EngineControl->TestSelCUR()) ? EngineControl->TestSelCUR() : shown.front();
+  }
+  const double indent = page.HeaderX + ToLong(0.017 * page.DrawWidth);
+
+  sheet.fontBold = true;
+  page.WriteAt(page.HeaderX, LangText(167));
+  sheet.fontBold = false;
+  page.PrintWrapped(sheet.currentX, page.DrawWidth, Tests.Text(test, column::Name));
+  sheet.Print();
+  if (!Tests.Text(test, column::Comments).isEmpty()) {
+    sheet.fontBold = true;
+    page.PrintAt(page.HeaderX, LangText(143));
+    sheet.fontBold = false;
+    page.PrintComments(test, indent, page.DrawWidth);
+    sheet.Print();
+  }
+  const bool inverted = IsTestInverted(test);
+  if (inverted && Config.print_dyno_details) {
+    page.PrintAt(indent, "NOTE: this test is inverted");
+    sheet.Print();
+  }
+  DataTable(page, test).Print(inverted);
+  sheet.currentY = entry;
+}
+
+}  // namespace app

@@ -1,0 +1,203 @@
+// The charts of a page, which the engine's report view draws.
+#include <QPicture>
+
+#include "app/config/config.h"
+#include "app/reports/page/report_page.h"
+#include "app/services/services.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
+#include "shared/chart_options.h"
+#include "shared/test_fields.h"
+
+namespace app {
+
+using namespace shared;
+
+namespace {
+
+constexpr float ChartScale = 2;
+constexpr double twipsPerChartPixel = 5;  // the scales then have the size of the page's text
+constexpr double lowestChart = 100;
+
+void ReportOption(int option, const QVariant& value) {
+  EngineControl->SetViewOptions(VI_REPORT, option, value);
+}
+
+void SendCommonOptions(int test) {
+  const bool isScreenshot = Config.report_type == ScreenshotReport;
+  const int scalesBackground = Config.print_bg_type == GradientBackground ? 0xFFFFFF : 0xF0F0F0;
+  ReportOption(VO_ANTIALIASING, ChartScale);
+  const std::pair<int, int> options[] = {
+      {VO_CHART_MODE, Config.report_type},
+      {VO_DARK, Config.dark_print},
+      {VO_BACKCOLOR, 0xFFFFFF},
+      {VO_TORQUE_DASH, Config.torque_dash},
+      {VO_RPM_START_0, Config.rpm_starts_0},
+      {VO_GRID_COLOR, 0},
+      {VO_PRINT_PAGE, test},
+      {VO_SHOW_SUB_GRID, 1},
+      {VO_GRID_SHADOWS, 0},
+      {VO_LINE_THICKNESS, Config.report_line_thickness},
+      {VO_SEL_THICK, Config.thick_line},
+      {VO_GRID_FONT_SIZE, ToLong(LanguageSettings.fontSize * ChartScale * 0.9)},
+      {VO_SCALES_BACKGRD, Config.report_scales_shadow ? scalesBackground : -1},
+      {VO_SHOW_LOSSES, EngineControl->AddLosses() != 0},
+      {VO_SHOW_ENGINE_HP, 1},
+      {VO_INVERT_HP_TQ_SIDES, Config.report_invert_hp_tq_sides},
+      {VO_HIDE_NEGATIVE, isScreenshot ? EngineControl->HideNegative() : !AnyTestNegativeEarly(test)},
+      {VO_SHOW_PEAK_VALUES, isScreenshot ? Config.show_peak_dots : Config.report_show_peak_Values ? 2 : 0},
+      // What the page before may have left.
+      {VO_SHOW_WHEEL_HP, 1},
+      {VO_5252_RPM, Config.graphs_5252_rpm},
+      {VO_MIN_VAL_IS_ZERO, 0}};
+  for (const auto& [option, value] : options) ReportOption(option, value);
+}
+
+QString SecondChartKeys() {
+  QByteArray keys;
+  for (const int key : Config.report_channel) {
+    if (key > 0) keys += char(key);
+  }
+  return platform::FromBytes(keys);
+}
+
+QString MainChartKeys() {
+  const bool joins = Config.report_type == SummaryReport || Config.show_also_at_first_graph;
+  QString keys = Config.enable_second_chart && joins ? SecondChartKeys() : QString();
+  if (Config.show_aux_tq_chart) keys += QChar(CH_AUX_TQ);
+  if (Config.show_losses_chart) keys += QChar(CH_LOSSES_HP);
+  if (Config.show_tq_chart) keys += QChar(CH_TORQUE);
+  if (Config.show_wheel_hp_chart) keys += QChar(CH_POWER);
+  if (Config.show_engine_hp_chart) keys += QChar(CH_ENGINE_HP);
+  return keys.isEmpty() ? QString(QChar(CH_POWER)) : keys;
+}
+
+// The page keeps the strokes, not pixels: the chart is sharp on paper and at every zoom.
+void PlaceChart(ReportPage& page, int test, const QRectF& box, int trim) {
+  const QSize size = (box.size() / twipsPerChartPixel).toSize();
+  QPicture strokes;
+  QPainter recorder(&strokes);
+  EngineControl->Render(test, &recorder, size.width(), size.height() - trim, 0);
+  recorder.end();
+  page.sheet.Drawing(box, size, [strokes](QPainter& painter) {
+    // A picture enlarges itself by the resolution of what it is played on.
+    painter.scale(double(strokes.logicalDpiX()) / painter.device()->logicalDpiX(),
+                  double(strokes.logicalDpiY()) / painter.device()->logicalDpiY());
+    painter.drawPicture(0, 0, strokes);
+  });
+}
+
+void PrintChartTitle(ReportPage& page, double widthShare, const QString& title) {
+  page.sheet.fontBold = true;
+  page.sheet.fontSize = 12;
+  const double right = page.DataOnPage ? page.HeaderX - page.LeftMargin : page.DrawWidth;  // clear of the data
+  const double width = page.sheet.TextWidth(title);
+  const double x = std::min((widthShare * page.PageWidth + page.DrawWidth * 0.5 - width) / 2, right - width - 1);
+  page.PrintWrapped(std::max(x, page.LeftMargin), right, title);
+}
+
+QString LiveName(int key) {
+  return EngineControl->GchKey(key, ch_name).toString();
+}
+
+void PrintLegend(ReportPage& page, int test) {
+  platform::Sheet& sheet = page.sheet;
+  std::vector<std::pair<int, QString>> curves;
+  if (Config.show_engine_hp_chart) curves.emplace_back(CH_ENGINE_HP, LangText(45));
+  if (Config.show_tq_chart) curves.emplace_back(CH_TORQUE, LangText(20));
+  if (Config.show_wheel_hp_chart) curves.emplace_back(CH_POWER, WheelPowerLabel());
+  if (Config.show_losses_chart) curves.emplace_back(CH_LOSSES_HP, LangText(163));
+  if (Config.show_aux_tq_chart) curves.emplace_back(CH_AUX_TQ, LangText(111));
+
+  QString position = Config.report_legend_position;
+  const double x = TextValue(PopToken(position, ';')) / 100 * page.DrawWidth;
+  const double y = page.ReportY + TextValue(position) / 100 / 2 * page.DrawHeight;
+  const double step = std::max(page.ShortSide() * 0.018, sheet.TextHeight());
+  QRectF box(0, 0, page.DrawWidth * 0.19, page.ShortSide() * 0.0136 + step * double(curves.size()));
+  box.moveTo(std::clamp(x, 0.0, page.DrawWidth - box.width()), std::clamp(y, 0.0, page.DrawHeight - box.height()));
+  sheet.FilledBox(box, Qt::white);
+  sheet.Box(box);
+  sheet.currentY = box.top() + page.DrawHeight * 0.003;
+  const int slot = EngineControl->TestCount() - 1 - TestsOfBlocks(test).front();
+  for (const auto& [key, label] : curves) {
+    sheet.foreColour = PrintColour(int(ChannelColour(slot, key)));
+    page.PrintAt(box.left() + ToLong(page.DrawWidth * 0.017), label);
+  }
+  sheet.foreColour = 0;
+}
+
+void PrintSecondChart(ReportPage& page, int test, double widthShare) {
+  QStringList names;
+  for (const int key : Config.report_channel) {
+    if (key == 0) break;
+    names << LiveName(key);
+  }
+  page.sheet.currentY = page.ReportY + page.DrawHeight * 0.006;
+  PrintChartTitle(page, widthShare, names.isEmpty() ? "(none)" : names.join(", "));
+  page.ReportY = ToLong(page.sheet.currentY + page.DrawHeight * 0.006);
+  const double height = page.PageHeight - page.sheet.currentY - page.DrawHeight * 0.03;
+  if (height < lowestChart) return;
+  const QString keys = SecondChartKeys().isEmpty() ? " " : SecondChartKeys();
+  ReportOption(VO_DARK, Config.dark_print);
+  ReportOption(VO_FILTER, keys);
+  ReportOption(VO_SCALES_QUEUE, keys);
+  ReportOption(VO_MIN_VAL_IS_ZERO, 0);
+  PlaceChart(page, test, {page.LeftMargin, page.ReportY, widthShare * page.DrawWidth, height}, 14);
+}
+
+bool TestNegativeEarly(int test) {
+  const int size = EngineControl->testsize(test);
+  return size > 100 && (TestValue(test, TD_pos_negative) - 50) / float(size - 50) < 0.1f;
+}
+
+}  // namespace
+
+bool AnyTestNegativeEarly(int test) {
+  if (test != allPrintableTests) return TestNegativeEarly(test);
+  for (test = 0; test < EngineControl->TestCount(); ++test) {
+    if (TestNegativeEarly(test)) return true;
+  }
+  return false;
+}
+
+void PrintGraphs(ReportPage& page, int test) {
+  const int type = Config.report_type;
+  const double margin = type == SummaryReport ? page.TableReserve : page.DrawHeight * 0.0363;
+  double height = ToLong(page.DrawHeight - page.sheet.currentY - margin);
+  if (!page.ChartsOnPage || height < lowestChart) return;
+  SendCommonOptions(test);
+
+  const double widthShare = Config.print_data_page == DataBesideCharts ? 0.5 : 0.97;
+  const bool hasSecondChart = type == StandardReport && Config.enable_second_chart;
+  if (type == ScreenshotReport) {
+    ReportOption(VO_PRINT_MODE, int(GM_WHATEVER));
+    ReportOption(VO_FILTER, EngineControl->ScalesQueue());
+  } else {
+    if (type == StandardReport) PrintChartTitle(page, widthShare, LiveName(CH_POWER) + " & " + LiveName(CH_TORQUE));
+    page.ReportY = page.sheet.currentY;
+    ReportOption(VO_PRINT_MODE, int(GM_MODE_RPM));
+    ReportOption(VO_5252_RPM, Config.print_5252_rpm);
+    ReportOption(VO_MIN_VAL_IS_ZERO, Config.min_Values_zero);
+    ReportOption(VO_FILTER, MainChartKeys());
+    if (type == StandardReport) {
+      ReportOption(VO_SCALES_QUEUE, QString(QChar(Config.show_engine_hp_chart ? CH_ENGINE_HP : CH_POWER)) + QChar(CH_TORQUE));
+      ReportOption(VO_SHOW_WHEEL_HP, Config.show_wheel_hp_chart);
+      ReportOption(VO_SHOW_ENGINE_HP, Config.show_engine_hp_chart);
+      ReportOption(VO_SHOW_LOSSES, Config.show_losses_chart);
+    } else {
+      ReportOption(VO_SCALES_QUEUE, MainChartKeys());
+    }
+  }
+  if (hasSecondChart) height *= 0.66;
+  const double width = type == SummaryReport ? page.DrawWidth - page.LeftMargin - page.padding : widthShare * page.DrawWidth;
+  const QRectF box(page.LeftMargin, page.ReportY, width, height);
+  PaintChartBackground(page, box, twipsPerChartPixel);
+  PlaceChart(page, test, box, type == ScreenshotReport ? 14 : 30);
+
+  if (type == SummaryReport && Config.report_show_legend) PrintLegend(page, test);
+  if (!hasSecondChart) return;
+  page.ReportY = box.bottom();
+  PrintSecondChart(page, test, widthShare);
+}
+
+}  // namespace app

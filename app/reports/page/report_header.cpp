@@ -1,0 +1,81 @@
+// The top of a page: the bench, and who and what was tested.
+#include "app/config/config.h"
+#include "app/reports/page/report_page.h"
+#include "app/services/services.h"
+#include "app/testfiles/testfiles.h"
+#include "platform/places.h"
+
+namespace app {
+
+static void PrintDynoDetails(ReportPage& page) {
+  platform::Sheet& sheet = page.sheet;
+  const double x = page.HeaderX + ToLong(page.DrawWidth * 0.017), right = page.DrawWidth * 0.99;
+  sheet.currentY = page.DrawHeight * 0.00284;
+  sheet.fontBold = true;
+  page.PrintAt(x, platform::ProgramName() + "-Ver " + VersionString());
+  page.WriteAt(x, LangText(157));
+  sheet.fontBold = false;
+  page.PrintWrapped(sheet.currentX, page.DrawWidth * 0.9, Config.DynoName);  // clear of the program's name
+  if (Config.drivetrain_corr_enable) page.PrintAt(x, LangText(159));
+  if (!Config.correction.isEmpty()) page.PrintWrapped(x, right, LangText(43) + ": " + Config.correction);
+  if (Config.report_type != SummaryReport) page.PrintAt(x, LangText(21) + ": " + PowerUnitName());
+  if (!EngineControl->AddLoadCell()) page.PrintAt(x, LangText(161));
+  sheet.Print();
+}
+
+static void PrintIdentification(ReportPage& page, int test, double left, double right) {
+  static constexpr std::pair<int, int> lines[] = {{164, column::Name},  {584, column::Customer}, {585, column::Brand},
+                                                  {586, column::Model}, {587, column::Plate},    {4, column::DateTime}};
+  for (const auto& [label, cell] : lines) {
+    page.sheet.fontBold = cell == column::Name || cell == column::DateTime;
+    page.WriteAt(left, LangText(label));
+    page.PrintWrapped(left + ToLong(page.DrawWidth * 0.17), right, Tests.Text(test, cell));
+  }
+  page.sheet.fontBold = false;
+}
+
+static void PrintTestSummary(ReportPage& page, int test) {
+  platform::Sheet& sheet = page.sheet;
+  const double edge = page.LeftMargin / 2, middle = ToLong(page.PageWidth / 2);
+  if (Config.print_dyno_details || Config.logo) sheet.currentY = std::max(sheet.currentY, page.DrawHeight * 0.09);
+  sheet.Box({QPointF(edge, page.DrawHeight * 0.003), QPointF(page.DrawWidth, page.DrawHeight)});
+  page.Rule(edge, page.DrawWidth);
+  const auto band = [&](const auto& block) {
+    const double top = sheet.currentY;
+    double bottom = top, left = page.DrawWidth * 0.017, right = middle;
+    for (const int shown : TestsOfBlocks(test)) {
+      sheet.currentY = top + page.padding;
+      block(shown, left, right - page.padding);
+      bottom = std::max(bottom, sheet.currentY);
+      left = middle + page.padding;
+      right = page.DrawWidth;
+    }
+    sheet.currentY = bottom + page.padding;
+    sheet.Line(middle, top, middle, sheet.currentY);
+    page.Rule(edge, page.DrawWidth);
+  };
+  band([&](int shown, double left, double right) { PrintIdentification(page, shown, left, right); });
+  band([&](int shown, double left, double right) { page.PrintComments(shown, left, right); });
+  sheet.currentY += page.padding;
+}
+
+void PrintReportHeader(ReportPage& page, int test) {
+  platform::Sheet& sheet = page.sheet;
+  page.HeaderX = ToLong(page.PageWidth * 0.58);
+  sheet.fontSize = page.ShortSide() / 1900;
+  sheet.currentY = page.DrawHeight * 0.00284;
+  for (const QString& line :
+       {GetSettingValue(settingsOwner, "print", "web_address", {}), platform::ProgramName() + ' ' + ProgramVersion}) {
+    page.WriteEndingAt(page.DrawWidth * (1 - 0.0043), line);
+    sheet.Print();
+  }
+  sheet.fontSize = page.ShortSide() / 1424;
+  if (Config.print_dyno_details) PrintDynoDetails(page);
+
+  Config.report_type == SummaryReport ? PrintTestSummary(page, test) : PrintResultsTable(page, test);
+  page.ReportY = sheet.currentY;
+  if (Config.report_type != SummaryReport) PrintTestData(page, test);
+  sheet.currentY = page.ReportY;
+}
+
+}  // namespace app

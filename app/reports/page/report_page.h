@@ -1,0 +1,69 @@
+#pragma once
+
+#include <QStringList>
+
+#include "platform/forms/sheet.h"
+
+// One page of the dyno report while it is composed, and its parts. Lengths are twips. No events run meanwhile.
+namespace app {
+
+enum ReportType { ScreenshotReport, StandardReport, SummaryReport };  // Config.report_type
+enum DataPlace { NoData, DataBesideCharts, DataOnOwnPage };           // Config.print_data_page
+enum ChartBackground { PlainBackground, WatermarkBackground, GradientBackground };
+constexpr int allPrintableTests = -1;
+
+struct ReportPage {
+  explicit ReportPage(const QPageLayout& paper);
+
+  static constexpr double SurfaceTwipsPerPixel = 7.5;
+  static constexpr double padding = 5 * SurfaceTwipsPerPixel;  // between a rule and its text
+
+  platform::Sheet sheet;
+  const double PageWidth, PageHeight, DrawWidth, DrawHeight, LeftMargin;
+  double TableReserve = 0;  // kept free below the charts for the results block
+  bool ChartsOnPage = true, DataOnPage = false;
+  double HeaderX = 0;      // where the right-hand column starts
+  double ReportY = 0;      // handed on from part to part
+  double CellBottomY = 0;  // the lowest that PrintTextCell has reached
+  QStringList failures;    // of pictures: the page does without them, and the operator is told afterwards
+
+  double ShortSide() const { return std::min(DrawWidth, DrawHeight); }
+  void WriteAt(double x, const QString& text);  // stays on the line
+  void PrintAt(double x, const QString& text);  // and ends it
+  void WriteEndingAt(double right, const QString& text);
+  void Rule(double left, double right);  // at the current height
+  // In as many lines as it takes; the next cell starts at the same height.
+  void PrintTextCell(double left, double right, QString text, bool right_aligned = false);
+  void PrintWrapped(double left, double right, const QString& text);  // and goes on below it
+  void PrintComments(int test, double left, double right);            // as far as the upper half of the page holds them
+
+ private:
+  QString TakeLine(QString& text, double room) const;
+};
+
+inline const QString moreMark = QStringLiteral("... (more)"), missingValue = QStringLiteral("-");
+
+std::vector<int> PrintableTests();         // those that are shown on the chart
+std::vector<int> TestsOfBlocks(int test);  // that stand side by side: this one, or the first two of all
+int PrintColour(int colour);
+QString WheelPowerLabel();
+QString PowerUnitName();                       // in words; empty for a unit that is not known
+int KeyDecimals(int key);                      // of the live channel
+float ChannelScale(int test, int channel);     // from stored to shown values
+int PeakPosition(int test, int channel);
+double FramesPerSecond();                      // never 0
+
+// The parts, from the top of the page.
+void PrintLogo(ReportPage& page);
+void PrintReportHeader(ReportPage& page, int test);
+void PrintResultsTable(ReportPage& page, int test);
+void PrintTestData(ReportPage& page, int test);
+void PaintChartBackground(ReportPage& page, const QRectF& box, double twipsPerChartPixel);
+void PrintGraphs(ReportPage& page, int test);
+void PrintResultsBlock(ReportPage& page, int test);
+
+bool IsTestInverted(int test);  // it ran with falling speed
+bool AnyTestNegativeEarly(int test);
+int RpmStep();  // of the data table and the power summary
+
+}  // namespace app

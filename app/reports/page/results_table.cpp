@@ -1,0 +1,119 @@
+// The chosen columns of the test list, one row for each test.
+#include "app/config/config.h"
+#include "app/reports/page/report_page.h"
+#include "app/services/services.h"
+#include "app/testfiles/testfiles.h"
+
+namespace app {
+
+namespace {
+
+constexpr size_t mostResultColumns = 20;
+constexpr double narrowestResultColumn = 0.0425;
+using ResultWidthFractions = std::array<double, column::Count>;  // of the page's short side
+
+struct ResultColumn {
+  int number;
+  double left, right;
+};
+
+ResultWidthFractions LoadResultColumnWidths() {
+  static const std::map<int, double> wider = {{2, 0.14},    {3, 0.14},    {4, 0.14},    {5, 0.14},   {6, 0.14},
+                                              {7, 0.14},    {11, 0.09},   {12, 0.09},   {16, 0.0426}, {24, 0.178},
+                                              {25, 0.05},   {26, 0.0937}, {28, 0.051},  {31, 0.0652}, {33, 0.0936},
+                                              {34, 0.0936}, {41, 0.213},  {42, 0.0937}, {75, 0.213}};
+  const bool isFirstUse = GetSettingValue(settingsOwner, "print", "col_width_01", {}).isEmpty();
+  ResultWidthFractions fractions{};
+  for (int number = 1; number < column::Count; ++number) {
+    const double usual = wider.contains(number) ? wider.at(number) : narrowestResultColumn;
+    const QString key = QString::asprintf("col_width_%02d", number);
+    QString text = Tests.Caption(number) + '|' + PlainNumber(usual);
+    if (isFirstUse) SaveSettingValue(settingsOwner, "print", key, text);
+    text = GetSettingValue(settingsOwner, "print", key, text);
+    PopToken(text, '|');
+    fractions[size_t(number)] = TextValue(text) > 0 ? TextValue(text) : usual;
+  }
+  return fractions;
+}
+
+std::vector<ResultColumn> PlaceResultColumns(const ReportPage& page) {
+  const ResultWidthFractions fractions = LoadResultColumnWidths();
+  double nameWidth = page.sheet.TextWidth(LangText(164));
+  for (int test = 0; test < Tests.Count(); ++test) {
+    nameWidth = std::max(nameWidth, page.sheet.TextWidth(Tests.Text(test, column::Name)));
+  }
+  const auto width = [&](int number) {
+    if (number == column::Name) return ToLong(std::min(nameWidth, page.DrawWidth * 0.512) + 0.017 * page.ShortSide());
+    return ToLong(std::max(fractions[size_t(number)], narrowestResultColumn) * page.ShortSide());
+  };
+
+  std::vector<ResultColumn> columns;
+  double sum = 0;
+  for (int number = 0; number < column::Count; ++number) {
+    if (number != column::Name && (Tests.Caption(number).isEmpty() || !PrintColumns[size_t(number)])) continue;
+    sum += width(number);
+    if (columns.size() < mostResultColumns) columns.push_back({number, 0, 0});
+  }
+  const double scale = std::max(0.9, page.DrawWidth * 0.932 / std::max(sum, 1.0));
+  double x = ToLong(page.DrawWidth * 0.017);
+  for (ResultColumn& placed : columns) {
+    placed.left = x;
+    placed.right = x = ToLong(x + width(placed.number) * scale);
+  }
+  return columns;
+}
+
+void PrintResultRow(ReportPage& page, int test, const std::vector<ResultColumn>& columns) {
+  for (const auto& [number, left, right] : columns) {
+    QString text = Tests.Text(test, number);
+    if (number == column::PeakPower || number == column::PeakTorque) {
+      page.sheet.foreColour = PrintColour(Tests.BackColour(test, number));
+    } else if (number == column::ShownTemperature) {
+      text += ' ' + MeasurementUnits.TemperatureUnitText + ", " + Tests.Text(test, column::Humidity) + " %, " +
+              Tests.Text(test, column::ShownPressure) + ' ' + MeasurementUnits.PressureUnitText;
+    } else {
+      page.sheet.foreColour = 0x800000;
+    }
+    // A name has less than that gap to spare in its column.
+    page.PrintTextCell(left, right - (number == column::Name ? page.DrawWidth * 0.01 : 200), text.simplified());
+  }
+  page.sheet.currentY = page.CellBottomY;
+}
+
+}  // namespace
+
+void PrintResultsTable(ReportPage& page, int test) {
+  if (!page.ChartsOnPage) return;
+  platform::Sheet& sheet = page.sheet;
+  const std::vector<ResultColumn> columns = PlaceResultColumns(page);
+  const double top = sheet.currentY = std::max(sheet.currentY, page.DrawHeight * 0.09);
+  page.CellBottomY = top;
+  sheet.fontBold = true;
+  for (const auto& [number, left, right] : columns) {
+    const QString heading = number == column::ShownTemperature   ? LangText(300)
+                            : number == column::CorrectionFactor ? QString("Corr")
+                                                                 : Tests.Caption(number);
+    page.PrintTextCell(left, right - page.DrawWidth * 0.013, heading);
+  }
+  sheet.fontBold = false;
+  sheet.currentY = page.CellBottomY;
+  page.Rule(columns.front().left, columns.back().right);
+  sheet.currentY += page.DrawHeight * 0.0009;
+
+  for (const int shown : PrintableTests()) {
+    if (test != allPrintableTests && shown != test) continue;
+    if (sheet.currentY > page.DrawHeight * 0.9) {
+      page.PrintAt(columns.front().left, moreMark);
+      break;
+    }
+    PrintResultRow(page, shown, columns);
+  }
+  sheet.foreColour = 0;
+  for (size_t k = 0; k < columns.size(); ++k) {
+    const double x = columns[k].right - page.DrawWidth * 0.0085 - double(k + 1);
+    sheet.Line(x, top, x, sheet.currentY);
+  }
+  sheet.Print();
+}
+
+}  // namespace app
