@@ -2,6 +2,7 @@
 
 #include "app/channels/channels.h"
 #include "app/mainwindow/frm_main.h"
+#include "app/reports/reports.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/services/services.h"
 #include "shared/channel_fields.h"
@@ -22,10 +23,8 @@ QMenu* ChartPopup::Build() {
   qDeleteAll(menu->findChildren<QMenu*>(Qt::FindDirectChildrenOnly));
   if (EngineControl->TestCount() == 0) return nullptr;
 
-  if (IsOffered("pmSavePic2")) {
-    menu->addAction(LangText(243), [] { CallOffered("pmSavePic2"); });
-    menu->addSeparator();
-  }
+  menu->addAction(LangText(243) + "\tCtrl+I", [] { SaveChartPicture(); })->setObjectName("pmSavePic2");
+  menu->addSeparator();
   menu->addAction(LangText(123))->setEnabled(false);
   AddTests();
   menu->addSeparator();

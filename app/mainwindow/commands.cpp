@@ -26,9 +26,6 @@ static bool IsTechnician() {
 static bool HasController() {
   return EngineControl->RecCtrl(CTRL_last_qvx_device) > float(DEVICE_QV1);
 }
-static bool CanPrint() {
-  return hooks::PrintDynoReport.IsConnected();
-}
 
 struct Rule {
   const char* commands;  // menu entries and buttons by name
@@ -41,7 +38,7 @@ struct Rule {
 static const Rule rules[] = {
     {"mnHistograma mnCalcLambda mnSlip mnFiltrar mnFiltrarAnalog mnAddCalcChannel mnImportTestSetup mnBorrar "
      "mnCompareChTests mnRemoveTest mnRemoveCh mnRemoveAll mnInvertLoadCells mnRecalculateRPM mnRemoveHiddenTests "
-     "mnProperties mnShowHideAll mnRestoreBackup",
+     "mnSavePic mnExportRawData mnExportHPsummary mnSendTestFile mnProperties mnShowHideAll mnRestoreBackup",
      Rule::Usable, HasTests},
     {"mnRelays mnPIDmonitor mnSequencer mnLoadCell mnOpenRemote", Rule::Usable, HasController},
     {"mnRoadSimul", Rule::Usable, [] { return !UnitConnected || EngineControl->RecCtrl(CTRL_has_brakes) != 0; }},
@@ -58,8 +55,6 @@ static const Rule rules[] = {
     {"mnDataSources", Rule::Shown, [] { return Config.enable_external_sources != 0; }},
     {"mnLossesConfig", Rule::Shown, [] { return Config.show_add_static_losses != 0; }},
     {"max", Rule::Shown, [] { return Config.enable_max_button != 0; }},
-    {"mnPreview mnImprimir preview print", Rule::Shown, CanPrint},
-    {"mnExportHPsummary", Rule::Shown, [] { return hooks::ExportPowerSummary.IsConnected(); }},
 };
 
 static bool Holds(const QString& command, int what) {

@@ -10,6 +10,7 @@
 #include "app/mainwindow/frm_main.h"
 #include "app/mainwindow/other_areas.h"
 #include "app/mainwindow/test_removal.h"
+#include "app/reports/reports.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
@@ -130,7 +131,7 @@ void ExportHP(int test) {
   const QString path = AskSaveFile(LangText(27), LangText(150), {}, "*.csv");
   if (path.isEmpty()) return;
   try {
-    hooks::ExportPowerSummary(test, path);
+    ExportPowerSummary(test, path);
   } catch (const Error& error) {
     ShowMessage(error.text, MessageIcon::Warning, LangText(27));
   }
@@ -139,7 +140,7 @@ void ExportHP(int test) {
 void PrintReport(bool preview) {
   ResetChartZoom();
   EngineControl->Refresh();
-  hooks::PrintDynoReport(preview);
+  PrintDynoReport(preview);
 }
 
 }  // namespace app

@@ -12,6 +12,7 @@
 #include "app/mainwindow/test_removal.h"
 #include "app/mainwindow/test_tools.h"
 #include "app/mainwindow/unit_ports.h"
+#include "app/reports/reports.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/sequencer/sequencer.h"
 #include "app/services/services.h"
@@ -58,15 +59,15 @@ void Commands::BuildMenus() {
       Menu("mnRecent", "Recent Files", 571, {}),
       Entry("mnGuardar", "Save", 235, Keys("Ctrl+W"), [chosen] { SaveCurrentTest(chosen()); }),
       Entry("mnGuardarComo", "Save As", 149, [chosen] { SaveCurrentTestAs(chosen()); }),
-      Offered("mnSavePic", "Save Image", 243, nullptr),
-      Offered("mnExportRawData", "Export Raw Data", 26, nullptr),
+      Entry("mnSavePic", "Save Image", 243, Keys("Ctrl+I"), [] { SaveChartPicture(); }),
+      Entry("mnExportRawData", "Export Raw Data", 26, [] { ExportRawData(); }),
       Entry("mnExportHPsummary", "Export HP", 27, [chosen] { ExportHP(chosen()); }),
       Separator,
-      Offered("mnDatabase", "Database Tool", 690, "frmDatabase"),
+      Entry("mnDatabase", "Database Tool", 690, [] { ShowDatabase(); }),
       Separator,
       Entry("mnPreview", "Preview", 28, Keys("F11"), [] { PrintReport(true); }),
       Entry("mnImprimir", "Print", 29, [] { PrintReport(false); }),
-      Offered("mnPrinterConfig", "Printer Config", 826, "frmPrinter"),
+      Entry("mnPrinterConfig", "Printer Config", 826, [] { ShowPrinterConfig(); }),
       Separator,
       Entry("mnSalir", "Exit", 30, [main] { main->close(); }),
   });
@@ -106,7 +107,7 @@ void Commands::BuildMenus() {
           Entry("mnShowCalcRPM", "HALL: Show Calc RPM channel", [main] { main->chart.ShowCalcRPM(); }),
           Entry("mnShowRollerDif", "AWD: Show Roller DIF channel", [main] { main->chart.ShowRollerDif(); }),
           Entry("mnShowPID_", "PID: Show PID channels", [main] { main->chart.ShowPidChannels(); }),
-          Offered("mnSendTest", "Send Test File", {}, nullptr),
+          Entry("mnSendTestFile", "TEST: Send Test File by email to Mirelco", [] { SendTestFile(); }),
       }),
   });
   QMenu* options = Menu("mnOpciones", "Options", 42, {

@@ -8,8 +8,6 @@
 // What the main window calls of other areas with more than a name (see Offer). While one is missing, so is its command.
 namespace app::hooks {
 
-inline Hook<void(bool preview)> PrintDynoReport{"PrintDynoReport"};
-inline Hook<void(int test, const QString& path)> ExportPowerSummary{"ExportPowerSummary"};  // throws Error
 
 inline Hook<void(platform::PictureBox* picture, platform::PictureBox* background, int test, int sample)>
     DrawGpsPosition{"DrawGpsPosition"};

@@ -21,8 +21,6 @@ inline Hook<bool()> DropCutTool{"DropCutTool"};      // false when it was not ar
 
 inline Hook<void(int test)> AddExternalChannelsToTest{"AddExternalChannelsToTest"};
 
-inline Hook<void(int test)> AppendTestToDatabase{"AppendTestToDatabase"};
-
 // Sequencer, step and steady tests.
 inline Hook<void(int sequencer_type)> StartSequencer{"StartSequencer"};
 inline Hook<void()> StopSequencer{"StopSequencer"};

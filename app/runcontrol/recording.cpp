@@ -3,6 +3,7 @@
 #include "app/analysis/analysis.h"
 #include "app/channels/channels.h"
 #include "app/runcontrol/after_run.h"
+#include "app/reports/reports.h"
 #include "app/runcontrol/hooks.h"
 #include "app/runcontrol/results_popup.h"
 #include "app/runcontrol/run_memory.h"
@@ -224,7 +225,7 @@ static void FinishTest() {
   }
   UpdateTestColours();
   hooks::ActualizaGrid();
-  hooks::AppendTestToDatabase(0);
+  AppendTestToDatabase(0);
   ShowResultsPopup(0);
 
   EngineControl->TestSelCUR(0);

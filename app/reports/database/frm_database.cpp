@@ -50,6 +50,7 @@ frmDatabase::frmDatabase() : ProgramWindow("frmDatabase", "DataBase Tool", {}, T
   });
   cmbFields->setParent(grdFilter->viewport());
   cmbFields->hide();
+  fraFilter->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
   grdFilter->FixedCols(1);
   grdDB->FixedCols(0);
   grdDB->Cols(databaseFields);

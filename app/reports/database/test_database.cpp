@@ -6,6 +6,7 @@
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
 #include "platform/places.h"
+#include "platform/text.h"
 
 namespace app {
 

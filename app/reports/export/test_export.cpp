@@ -11,6 +11,7 @@
 #include "app/testfiles/testfiles.h"
 #include "platform/files.h"
 #include "platform/places.h"
+#include "platform/text.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/test_fields.h"

@@ -4,6 +4,7 @@
 #include "app/config/config.h"
 #include "app/reports/page/report_page.h"
 #include "app/services/services.h"
+#include "platform/text.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/chart_options.h"

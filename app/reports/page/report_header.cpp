@@ -7,10 +7,14 @@
 
 namespace app {
 
+static double HeaderTop(const ReportPage& page) {
+  return page.DrawHeight * 0.00284 + (Config.report_type == SummaryReport ? page.padding : 0);  // clear of the frame
+}
+
 static void PrintDynoDetails(ReportPage& page) {
   platform::Sheet& sheet = page.sheet;
   const double x = page.HeaderX + ToLong(page.DrawWidth * 0.017), right = page.DrawWidth * 0.99;
-  sheet.currentY = page.DrawHeight * 0.00284;
+  sheet.currentY = HeaderTop(page);
   sheet.fontBold = true;
   page.PrintAt(x, platform::ProgramName() + "-Ver " + VersionString());
   page.WriteAt(x, LangText(157));
@@ -47,7 +51,7 @@ static void PrintTestSummary(ReportPage& page, int test) {
       sheet.currentY = top + page.padding;
       block(shown, left, right - page.padding);
       bottom = std::max(bottom, sheet.currentY);
-      left = middle + page.padding;
+      left = middle + 2 * page.padding;
       right = page.DrawWidth;
     }
     sheet.currentY = bottom + page.padding;
@@ -63,7 +67,7 @@ void PrintReportHeader(ReportPage& page, int test) {
   platform::Sheet& sheet = page.sheet;
   page.HeaderX = ToLong(page.PageWidth * 0.58);
   sheet.fontSize = page.ShortSide() / 1900;
-  sheet.currentY = page.DrawHeight * 0.00284;
+  sheet.currentY = HeaderTop(page);
   for (const QString& line :
        {GetSettingValue(settingsOwner, "print", "web_address", {}), platform::ProgramName() + ' ' + ProgramVersion}) {
     page.WriteEndingAt(page.DrawWidth * (1 - 0.0043), line);

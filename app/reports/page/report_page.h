@@ -35,7 +35,7 @@ struct ReportPage {
   // In as many lines as it takes; the next cell starts at the same height.
   void PrintTextCell(double left, double right, QString text, bool right_aligned = false);
   void PrintWrapped(double left, double right, const QString& text);  // and goes on below it
-  void PrintComments(int test, double left, double right);            // as far as the upper half of the page holds them
+  void PrintComments(int test, double left, double right);            // as many as leave room for chart or table
 
  private:
   QString TakeLine(QString& text, double room) const;

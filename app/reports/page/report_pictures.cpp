@@ -27,8 +27,9 @@ void PrintLogo(ReportPage& page) {
   QString error;
   const QImage logo = ReadReportPicture(platform::FindFile(logoFile), error);
   if (logo.isNull()) return page.failures.append("PrintLogo.LoadPicture\n\n" + error);
-  page.sheet.Picture(logo,
-                     {page.DrawWidth * 0.019, page.DrawHeight * 0.006, page.PageWidth * 0.55, page.PageHeight * 0.08});
+  // The room is twice as flat on a landscape page, and a logo must not be distorted.
+  const QSizeF size = QSizeF(logo.size()).scaled(page.PageWidth * 0.55, page.PageHeight * 0.08, Qt::KeepAspectRatio);
+  page.sheet.Picture(logo, {{page.DrawWidth * 0.019, page.DrawHeight * 0.006}, size});
 }
 
 static void PaintWatermark(ReportPage& page, const QRectF& box, double twipsPerChartPixel) {

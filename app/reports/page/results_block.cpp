@@ -135,7 +135,7 @@ void PrintResultsBlock(ReportPage& page, int test) {
     for (const int shown : TestsOfBlocks(test)) {
       sheet.currentY = top + page.padding;
       (ResultsOfTest(page, shown, left).*band)();
-      left = middle + page.padding;
+      left = middle + 2 * page.padding;
     }
     top = sheet.currentY + page.padding;
   }

@@ -10,6 +10,7 @@ namespace {
 
 constexpr size_t mostResultColumns = 20;
 constexpr double narrowestResultColumn = 0.0425;
+constexpr double weatherColumn = 0.19;  // for its three values, unless the operator has set a width
 using ResultWidthFractions = std::array<double, column::Count>;  // of the page's short side
 
 struct ResultColumn {
@@ -42,18 +43,23 @@ std::vector<ResultColumn> PlaceResultColumns(const ReportPage& page) {
   for (int test = 0; test < Tests.Count(); ++test) {
     nameWidth = std::max(nameWidth, page.sheet.TextWidth(Tests.Text(test, column::Name)));
   }
-  const auto width = [&](int number) {
-    if (number == column::Name) return ToLong(std::min(nameWidth, page.DrawWidth * 0.512) + 0.017 * page.ShortSide());
-    return ToLong(std::max(fractions[size_t(number)], narrowestResultColumn) * page.ShortSide());
+  const auto width = [&](int number) -> double {
+    if (number == column::Name) return ToLong(nameWidth + 0.017 * page.ShortSide());
+    const double fraction = std::max(fractions[size_t(number)], narrowestResultColumn);
+    const bool isCramped = number == column::ShownTemperature && fraction == narrowestResultColumn;
+    return ToLong((isCramped ? weatherColumn : fraction) * page.ShortSide());
   };
 
   std::vector<ResultColumn> columns;
   double sum = 0;
   for (int number = 0; number < column::Count; ++number) {
     if (number != column::Name && (Tests.Caption(number).isEmpty() || !PrintColumns[size_t(number)])) continue;
-    sum += width(number);
+    if (number != column::Name) sum += width(number);
     if (columns.size() < mostResultColumns) columns.push_back({number, 0, 0});
   }
+  // A long name takes a second line rather than the room of the numbers.
+  nameWidth = std::min(nameWidth, std::clamp(page.DrawWidth * 0.82 - sum, page.DrawWidth * 0.12, page.DrawWidth * 0.512));
+  sum += width(column::Name);
   const double scale = std::max(0.9, page.DrawWidth * 0.932 / std::max(sum, 1.0));
   double x = ToLong(page.DrawWidth * 0.017);
   for (ResultColumn& placed : columns) {
@@ -102,7 +108,7 @@ void PrintResultsTable(ReportPage& page, int test) {
 
   for (const int shown : PrintableTests()) {
     if (test != allPrintableTests && shown != test) continue;
-    if (sheet.currentY > page.DrawHeight * 0.9) {
+    if (sheet.currentY > page.DrawHeight * 0.55) {  // the chart needs the rest
       page.PrintAt(columns.front().left, moreMark);
       break;
     }

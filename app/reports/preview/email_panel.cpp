@@ -8,7 +8,7 @@ namespace app {
 using namespace platform;
 
 EmailPanel::EmailPanel(QWidget* window, std::function<QImage()> page)
-    : QGroupBox("Please enter Customer's email", window), page(std::move(page)) {
+    : QFrame(window), page(std::move(page)) {
   const auto add = [this] {
     const QString address = cmbEmail->currentText();
     cmbEmail->addItem(address);
@@ -16,12 +16,14 @@ EmailPanel::EmailPanel(QWidget* window, std::function<QImage()> page)
     SaveEmailList(cmbEmail);
   };
   Named(this, "fraEmail", Hidden,
-        Column{lblEmailTest = Label("lblEmailTest", {}, Wrapped),
+        Column{Label("lblEmailTitle", "Please enter Customer's email", Bold), lblEmailTest = Label("lblEmailTest", {}, Wrapped),
                Row{cmbEmail = Combo("cmbEmail", Editable, Chars{40}),
                    Button("cmdAddEmail", "+", Tip{"Add the address to the list"}, add),
                    Button("cmdRemoveEmail", "-", Tip{"Remove the address from the list"}, [this] { Remove(); })},
                ButtonRow{Button("cmdSendEmail", "SEND", Confirms, [this] { Send(); }),
                          Button("cmdEmailClose", "X", Tip{"Close (Esc)"}, [this] { hide(); })}});
+  setFrameShape(QFrame::Box);
+  layout()->setContentsMargins(window->layout()->contentsMargins() + 12);
   lblEmailTest->setTextFormat(Qt::PlainText);
   cmbEmail->setInsertPolicy(QComboBox::NoInsert);
 }

@@ -6,7 +6,7 @@
 namespace app {
 
 // Lies over the preview and sends its page to the customer of the selected test.
-class EmailPanel : public QGroupBox {
+class EmailPanel : public QFrame {
  public:
   EmailPanel(QWidget* window, std::function<QImage()> page);
   void Open();

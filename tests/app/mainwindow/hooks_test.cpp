@@ -28,9 +28,6 @@ const std::vector<std::string> awaitedHooks = {
     "SaveStepTestSettings", "SendStepThrottle", "StartSequencer", "StartSteadyTest", "StartStepTest",
     "StepTargetChanged", "StepTestFrame", "StopSequencer",
 
-    // Reports.
-    "AppendTestToDatabase", "ExportPowerSummary", "PrintDynoReport",
-
     // Outside sources.
     "AddExternalChannelsToTest", "BindObdiiChannels", "IdentifyVehicle", "SaveExternalDeviceSettings",
     "SaveKlnSettings", "SaveObdiiSettings", "SendPidUnitParameter", "SetMotorControllerThrottle", "SetTestAirSpeed",

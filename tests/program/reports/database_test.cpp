@@ -1,0 +1,84 @@
+#include "app/reports/database/frm_database.h"
+#include "tests/program/reports/reported_tests.h"
+
+namespace app {
+namespace {
+
+using Database = ReportedTests;
+
+TEST_F(Database, ASemicolonOrACutLineShiftsNoField) {
+  SaveSettingValue(settingsOwner, "main", "DBfile_path", folder.filePath("runs.csv"));
+  AddCar("Run");
+  Tests.Text(0, column::Customer, "Miller; Ann");
+  AppendTestToDatabase(0);
+  platform::WriteFile(DatabasePath(), platform::ReadFile(DatabasePath()) + "7;Cut o");
+  AppendTestToDatabase(0);
+  const DatabaseRecords found = ReadDatabase({}, 10);
+  EXPECT_EQ(found.fieldNames.at(databasePathField), "Path");
+  ASSERT_EQ(found.records.size(), 3u);
+  EXPECT_EQ(found.records[2].mid(1, 5), QStringList({"Run", "2026-03-14", "09:26:53", "Miller, Ann", "Falcon"}));
+  EXPECT_EQ(found.records[2][databasePathField], DefaultTestFilePath(0));
+
+  SaveSettingValue(settingsOwner, "main", "DBfile_path", folder.filePath("missing/runs.csv"));
+  AppendTestToDatabase(0);
+  EXPECT_EQ(messages.shown.at(0).title, "DB file");
+}
+
+TEST_F(Database, FiltersCompareNumbersAndFindTexts) {
+  platform::WriteFile(platform::DataFolder() + "Torvane_DB.CSV",
+                      "#;Brand;Power;;;;;;;;;;;;;;;E. Inertia;Path;\r\n"
+                      "1;FALCON GT;105.3 / 5500;;;;;;;;;;;;;;;old.qv1;\r\n2;Heron;100 / 6000;\r\n3;Falcon;80 / 9000;\r\n");
+  const std::pair<std::vector<FieldFilter>, QString> cases[] = {{{{"power", ">100"}}, "1"},
+                                                                {{{"Power", "100"}}, "2"},
+                                                                {{{"Brand", "falcon"}, {"Power", "<100"}}, "3"},
+                                                                {{{"Brand", "heron"}, {"Brand", "falcon"}}, "2"},
+                                                                {{{"Brand", ">1"}}, ""}};
+  for (const auto& [filters, expected] : cases) {
+    QString numbers;
+    for (const QStringList& record : ReadDatabase(filters, 10).records) numbers += record[0];
+    EXPECT_EQ(numbers, expected) << qPrintable(filters[0].text);
+  }
+  const DatabaseRecords old = ReadDatabase({}, 1);
+  EXPECT_EQ(old.fieldNames.last(), "Comments");
+  EXPECT_EQ(old.records.at(0).mid(17, 2), QStringList({"0", "old.qv1"}));
+}
+
+TEST_F(Database, TheBrowserFiltersRemembersAndOpens) {
+  TestFolder = Config.save_path = DefaultFolder = folder.path() + '/';
+  AddCar("Run");
+  ASSERT_TRUE(SaveTest(0));
+  for (int i = 0; i < 40; ++i) {
+    Tests.Text(0, column::Brand, i == 35 ? "Heron" : "Falcon");
+    AppendTestToDatabase(0);
+  }
+  RemoveTestFromList(0);
+  Press("mnDatabase");
+  auto* browser = platform::Loaded<frmDatabase>();
+  const auto records = [] { return platform::Get<frmDatabase>()->Find<platform::FlexGrid>("grdDB"); };
+  EXPECT_EQ(records()->Rows(), 1 + 31);
+  browser->Find<QPushButton>("cmdMore")->click();
+  EXPECT_EQ(records()->Rows(), 1 + 40);
+
+  browser->Find<QAction>("mnAddFilter")->trigger();
+  auto* filters = browser->Find<platform::FlexGrid>("grdFilter");
+  filters->Current(1, 2);
+  filters->Current(1, 1);
+  browser->Find<QComboBox>("cmbFields")->setCurrentText("Brand");
+  filters->Current(1, 2);
+  browser->Find<QLineEdit>("txtGrd")->setText("heron");
+  EXPECT_TRUE(LooksRight(*browser, {}, {"txtGrd", "cmbFields"}));
+  browser->Find<QPushButton>("cmdCloseFilters")->click();
+  EXPECT_EQ(records()->Rows(), 1 + 1);
+  browser->close();
+
+  Press("mnDatabase");
+  ASSERT_EQ(records()->Rows(), 1 + 1);
+  records()->ShowCell(1, databasePathField);
+  const QPoint path(int(records()->ColPos(databasePathField)) / 15 + 5, int(records()->RowPos(1)) / 15 + 5);
+  QTest::mouseClick(records()->viewport(), Qt::LeftButton, {}, path);
+  EXPECT_EQ(Tests.Text(0, column::Name), "Run");
+  platform::Get<frmDatabase>()->close();
+}
+
+}  // namespace
+}  // namespace app

@@ -1,0 +1,130 @@
+#include "app/reports/export/frm_export.h"
+#include "tests/program/reports/reported_tests.h"
+
+namespace app {
+namespace {
+
+using namespace shared;
+
+class Export : public ReportedTests {
+ protected:
+  // Its arguments, one a line, and whether it found the attachment.
+  void InstallSender() {
+    const QString path = platform::DataFolder() + "Posvik.exe";
+    platform::WriteFile(path, QString("#!/bin/sh\ncd '%1'\nprintf '%s\\n' \"$@\" >part\ntest -s \"${12}\" && echo attached >>part\n"
+                                      "mv part sent\n").arg(folder.path()).toUtf8());
+    QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+  }
+  QStringList Sent() {
+    EXPECT_TRUE(platform::WaitUntil([this] { return QFile::exists(folder.filePath("sent")); }, 60));
+    return FileText(folder.filePath("sent")).split('\n');
+  }
+};
+
+TEST_F(Export, RawDataHasEverySampleButTheLast) {
+  AddCar("Run");
+  EngineControl->DataMatrixF(0, 50, EngineControl->FindCh(0, CH_ROLLER_M), 12.5);
+  const QString path = folder.filePath("run.csv");
+  ExportTestText(0, {.canales = {timeColumnKey, CH_ROLLER_M}, .separator = '\t', .decimals = ',', .ch_scales = false}, path);
+  const QStringList lines = FileText(path).split("\r\n");
+  ASSERT_EQ(lines.size(), 3 + EngineControl->testsize(0));
+  EXPECT_TRUE(lines[0].startsWith("\"Test Name: ") && lines[0].endsWith('"'));
+  EXPECT_TRUE(lines[1].startsWith("Time\t") && lines[2].startsWith("s\t"));
+  EXPECT_TRUE(lines[3].startsWith("-1\t") && lines[4].startsWith("-0,98\t"));
+  EXPECT_EQ(lines[53], "0\t12,5\t");
+}
+
+TEST_F(Export, OfAllTestsListsOnlyWhatWasWritten) {
+  for (const char* name : {"Twin", "Twin", "Blocked"}) AddCar(name);
+  DefaultFolder = folder.path() + '/';
+  QDir(folder.path()).mkdir("Blocked.csv");
+  SaveSettingValue(settingsOwner, "frmExport", "separator", 5);
+  QMetaObject::invokeMethod(
+      qApp,
+      [] {
+        auto* options = platform::LoadedForm("frmExport");
+        EXPECT_TRUE(LooksRight(*options));
+        options->Find<QRadioButton>("optTests", 0)->click();
+        options->Find<QPushButton>("cmdAceptar")->click();
+      },
+      Qt::QueuedConnection);
+  Press("mnExportRawData");
+  ASSERT_EQ(messages.shown.size(), 2u);
+  EXPECT_TRUE(messages.shown[0].text.contains("Blocked.csv"));
+  EXPECT_EQ(messages.shown[1].text,
+            QString("Tests: \r\n\r\n%1Twin.csv\r\n%1Twin (2).csv\r\n\r\nhave been exported succesfully").arg(DefaultFolder));
+  EXPECT_TRUE(FileText(folder.filePath("Twin (2).csv")).contains("Time\t"));
+  EXPECT_EQ(GetSettingValue(settingsOwner, "frmExport", "all_tests", {}), "-1");
+}
+
+TEST_F(Export, ThePowerSummaryHasALineForEveryStep) {
+  AddCar("Run");
+  const int size = EngineControl->testsize(0), roller = EngineControl->FindCh(0, CH_ROLLER_M);
+  for (int i = 50; i < size; ++i) EngineControl->DataMatrix(0, i, roller, (2730 + 3290.f * (i - 50) / (size - 52)) / 2.5f);
+  EngineControl->Test(0, TD_Ratio, 2.5);
+  Config.column = {0, 0, 0, 0, CH_ENGINE, 0, 0, 0};
+  ExportPowerSummary(0, folder.filePath("hp.csv"));
+  const QStringList lines = FileText(folder.filePath("hp.csv")).split("\r\n", Qt::SkipEmptyParts);
+  ASSERT_EQ(lines.size(), 2 + 15);
+  EXPECT_EQ(lines[1].count(';'), 6);
+  EXPECT_EQ(lines[2].count(';'), 6);
+  EXPECT_EQ(lines[2].section(';', 0, 0), " 1 ");
+  EXPECT_EQ(lines[2].section(';', 2, 2), " 2500 ");
+  EXPECT_EQ(lines.last().section(';', 2, 2), " 6000 ");
+  EXPECT_THROW(ExportPowerSummary(0, folder.filePath("missing/hp.csv")), Error);
+}
+
+TEST_F(Export, TheChartPictureIsTheSameAfterAReport) {
+  AddCar("Run");
+  const auto saved = [this](const char* name) {
+    const FileAnswers answer({folder.filePath(name)});
+    Press("mnSavePic");
+    return QImage(folder.filePath(name));
+  };
+  const QImage first = saved("first.png");
+  EXPECT_EQ(first.size(), EngineControl->size());
+  PageTexts();
+  EXPECT_TRUE(saved("second.png") == first);
+}
+
+TEST_F(Export, TheReportGoesToTheCustomerOfTheSelectedTest) {
+  AddCar("Say \"hi\"");
+  AddCar("Newer");
+  Tests.Text(1, column::Path, folder.filePath("older.qvx"));
+  EngineControl->TestSelCUR(1);
+  InstallSender();
+  const TextAnswers operatorsAddress("me@bench.example");
+  frmPrinter& preview = Preview();
+  const auto send = [&preview](const char* address) {
+    preview.Find<QAction>("mnSendEmail")->trigger();
+    preview.Find<QComboBox>("cmbEmail")->setEditText(address);
+    SavePicture(preview, "frmPrinter-email");
+    preview.Find<QPushButton>("cmdSendEmail")->click();
+  };
+  send("-p/etc/passwd");
+  EXPECT_EQ(messages.shown.size(), 1u);
+  send("ann@car.example -p other");
+  const QStringList sent = Sent();
+  ASSERT_EQ(sent.size(), 14);
+  EXPECT_EQ(sent.mid(2, 4), QStringList({"-c", "me@bench.example", "-t", "ann@car.example -p other"}));
+  EXPECT_TRUE(sent[7].startsWith("Vedirad: " + Tests.Text(1, column::Name) + "-HP: "));
+  EXPECT_EQ(sent.mid(11, 2), QStringList({folder.filePath("older.qvx.jpg"), "attached"}));
+  EXPECT_EQ(Tests.Text(1, column::Email), "ann@car.example -p other");
+  EXPECT_TRUE(platform::WaitUntil([&] { return !QFile::exists(sent[11]); }, 60));
+}
+
+TEST_F(Export, ATestIsSavedBeforeItIsSentForDiagnosis) {
+  TestFolder = Config.save_path = DefaultFolder = folder.path() + '/';
+  AddCar("Run");
+  Press("mnSendTestFile");
+  EXPECT_TRUE(messages.shown.at(0).text.contains("Posvik.exe"));
+  InstallSender();
+  const TextAnswers answers("a \"b\" c");
+  Press("mnSendTestFile");
+  const QStringList sent = Sent();
+  EXPECT_EQ(sent.value(9), "TEST SENT FOR DIAGNOSIS: Run<br>Comment: a \"b\" c");
+  EXPECT_EQ(sent.value(12), "attached");
+}
+
+}  // namespace
+}  // namespace app

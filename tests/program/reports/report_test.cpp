@@ -1,0 +1,221 @@
+#include "app/reports/page/report_page.h"
+#include "app/reports/page/report_pictures.h"
+#include "app/reports/preview/frm_print_columns.h"
+#include "shared/chart_options.h"
+#include "tests/program/reports/reported_tests.h"
+
+namespace app {
+namespace {
+
+using namespace shared;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::Not;
+using Report = ReportedTests;
+
+TEST_F(Report, CellsBreakAtReturnsBlanksAndEveryFourCharacters) {
+  const std::tuple<QString, double, QStringList> cases[] = {{"T\r(s)", 2000, {"T", "(s)"}},
+                                                            {"\rA", 2000, {"A"}},
+                                                            {"Abcdefghij", 10, {"Abcd", "efgh", "ij"}},
+                                                            {"45 %, 1009.0 mbar", 850, {"45 %,", "1009.0", "mbar"}}};
+  for (const auto& [text, width, lines] : cases) {
+    ReportPage page(PreviewPaper(true));
+    page.PrintTextCell(0, width, text);
+    EXPECT_EQ(page.sheet.Texts(), lines) << qPrintable(page.sheet.Texts().join('|'));
+    EXPECT_EQ(page.sheet.currentY, 0);
+    EXPECT_EQ(page.sheet.ScaleWidth(), ReportPageHeight);
+  }
+}
+
+TEST_F(Report, ShowsTheNumbersOfTheListAndLeavesTheChartAsItWas) {
+  AddCar("Run");
+  EngineControl->AddLosses(AL_NOT_ADD);
+  window.optX->setCurrentIndex(GM_MODE_RPM);
+  const QStringList power = Tests.Text(0, column::PeakPower).split(" / ");
+  const QStringList torque = Tests.Text(0, column::PeakTorque).split(" / ");
+  window.optX->setCurrentIndex(GM_MODE_TIME);
+  const auto state = [this] {
+    return std::tuple(EngineControl->Mode(), EngineControl->AddLosses(), EngineControl->HideNegative(),
+                      EngineControl->Xratio(0), window.optX->currentIndex(), Tests.Text(0, column::PeakPower),
+                      Tests.Text(0, column::Mark), EngineControl->grab().toImage());
+  };
+  const auto before = state();
+  const QString texts = PageTexts().join('|');
+  EXPECT_TRUE(texts.contains(power[0].section(' ', 0, 0) + " HP|" + power[1] + " RPM")) << qPrintable(texts + power.join('/'));
+  EXPECT_TRUE(texts.contains(torque[0] + ' ' + MeasurementUnits.TorqueUnitText + '|' + torque[1] + " RPM"));
+  EXPECT_TRUE(texts.contains("Map #2|98 octane"));
+  EngineControl->Refresh();
+  EXPECT_TRUE(state() == before);
+}
+
+TEST_F(Report, ACorrectionFactorOfZeroCountsAsOne) {
+  AddCar("Run");
+  Config.report_show_hp_kw = 1;
+  window.optX->setCurrentIndex(GM_MODE_RPM);
+  const QStringList kilowatts = PageTexts().filter(" KW");
+  ASSERT_EQ(kilowatts.size(), 4);
+  Tests.Text(0, column::CorrectionFactor, "0");
+  EXPECT_EQ(PageTexts().filter(" KW"), kilowatts);
+}
+
+TEST_F(Report, PagesFollowTheShownTestsAndNeverLeaveThem) {
+  for (const char* name : {"C", "Hidden", "B", "A"}) AddCar(name);
+  EngineControl->Test(2, TD_Visible, false);
+  Config.report_type = StandardReport;
+  Config.print_data_page = DataOnOwnPage;
+  Config.group_tests = 0;
+  frmPrinter& preview = Preview();
+  EXPECT_EQ(preview.last_page, 6);
+  QTest::keyClick(&preview, Qt::Key_End);
+  EXPECT_THAT(preview.Page().Texts(), testing::IsSupersetOf({"Test: ", "C"}));
+  QTest::keyClick(&preview, Qt::Key_PageUp);
+  EXPECT_THAT(preview.Page().Texts(), testing::AllOf(Contains("C"), Not(Contains("Test: "))));
+
+  Config.report_type = SummaryReport;
+  QTest::keyClick(&preview, Qt::Key_F5);
+  EXPECT_EQ(preview.current_page, 3);
+  EXPECT_THAT(preview.Page().Texts(), Contains("C"));
+
+  QTest::keyClick(&preview, Qt::Key_PageUp);
+  PrinterAnswer = folder.filePath("missing/report.pdf");
+  PrintDynoReport(false);
+  EXPECT_EQ(messages.shown.size(), 1u);
+  PrinterAnswer = folder.filePath("report.pdf");
+  preview.Find<QAction>("mnImprimir")->trigger();
+  EXPECT_EQ(FileText(PrinterAnswer).count("/Type /Page\n"), 2);
+  EXPECT_FALSE(platform::Loaded<frmPrinter>());
+}
+
+TEST_F(Report, WithoutAShownTestTheOperatorIsTold) {
+  Press("mnPreview");
+  EXPECT_EQ(messages.shown.at(0).text, "No files to print");
+  EXPECT_FALSE(platform::Loaded<frmPrinter>());
+}
+
+TEST_F(Report, TheDataTableStepsThroughTheRun) {
+  AddCar("Run");
+  Config.report_type = StandardReport;
+  Config.print_data_page = DataOnOwnPage;
+  Config.rpm_step = 2;
+  std::vector<int> steps;
+  int peaks = 0;
+  for (const QString& text : PageTexts(2)) {
+    if (const int rpm = text.toInt(); rpm >= 1000) rpm % 500 ? void(++peaks) : steps.push_back(rpm);
+  }
+  const auto rpm = [](int sample) { return EngineControl->DataMatrixF(0, sample, EngineControl->FindCh(0, CH_ROLLER_M)) * 2.5; };
+  ASSERT_GT(steps.size(), 3u);
+  EXPECT_EQ(steps[0], (int(rpm(50)) / 500 + 1) * 500);
+  for (size_t i = 1; i < steps.size(); ++i) EXPECT_EQ(steps[i] - steps[i - 1], 500);
+  EXPECT_GE(peaks, 1);
+}
+
+TEST_F(Report, ADamagedLogoLosesNothingElseAndReplacesNoGoodOne) {
+  AddCar("Run");
+  const QString own = platform::DataFolder() + "logo.gif", chosen = folder.filePath("mine.png");
+  const QByteArray installed = platform::ReadFile(platform::FindFile("logo.gif"));
+  QImage mine(40, 10, QImage::Format_RGB32);
+  mine.fill(Qt::red);
+  mine.save(chosen);
+  platform::WriteFile(folder.filePath("damaged.gif"), "GIF89a");
+  for (const QString& path : {chosen, own, folder.filePath("damaged.gif")}) {
+    const FileAnswers answer({path});
+    UploadLogo();
+    EXPECT_EQ(platform::ReadFile(own), platform::ReadFile(chosen));
+    EXPECT_EQ(platform::ReadFile(platform::DataFolder() + "logo.bak.gif"), installed);
+  }
+  EXPECT_EQ(messages.shown.back().icon, MessageIcon::Warning);
+  EXPECT_TRUE(ComposeReportPages(PreviewPaper(true), 1, 1).failures.isEmpty());
+
+  platform::WriteFile(own, "GIF89a");
+  EXPECT_THAT(Preview().Page().Texts(), Contains("Ann Miller"));
+  EXPECT_TRUE(messages.shown.back().text.startsWith("PrintLogo.LoadPicture"));
+}
+
+TEST_F(Report, ThePreviewZoomsWithinItsLimits) {
+  AddCar("Run");
+  frmPrinter& preview = Preview();
+  for (int i = 0; i < 9; ++i) preview.mousewheel(120);
+  EXPECT_NEAR(preview.view_zoom, 1.61051, 1e-4);
+  for (int i = 0; i < 5; ++i) preview.mousewheel(-120);
+  EXPECT_EQ(preview.view_zoom, 1);
+  preview.resize(1290, 700);
+  EXPECT_TRUE(LooksRight(preview));
+}
+
+TEST_F(Report, OptionsApplyWithOkButTheSecondChartAtOnce) {
+  AddCar("Run");
+  Press("mnPrinterConfig");
+  auto* preview = platform::Loaded<frmPrinter>();
+  EXPECT_TRUE(LooksRight(*preview, "frmPrinter-options"));
+  preview->Find<QRadioButton>("optReportType", 0)->click();
+  EXPECT_FALSE(preview->Find("cmbChannels", 0)->isEnabled());
+  QTest::keyClick(preview, Qt::Key_Escape);
+  EXPECT_EQ(Config.report_type, SummaryReport);
+  EXPECT_EQ(Config.enable_second_chart, 0);
+
+  Config.show_only_whp = 1;
+  Press("mnPrinterConfig");
+  preview = platform::Loaded<frmPrinter>();
+  preview->Find<QRadioButton>("optReportType", 1)->click();
+  preview->Find<QComboBox>("cmbColumns", 1)->setCurrentIndex(1);
+  preview->Find<QLineEdit>("txtReportLineThickness")->setText("3px");
+  preview->Find<QPushButton>("cmdAceptar")->click();
+  EXPECT_THAT((std::array<int, 5>{Config.report_type, Config.column[5], Config.report_line_thickness,
+                                  Config.show_tq_chart, Config.report_channel[0]}),
+              ElementsAre(StandardReport, 1, 3, 0, CH_LAMBDA1));
+  EXPECT_THAT(preview->Page().Texts(), Contains("Corr"));
+}
+
+TEST_F(Report, TheResultsTablePrintsTheTickedColumns) {
+  AddCar("Run");
+  Config.report_type = StandardReport;
+  auto* columns = platform::Get<frmPrintColumns>();
+  EXPECT_TRUE(LooksRight(*columns));
+  columns->Find<QAction>("mnHideAll")->trigger();
+  columns->Find<QListWidget>("lst")->findItems(Tests.Caption(column::Plate), Qt::MatchExactly).at(0)->setCheckState(Qt::Checked);
+  columns->Find<QPushButton>("cmdAceptar")->click();
+  LoadPrintColumns();
+  EXPECT_THAT(PageTexts(), testing::AllOf(Contains("Run"), Contains("B-4711"), Not(Contains("Corr"))));
+}
+
+TEST_F(Report, AnotherReportPrintsItselfFromThePreview) {
+  PrinterAnswer = folder.filePath("own.pdf");
+  int drawn = 0;
+  QMetaObject::invokeMethod(
+      qApp, [] { platform::Loaded<frmPrinter>()->Find<QAction>("mnImprimir")->trigger(); }, Qt::QueuedConnection);
+  PrintPage([&drawn](platform::Sheet& sheet) { sheet.Print(QString::number(++drawn)); }, true);
+  EXPECT_EQ(drawn, 2);
+  EXPECT_TRUE(QFile::exists(PrinterAnswer));
+}
+
+// With TORVANE_PICTURES every kind of page is kept as a PDF file.
+TEST_F(Report, EveryKindOfPageStaysOnItsPaper) {
+  const QString pictures = qEnvironmentVariable("TORVANE_PICTURES");
+  for (const int count : {1, 2, 8}) {
+    if (pictures.isEmpty() && count != 2) continue;
+    while (Tests.Count() < count) AddCar(QString("Falcon GT %1").arg(Tests.Count() + 1), 1 + Tests.Count() * 0.07);
+    if (count > 1) {
+      Tests.Text(0, column::Name, QString("Falcon GT with the new manifold ").repeated(3));
+      Tests.Text(0, column::Comments, QString("Ignition two degrees earlier above 4000 rpm. ").repeated(5) + QString("|more").repeated(count * 10 - 18));
+    }
+    std::vector<platform::Sheet> sheets;
+    for (const bool landscape : {true, false}) {
+      for (const auto& [type, data] : {std::pair(2, 0), {1, 1}, {0, 2}}) {
+        Config.report_type = type;
+        Config.print_data_page = int16_t(data);
+        Config.rpm_step = data == DataOnOwnPage ? 0 : 1;
+        for (const platform::Sheet& sheet : ComposeReportPages(PreviewPaper(landscape), 1, 2).sheets) {
+          sheets.push_back(sheet);
+          QImage margins = sheet.Image(36), white = margins;
+          QPainter(&margins).fillRect(margins.rect().adjusted(9, 9, -9, -9), Qt::white);
+          white.fill(Qt::white);
+          EXPECT_TRUE(margins == white) << "type " << type << ", landscape " << landscape;
+        }
+      }
+    }
+    if (!pictures.isEmpty()) platform::SaveSheetsAsPdf(pictures + QString("/report-%1.pdf").arg(count), sheets);
+  }
+}
+
+}  // namespace
+}  // namespace app
