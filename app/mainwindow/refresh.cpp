@@ -18,12 +18,7 @@ using platform::Loading;
 
 static void NameUnits() {
   const Units& units = MeasurementUnits;
-  const int mode = EngineControl->Mode();
-  const QString axis = '/' + (mode == GM_MODE_TIME ? "T" : mode == GM_MODE_SPEED ? units.SpeedUnitText : LangText(49));
-  Tests.Caption(column::PeakPower, units.PowerUnitText + axis);
-  Tests.Caption(column::PeakTorque, units.TorqueUnitText + axis);
-  Tests.Caption(column::PeakAuxTorque, LangText(111) + ' ' + units.AuxTorqueUnitText + axis);
-
+  NameResultColumns();
   for (const int key : {CH_POWER, CH_ENGINE_HP, CH_LOSSES_HP, CH_CALC_HP1, CH_CALC_HP2, CH_CALC_HP3, CH_CALC_HP4}) {
     EngineControl->GchKey(key, ch_unit, units.PowerUnitText);
   }

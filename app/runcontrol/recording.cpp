@@ -2,8 +2,8 @@
 
 #include "app/analysis/analysis.h"
 #include "app/channels/channels.h"
-#include "app/runcontrol/after_run.h"
 #include "app/reports/reports.h"
+#include "app/runcontrol/after_run.h"
 #include "app/runcontrol/hooks.h"
 #include "app/runcontrol/results_popup.h"
 #include "app/runcontrol/run_memory.h"

@@ -67,6 +67,15 @@ PeakSummary GetPeakSummary(int test, int mode) {
   return texts;
 }
 
+void NameResultColumns() {
+  const Units& units = MeasurementUnits;
+  const int mode = EngineControl->Mode();
+  const QString axis = '/' + (mode == GM_MODE_TIME ? "T" : mode == GM_MODE_SPEED ? units.SpeedUnitText : LangText(49));
+  Tests.Caption(column::PeakPower, units.PowerUnitText + axis);
+  Tests.Caption(column::PeakTorque, units.TorqueUnitText + axis);
+  Tests.Caption(column::PeakAuxTorque, LangText(111) + ' ' + units.AuxTorqueUnitText + axis);
+}
+
 void RefreshTestResults(bool originals) {
   for (int test = 0; test < Tests.Count(); ++test) {
     const auto cell = [test](int column, const QString& text) { Tests.Text(test, column, text); };

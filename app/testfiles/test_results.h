@@ -14,6 +14,7 @@ PeakSummary GetPeakSummary(int test, int mode);  // GRAPH_MODE: on which axis th
 
 // Writes the results of all tests into the list. `originals` has it fill in the values shown first where they lack.
 void RefreshTestResults(bool originals);
+void NameResultColumns();  // of the peaks: their unit, and that of the X axis
 
 // Adds to the second test how much more power and torque it has than the first at the same roller speed.
 void CreateDifferenceTest(int first, int second);

@@ -4,6 +4,7 @@
 #include <QRandomGenerator>
 
 #include "app/channels/channels.h"
+#include "app/reports/reports.h"
 #include "app/testsetup/hooks.h"
 #include "app/testsetup/live_data.h"
 #include "platform/files.h"
@@ -78,7 +79,6 @@ void frmSpeedCal::Load() {
   txtSpeeds->setPlainText(
       GetSettingValue(settingsOwner, "frmSpeedCal", "speeds", "40|60|80|100|120").replace('|', '\n'));
   txtDate->setText(QLocale::system().toString(QDate::currentDate(), QLocale::ShortFormat));
-  for (const char* name : {"cmdPreview", "cmdPrint"}) Find(name)->setVisible(hooks::PrintPage.IsConnected());
   ShowRunButtons(false);
   hooks::AddObdiiQuery(vehicleSpeedPid);
   SendUnitParameter(CMD_MODE, TM_INERTIAL);
@@ -251,7 +251,7 @@ void frmSpeedCal::PrintSpeedReport(bool preview) {
   const auto draw = [printed = Identified(), title = lblSpeedCalibrationReport->text()](Sheet& sheet) {
     printed.Draw(sheet, title);
   };
-  hooks::PrintPage(draw, preview);
+  PrintPage(draw, preview);
 }
 
 }  // namespace app

@@ -2,10 +2,6 @@
 
 #include "app/services/services.h"
 
-namespace platform {
-class Sheet;
-}
-
 namespace app {
 
 // Where the engine speed of the vehicle's own electronics comes from.
@@ -30,9 +26,6 @@ inline Hook<void(int pid)> AddObdiiQuery{"AddObdiiQuery"};
 // Brake control.
 inline Hook<void(int map_type)> ShowPidMap{"ShowPidMap"};  // frmPIDmap
 inline Hook<void()> ShowRampAdvanced{"ShowRampAdvanced"};  // frmRampAdvanced
-
-// Reports: an upright page with the logo, on which `draw` goes on; into the preview frmPrinter, or to the printer.
-inline Hook<void(std::function<void(platform::Sheet&)> draw, bool preview)> PrintPage{"PrintPage"};
 
 // Sequencer and step tests.
 inline Hook<void(int page)> ShowSequencer{"ShowSequencer"};   // frmSequencer; -1 leaves its page

@@ -96,7 +96,8 @@ void frmDatabase::LoadSavedFilters() {
 
 void frmDatabase::SaveFilters() {
   FieldFilters.clear();
-  for (int number = 1; number <= savedFilters; ++number) Settings().Delete(settingsOwner, "database", FilterKey(number));
+  for (int number = 1; number <= savedFilters; ++number)
+    Settings().Delete(settingsOwner, "database", FilterKey(number));
   for (int row = 1; row < grdFilter->Rows(); ++row) {
     const FieldFilter filter{grdFilter->Text(row, FieldColumn), grdFilter->Text(row, FilterTextColumn)};
     if (filter.field.isEmpty()) continue;
@@ -123,7 +124,8 @@ void frmDatabase::AddFilterRow(const FieldFilter& filter) {
 
 void frmDatabase::EnterFilterCell(int col, bool& cancel) {
   const int last = grdFilter->Rows() - 1;
-  if (!grdFilter->Text(last, FieldColumn).isEmpty() || !grdFilter->Text(last, FilterTextColumn).isEmpty()) AddFilterRow();
+  if (!grdFilter->Text(last, FieldColumn).isEmpty() || !grdFilter->Text(last, FilterTextColumn).isEmpty())
+    AddFilterRow();
   cancel = col != FilterTextColumn;
   if (col == FieldColumn) oGrd.EditCombo(cmbFields);
 }
@@ -166,7 +168,8 @@ void frmDatabase::LoadDatabaseGrid() {
   const QFontMetrics metrics(grdDB->font());
   for (int col = 0; col < databaseFields; ++col) {
     int widest = 0;
-    for (int row = 0; row < grdDB->Rows(); ++row) widest = std::max(widest, metrics.horizontalAdvance(grdDB->Text(row, col)));
+    for (int row = 0; row < grdDB->Rows(); ++row)
+      widest = std::max(widest, metrics.horizontalAdvance(grdDB->Text(row, col)));
     grdDB->ColWidth(col, (std::min(widest, col < databasePathField ? 200 : 500) + 14) * twipsPerPixel);
     grdDB->ColAlignment(col, Qt::AlignLeft);
   }

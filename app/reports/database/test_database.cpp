@@ -20,10 +20,10 @@ QByteArray TestDatabaseRecord(int test) {
   QString time = Tests.Text(test, column::DateTime).trimmed();
   const QString date = PopToken(time, ' ');
   QStringList fields = {QString::number(Usage.tests), Tests.Text(test, column::Name), date, time};
-  for (const int cell : {column::Customer, column::Brand, column::Model, column::Plate, column::Year,
-                         column::Displacement, column::Temperature, column::Humidity, column::Pressure,
-                         column::CorrectionFactor, column::PeakPower, column::PeakTorque, column::TestMode,
-                         column::EngineInertia}) {
+  for (const int cell :
+       {column::Customer, column::Brand, column::Model, column::Plate, column::Year, column::Displacement,
+        column::Temperature, column::Humidity, column::Pressure, column::CorrectionFactor, column::PeakPower,
+        column::PeakTorque, column::TestMode, column::EngineInertia}) {
     fields << Tests.Text(test, cell);
   }
   fields << (Tests.Is(test, TestList::HasFile) ? TestFilePath(test) : DefaultTestFilePath(test));

@@ -20,15 +20,27 @@ void SavePictureAs(const std::function<QImage()>& picture) {
 
 static QImage ChartPicture() {
   ApplyChartViewOptions();
-  const std::pair<int, QVariant> options[] = {
-      // What a report may have left in the view.
-      {VO_CHART_MODE, 0}, {VO_ANTIALIASING, 1.f}, {VO_PRINT_PAGE, -1}, {VO_SCALES_BACKGRD, -1}, {VO_TORQUE_DASH, 0},
-      {VO_RPM_START_0, 0}, {VO_MIN_VAL_IS_ZERO, 0}, {VO_5252_RPM, 0}, {VO_SHOW_SUB_GRID, 0}, {VO_GRID_SHADOWS, 1},
-      {VO_SEL_THICK, 1}, {VO_SHOW_LOSSES, 1}, {VO_HIDE_NEGATIVE, EngineControl->HideNegative()},
-      // As on the screen.
-      {VO_PRINT_MODE, int(GM_WHATEVER)}, {VO_DARK, 0}, {VO_FILTER, EngineControl->ScalesQueue()},
-      {VO_BACKCOLOR, EngineControl->BackColor()}, {VO_SHOW_PEAK_VALUES, Config.show_peak_dots},
-      {VO_SEL_KEY, EngineControl->SelKey()}};
+  const std::pair<int, QVariant> options[] = {// What a report may have left in the view.
+                                              {VO_CHART_MODE, 0},
+                                              {VO_ANTIALIASING, 1.f},
+                                              {VO_PRINT_PAGE, -1},
+                                              {VO_SCALES_BACKGRD, -1},
+                                              {VO_TORQUE_DASH, 0},
+                                              {VO_RPM_START_0, 0},
+                                              {VO_MIN_VAL_IS_ZERO, 0},
+                                              {VO_5252_RPM, 0},
+                                              {VO_SHOW_SUB_GRID, 0},
+                                              {VO_GRID_SHADOWS, 1},
+                                              {VO_SEL_THICK, 1},
+                                              {VO_SHOW_LOSSES, 1},
+                                              {VO_HIDE_NEGATIVE, EngineControl->HideNegative()},
+                                              // As on the screen.
+                                              {VO_PRINT_MODE, int(GM_WHATEVER)},
+                                              {VO_DARK, 0},
+                                              {VO_FILTER, EngineControl->ScalesQueue()},
+                                              {VO_BACKCOLOR, EngineControl->BackColor()},
+                                              {VO_SHOW_PEAK_VALUES, Config.show_peak_dots},
+                                              {VO_SEL_KEY, EngineControl->SelKey()}};
   for (const auto& [option, value] : options) EngineControl->SetViewOptions(VI_REPORT, option, value);
 
   QImage picture(EngineControl->size(), QImage::Format_RGB32);

@@ -41,7 +41,8 @@ bool WarnUnless(bool good, const QString& text) {
 }
 
 bool SenderIsThere() {
-  return WarnUnless(HasMailSender(), "The program that sends e-mails is missing: " + platform::DataFolder() + mailSender);
+  return WarnUnless(HasMailSender(),
+                    "The program that sends e-mails is missing: " + platform::DataFolder() + mailSender);
 }
 
 // The sender would take it for a switch.
@@ -127,9 +128,10 @@ void SendTestFile() {
   const TestId id = Tests.Id(EngineControl->TestSelCUR());
   if (id == TestId::None || !SenderIsThere()) return;
   AskOperatorsEmail();
-  const QString comment = AskText("Please add a comment to evaluate the test. Tests without a comment will be "
-                                  "considered a TRIAL and will be deleted!",
-                                  "Comment")
+  const QString comment = AskText(
+                              "Please add a comment to evaluate the test. Tests without a comment will be "
+                              "considered a TRIAL and will be deleted!",
+                              "Comment")
                               .value_or("");
   const QString mailbox = comment.isEmpty() ? QString() : DiagnosisMailAddress();
   if (mailbox.isEmpty()) return ShowMessage("Cancelled");

@@ -65,8 +65,8 @@ void ExportTestText(int test, const ExportOptions& options, const QString& path)
 
   const QString quote = separator == '\t' ? "\"" : "";
   const QString header = options.include_file_header ? BuildTestHeader(test) + "\r\n\r\n" : QString();
-  QByteArray text = platform::ToBytes(
-      QString(quote + ExportTitle(test) + quote + "\r\n" + header + names + "\r\n" + units + "\r\n"));
+  QByteArray text =
+      platform::ToBytes(QString(quote + ExportTitle(test) + quote + "\r\n" + header + names + "\r\n" + units + "\r\n"));
   const engine::QVView41& engine = *EngineControl;
   const int lines = engine.testsize(test) - 1, start = ToLong(TestValue(test, TD_PreCount));
   const double frequency = SamplesPerSecond(test);
@@ -111,8 +111,8 @@ void ExportPowerSummary(int test, const QString& path) {
   const auto live = [](int key, int item) { return EngineControl->GchKey(key, item).toString(); };
   std::vector<int> keys = {CH_POWER, CH_TORQUE};
   QString text = ExportTitle(test) + "\r\n" + LangText(183) + ';' + live(CH_ROLLER_M, ch_name) + ';' +
-                 live(CH_ENGINE, ch_name) + ';' + live(CH_POWER, ch_name) + '(' + MeasurementUnits.PowerUnitText + ");" +
-                 live(CH_TORQUE, ch_name) + '(' + MeasurementUnits.TorqueUnitText + ");";
+                 live(CH_ENGINE, ch_name) + ';' + live(CH_POWER, ch_name) + '(' + MeasurementUnits.PowerUnitText +
+                 ");" + live(CH_TORQUE, ch_name) + '(' + MeasurementUnits.TorqueUnitText + ");";
   for (const int key : std::span(Config.column).subspan(4)) {
     if (key <= 0) continue;
     keys.push_back(key);

@@ -38,6 +38,7 @@ class ReportChartState {
     if (optX) optX->setCurrentIndex(mode);
     RecalculateTests(HPC_NONE, -1);
     if (optX) optX->setCurrentIndex(tab);
+    NameResultColumns();
     RefreshTestResults(false);
     EngineControl->ScaleAdjust();
   }

@@ -46,7 +46,9 @@ void SendCommonOptions(int test) {
       {VO_SHOW_ENGINE_HP, 1},
       {VO_INVERT_HP_TQ_SIDES, Config.report_invert_hp_tq_sides},
       {VO_HIDE_NEGATIVE, isScreenshot ? EngineControl->HideNegative() : !AnyTestNegativeEarly(test)},
-      {VO_SHOW_PEAK_VALUES, isScreenshot ? Config.show_peak_dots : Config.report_show_peak_Values ? 2 : 0},
+      {VO_SHOW_PEAK_VALUES, isScreenshot                     ? Config.show_peak_dots
+                            : Config.report_show_peak_Values ? 2
+                                                             : 0},
       // What the page before may have left.
       {VO_SHOW_WHEEL_HP, 1},
       {VO_5252_RPM, Config.graphs_5252_rpm},
@@ -110,19 +112,24 @@ void PrintLegend(ReportPage& page, int test) {
   if (Config.show_losses_chart) curves.emplace_back(CH_LOSSES_HP, LangText(163));
   if (Config.show_aux_tq_chart) curves.emplace_back(CH_AUX_TQ, LangText(111));
 
+  if (curves.empty()) return;
+
   QString position = Config.report_legend_position;
   const double x = TextValue(PopToken(position, ';')) / 100 * page.DrawWidth;
   const double y = page.ReportY + TextValue(position) / 100 / 2 * page.DrawHeight;
-  const double step = std::max(page.ShortSide() * 0.018, sheet.TextHeight());
-  QRectF box(0, 0, page.DrawWidth * 0.19, page.ShortSide() * 0.0136 + step * double(curves.size()));
-  box.moveTo(std::clamp(x, 0.0, page.DrawWidth - box.width()), std::clamp(y, 0.0, page.DrawHeight - box.height()));
-  sheet.FilledBox(box, Qt::white);
+  const double indent = ToLong(page.DrawWidth * 0.017), gap = page.DrawHeight * 0.003;
+  // It lies on the curves: no larger than its texts, and they shine through.
+  QRectF box(0, 0, 0, 2 * gap + sheet.TextHeight() * double(curves.size()));
+  for (const auto& [key, label] : curves) box.setWidth(std::max(box.width(), sheet.TextWidth(label) + 2 * indent));
+  box.moveTo(std::max(0.0, std::min(x, page.DrawWidth - box.width())),
+             std::clamp(y, 0.0, page.DrawHeight - box.height()));
+  sheet.FilledBox(box, QColor(255, 255, 255, 215));
   sheet.Box(box);
-  sheet.currentY = box.top() + page.DrawHeight * 0.003;
+  sheet.currentY = box.top() + gap;
   const int slot = EngineControl->TestCount() - 1 - TestsOfBlocks(test).front();
   for (const auto& [key, label] : curves) {
     sheet.foreColour = PrintColour(int(ChannelColour(slot, key)));
-    page.PrintAt(box.left() + ToLong(page.DrawWidth * 0.017), label);
+    page.PrintAt(box.left() + indent, label);
   }
   sheet.foreColour = 0;
 }
@@ -181,7 +188,8 @@ void PrintGraphs(ReportPage& page, int test) {
     ReportOption(VO_MIN_VAL_IS_ZERO, Config.min_Values_zero);
     ReportOption(VO_FILTER, MainChartKeys());
     if (type == StandardReport) {
-      ReportOption(VO_SCALES_QUEUE, QString(QChar(Config.show_engine_hp_chart ? CH_ENGINE_HP : CH_POWER)) + QChar(CH_TORQUE));
+      ReportOption(VO_SCALES_QUEUE,
+                   QString(QChar(Config.show_engine_hp_chart ? CH_ENGINE_HP : CH_POWER)) + QChar(CH_TORQUE));
       ReportOption(VO_SHOW_WHEEL_HP, Config.show_wheel_hp_chart);
       ReportOption(VO_SHOW_ENGINE_HP, Config.show_engine_hp_chart);
       ReportOption(VO_SHOW_LOSSES, Config.show_losses_chart);
@@ -190,7 +198,8 @@ void PrintGraphs(ReportPage& page, int test) {
     }
   }
   if (hasSecondChart) height *= 0.66;
-  const double width = type == SummaryReport ? page.DrawWidth - page.LeftMargin - page.padding : widthShare * page.DrawWidth;
+  const double width =
+      type == SummaryReport ? page.DrawWidth - page.LeftMargin - page.padding : widthShare * page.DrawWidth;
   const QRectF box(page.LeftMargin, page.ReportY, width, height);
   PaintChartBackground(page, box, twipsPerChartPixel);
   PlaceChart(page, test, box, type == ScreenshotReport ? 14 : 30);

@@ -47,11 +47,11 @@ std::vector<int> PrintableTests();         // those that are shown on the chart
 std::vector<int> TestsOfBlocks(int test);  // that stand side by side: this one, or the first two of all
 int PrintColour(int colour);
 QString WheelPowerLabel();
-QString PowerUnitName();                       // in words; empty for a unit that is not known
-int KeyDecimals(int key);                      // of the live channel
-float ChannelScale(int test, int channel);     // from stored to shown values
+QString PowerUnitName();                    // in words; empty for a unit that is not known
+int KeyDecimals(int key);                   // of the live channel
+float ChannelScale(int test, int channel);  // from stored to shown values
 int PeakPosition(int test, int channel);
-double FramesPerSecond();                      // never 0
+double FramesPerSecond();  // never 0
 
 // The parts, from the top of the page.
 void PrintLogo(ReportPage& page);

@@ -55,7 +55,8 @@ void PaintChartBackground(ReportPage& page, const QRectF& box, double twipsPerCh
   page.sheet.FilledBox(box, gradient);
 }
 
-static bool UploadPicture(const QString& chosen, const QString& name, const QString& backup, const QString& backupTitle) {
+static bool UploadPicture(const QString& chosen, const QString& name, const QString& backup,
+                          const QString& backupTitle) {
   if (chosen.isEmpty()) return false;
   const auto own = [](const QString& file) { return platform::FindPath(platform::DataFolder() + file); };
   QString error;

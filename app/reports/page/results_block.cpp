@@ -108,7 +108,8 @@ class ResultsOfTest {
   void Torque(const QString& label, int key, const QString& unit) {
     Begin(label, true, PrintColour(CurveColour(key)));
     if (Channel(key) < 0) return page.PrintAt(valueX, missingValue);
-    page.WriteAt(valueX, FormatDecimals(Maximum(key) * ChannelScale(test, Channel(key)), KeyDecimals(key)) + ' ' + unit);
+    page.WriteAt(valueX,
+                 FormatDecimals(Maximum(key) * ChannelScale(test, Channel(key)), KeyDecimals(key)) + ' ' + unit);
     page.PrintAt(speedX, XValueText(PeakPosition(test, Channel(key))));
   }
 

@@ -19,7 +19,7 @@ struct ResultColumn {
 };
 
 ResultWidthFractions LoadResultColumnWidths() {
-  static const std::map<int, double> wider = {{2, 0.14},    {3, 0.14},    {4, 0.14},    {5, 0.14},   {6, 0.14},
+  static const std::map<int, double> wider = {{2, 0.14},    {3, 0.14},    {4, 0.14},    {5, 0.14},    {6, 0.14},
                                               {7, 0.14},    {11, 0.09},   {12, 0.09},   {16, 0.0426}, {24, 0.178},
                                               {25, 0.05},   {26, 0.0937}, {28, 0.051},  {31, 0.0652}, {33, 0.0936},
                                               {34, 0.0936}, {41, 0.213},  {42, 0.0937}, {75, 0.213}};
@@ -58,7 +58,8 @@ std::vector<ResultColumn> PlaceResultColumns(const ReportPage& page) {
     if (columns.size() < mostResultColumns) columns.push_back({number, 0, 0});
   }
   // A long name takes a second line rather than the room of the numbers.
-  nameWidth = std::min(nameWidth, std::clamp(page.DrawWidth * 0.82 - sum, page.DrawWidth * 0.12, page.DrawWidth * 0.512));
+  nameWidth =
+      std::min(nameWidth, std::clamp(page.DrawWidth * 0.82 - sum, page.DrawWidth * 0.12, page.DrawWidth * 0.512));
   sum += width(column::Name);
   const double scale = std::max(0.9, page.DrawWidth * 0.932 / std::max(sum, 1.0));
   double x = ToLong(page.DrawWidth * 0.017);

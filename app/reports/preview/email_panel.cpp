@@ -7,8 +7,7 @@ namespace app {
 
 using namespace platform;
 
-EmailPanel::EmailPanel(QWidget* window, std::function<QImage()> page)
-    : QFrame(window), page(std::move(page)) {
+EmailPanel::EmailPanel(QWidget* window, std::function<QImage()> page) : QFrame(window), page(std::move(page)) {
   const auto add = [this] {
     const QString address = cmbEmail->currentText();
     cmbEmail->addItem(address);
@@ -16,7 +15,8 @@ EmailPanel::EmailPanel(QWidget* window, std::function<QImage()> page)
     SaveEmailList(cmbEmail);
   };
   Named(this, "fraEmail", Hidden,
-        Column{Label("lblEmailTitle", "Please enter Customer's email", Bold), lblEmailTest = Label("lblEmailTest", {}, Wrapped),
+        Column{Label("lblEmailTitle", "Please enter Customer's email", Bold),
+               lblEmailTest = Label("lblEmailTest", {}, Wrapped),
                Row{cmbEmail = Combo("cmbEmail", Editable, Chars{40}),
                    Button("cmdAddEmail", "+", Tip{"Add the address to the list"}, add),
                    Button("cmdRemoveEmail", "-", Tip{"Remove the address from the list"}, [this] { Remove(); })},

@@ -111,7 +111,8 @@ frmPrinter::frmPrinter() : ProgramWindow("frmPrinter", "Preview", 28, Translated
   });
   // clang-format on
   auto* bar = findChild<QMenuBar*>();
-  mnClipboard = Entry("mnClipboard", "Copy to Clipboard", [this] { QGuiApplication::clipboard()->setImage(Page().Image()); });
+  mnClipboard =
+      Entry("mnClipboard", "Copy to Clipboard", [this] { QGuiApplication::clipboard()->setImage(Page().Image()); });
   mnPrev = Entry("mnPrev", "Previous Page", 364, [this] { Turn(current_page - 1); });
   mnNext = Entry("mnNext", "Next Page", 363, [this] { Turn(current_page + 1); });
   QAction* mnImprimir = Entry("mnImprimir", "Print", 29, [this] { Print(); });

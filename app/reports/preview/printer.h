@@ -16,7 +16,8 @@ bool ShowPrinter(bool landscape);  // the printer dialog; false when it was canc
 bool PrintComposed(bool landscape, const std::function<ComposedPages(const QPageLayout&)>& compose);
 void TellFailures(const ComposedPages& pages);
 
-// For tests: while it is not empty the dialog is answered with this PDF file. A dialog that nobody can see is cancelled.
+// For tests: while it is not empty the dialog is answered with this PDF file. A dialog that nobody can see is
+// cancelled.
 extern QString PrinterAnswer;
 
 }  // namespace app

@@ -33,11 +33,11 @@ ReportOptionsPanel::ReportOptionsPanel(std::function<void()> accepted) {
   const Item types = optReportType.Options(
       "optReportType", {{"Screenshot Type", 606}, {"Standard Chart (HP, TQ vs Engine RPM)", 607}, {"Standard Type 2"}},
       [this](int) { ApplyPanelRules(); });
-  const Column options{
-      Row{Column{Frame(At("fraPrinter", 1), "Report Type", 605, Column{types}), PrintFrame()},
-          Column{BackgroundFrame(), DataTableFrame()}, ChartFrame()},
-      Row{"Operator's email", txtOperatorsEmail = Text("txtOperatorsEmail", Chars{36}), Spring,
-          Button("cmdAceptar", "&OK", 79, Confirms, accept), Button("cmdCloseConfig", "X", Tip{"Apply and close"}, accept)}};
+  const Column options{Row{Column{Frame(At("fraPrinter", 1), "Report Type", 605, Column{types}), PrintFrame()},
+                           Column{BackgroundFrame(), DataTableFrame()}, ChartFrame()},
+                       Row{"Operator's email", txtOperatorsEmail = Text("txtOperatorsEmail", Chars{36}), Spring,
+                           Button("cmdAceptar", "&OK", 79, Confirms, accept),
+                           Button("cmdCloseConfig", "X", Tip{"Apply and close"}, accept)}};
   Give(this, Column{Spring, Row{Spring, options, Spring}, Spring});
 }
 
@@ -46,20 +46,19 @@ QCheckBox* ReportOptionsPanel::Flag(const char* name, const QString& caption, co
 }
 
 QWidget* ReportOptionsPanel::PrintFrame() {
-  return Frame(
-      At("fraPrinter", 0), "Print", 117,
-      Column{Row{Flag("chkLogo", "Print logo", 119, Config.logo), Spring,
-                 Button("cmdUploadLogo", "Choose Logo...", [] { UploadLogo(); })},
-             Flag("chkPrintDynoDetails", "Print Dyno Details", 420, Config.print_dyno_details),
-             Flag("chkApaisado", "Force Landscape", 118, Config.landscape),
-             Flag("chkDark", "Dark colors when printing", 258, Config.dark_print),
-             Flag("chkGroupPrint", "Group Tests in one sheet", 608, Config.group_tests),
-             Flag("chkTorqueDash", "Draw Torque as Dash line", 744, Config.torque_dash),
-             Flag("chkRPMstart0", "RPM axis starts at 0", 769, Config.rpm_starts_0),
-             Fields{{Caption("Line Thickness", 721),
-                     txtReportLineThickness = Text("txtReportLineThickness", Chars{4}, RightAligned)},
-                    {Caption("Test Info Columns", 421),
-                     Button("cmdColumns", "...", [] { ShowFormSafe<frmPrintColumns>(true); })}}});
+  return Frame(At("fraPrinter", 0), "Print", 117,
+               Column{Row{Flag("chkLogo", "Print logo", 119, Config.logo), Spring,
+                          Button("cmdUploadLogo", "Choose Logo...", [] { UploadLogo(); })},
+                      Flag("chkPrintDynoDetails", "Print Dyno Details", 420, Config.print_dyno_details),
+                      Flag("chkApaisado", "Force Landscape", 118, Config.landscape),
+                      Flag("chkDark", "Dark colors when printing", 258, Config.dark_print),
+                      Flag("chkGroupPrint", "Group Tests in one sheet", 608, Config.group_tests),
+                      Flag("chkTorqueDash", "Draw Torque as Dash line", 744, Config.torque_dash),
+                      Flag("chkRPMstart0", "RPM axis starts at 0", 769, Config.rpm_starts_0),
+                      Fields{{Caption("Line Thickness", 721),
+                              txtReportLineThickness = Text("txtReportLineThickness", Chars{4}, RightAligned)},
+                             {Caption("Test Info Columns", 421),
+                              Button("cmdColumns", "...", [] { ShowFormSafe<frmPrintColumns>(true); })}}});
 }
 
 QWidget* ReportOptionsPanel::BackgroundFrame() {
@@ -89,31 +88,30 @@ QWidget* ReportOptionsPanel::DataTableFrame() {
 }
 
 QWidget* ReportOptionsPanel::ChartFrame() {
-  const Column curves{
-      Flag("chkShowWheelHPchart", "Show Wheel Power", {}, Config.show_wheel_hp_chart),
-      Flag("chkShowTQchart", "Show Torque", {}, Config.show_tq_chart),
-      Flag("chkShowEngineHPchart", "Show Engine Power", {}, Config.show_engine_hp_chart),
-      Flag("chkShowLossesChart", "Show Friction Losses", 770, Config.show_losses_chart),
-      Flag("chkShowAuxTqGraph", "Show Aux Torque", {}, Config.show_aux_tq_chart),
-      Flag("chkShowHP_KW", "Show Power in HP and KW", {}, Config.report_show_hp_kw)};
-  const Column marks{
-      Flag("chkReportShowPeak", "Show Peak Values", {}, Config.report_show_peak_Values),
-      Flag("chkInvertSides", "Invert TQ and HP sides", 776, Config.report_invert_hp_tq_sides),
-      Flag("chk5252RPMchart", "5252 RPM Crossing (HP + FT*LB)", 610, Config.print_5252_rpm),
-      Flag("chkReportThickLine", "Highlight selected test (thick line)", 611, Config.thick_line),
-      Flag("chkColorfulText", "Colorful Text", {}, Config.report_colorful_text),
-      Flag("chkShowLegend", "Show \"Legend\" box", {}, Config.report_show_legend)};
+  const Column curves{Flag("chkShowWheelHPchart", "Show Wheel Power", {}, Config.show_wheel_hp_chart),
+                      Flag("chkShowTQchart", "Show Torque", {}, Config.show_tq_chart),
+                      Flag("chkShowEngineHPchart", "Show Engine Power", {}, Config.show_engine_hp_chart),
+                      Flag("chkShowLossesChart", "Show Friction Losses", 770, Config.show_losses_chart),
+                      Flag("chkShowAuxTqGraph", "Show Aux Torque", {}, Config.show_aux_tq_chart),
+                      Flag("chkShowHP_KW", "Show Power in HP and KW", {}, Config.report_show_hp_kw)};
+  const Column marks{Flag("chkReportShowPeak", "Show Peak Values", {}, Config.report_show_peak_Values),
+                     Flag("chkInvertSides", "Invert TQ and HP sides", 776, Config.report_invert_hp_tq_sides),
+                     Flag("chk5252RPMchart", "5252 RPM Crossing (HP + FT*LB)", 610, Config.print_5252_rpm),
+                     Flag("chkReportThickLine", "Highlight selected test (thick line)", 611, Config.thick_line),
+                     Flag("chkColorfulText", "Colorful Text", {}, Config.report_colorful_text),
+                     Flag("chkShowLegend", "Show \"Legend\" box", {}, Config.report_show_legend)};
   const auto channel = [this](int i) { return cmbChannels[size_t(i)] = ChannelChoice(At("cmbChannels", i)); };
   return Frame(
       "fraChartOptions", "Chart Options",
-      Column{Row{curves, marks}, Row{Spring, "Position (X%,Y%)", txtLegendPosition = Text("txtLegendPosition", Chars{8})},
-             Flag("chkEnableSecondChart", "Enable Second Chart (typically for Lambda)", 612, Config.enable_second_chart),
-             Frame("fraSecondChart", "2nd Graph, Channels", 616,
-                   Column{Flag("chkShowAtFirstGraph", "Show also at first graph", {}, Config.show_also_at_first_graph),
-                          Fields{{channel(0), channel(1)}, {channel(2), channel(3)}}}),
-             Frame("fraMinValues", "HP && TQ Starting Values", 613,
-                   Column{optStartingValues.Options("optStartingValues", {{"HP && TQ Start at Min Values", 614},
-                                                                          {"HP && TQ Start at Zero", 615}})})});
+      Column{
+          Row{curves, marks}, Row{Spring, "Position (X%,Y%)", txtLegendPosition = Text("txtLegendPosition", Chars{8})},
+          Flag("chkEnableSecondChart", "Enable Second Chart (typically for Lambda)", 612, Config.enable_second_chart),
+          Frame("fraSecondChart", "2nd Graph, Channels", 616,
+                Column{Flag("chkShowAtFirstGraph", "Show also at first graph", {}, Config.show_also_at_first_graph),
+                       Fields{{channel(0), channel(1)}, {channel(2), channel(3)}}}),
+          Frame("fraMinValues", "HP && TQ Starting Values", 613,
+                Column{optStartingValues.Options(
+                    "optStartingValues", {{"HP && TQ Start at Min Values", 614}, {"HP && TQ Start at Zero", 615}})})});
 }
 
 void ReportOptionsPanel::ShowSwatches() {
@@ -171,7 +169,8 @@ void ReportOptionsPanel::ApplyPanelRules() {
   enable("fraDataTable cmdColumns", type != SummaryReport);
   enable("chkShowAtFirstGraph", type == StandardReport);
   if (Config.show_only_whp) {
-    for (const char* name : {"chkShowTQchart", "chkShowEngineHPchart", "chkShowLossesChart"}) Box(name)->setChecked(false);
+    for (const char* name : {"chkShowTQchart", "chkShowEngineHPchart", "chkShowLossesChart"})
+      Box(name)->setChecked(false);
   }
   const bool showsLosses = Box("chkShowLossesChart")->isChecked();
   if (showsLosses) optStartingValues.Index(1);

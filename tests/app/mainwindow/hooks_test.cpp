@@ -14,7 +14,6 @@ const std::vector<std::string> awaitedHooks = {
     // What the test set-up and the calibrations wait for.
     "AddObdiiQuery", "EcuRpm", "EgaStatusText", "SendEgaCommand",
     "ShowPidMap",
-    "PrintPage",
     "SequenceFileName", "ShowSequencer",
 
     // What the configuration windows open and tell: map editor, outside sources.

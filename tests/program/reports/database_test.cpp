@@ -25,9 +25,10 @@ TEST_F(Database, ASemicolonOrACutLineShiftsNoField) {
 }
 
 TEST_F(Database, FiltersCompareNumbersAndFindTexts) {
-  platform::WriteFile(platform::DataFolder() + "Torvane_DB.CSV",
-                      "#;Brand;Power;;;;;;;;;;;;;;;E. Inertia;Path;\r\n"
-                      "1;FALCON GT;105.3 / 5500;;;;;;;;;;;;;;;old.qv1;\r\n2;Heron;100 / 6000;\r\n3;Falcon;80 / 9000;\r\n");
+  platform::WriteFile(
+      platform::DataFolder() + "Torvane_DB.CSV",
+      "#;Brand;Power;;;;;;;;;;;;;;;E. Inertia;Path;\r\n"
+      "1;FALCON GT;105.3 / 5500;;;;;;;;;;;;;;;old.qv1;\r\n2;Heron;100 / 6000;\r\n3;Falcon;80 / 9000;\r\n");
   const std::pair<std::vector<FieldFilter>, QString> cases[] = {{{{"power", ">100"}}, "1"},
                                                                 {{{"Power", "100"}}, "2"},
                                                                 {{{"Brand", "falcon"}, {"Power", "<100"}}, "3"},

@@ -11,8 +11,11 @@ class Export : public ReportedTests {
   // Its arguments, one a line, and whether it found the attachment.
   void InstallSender() {
     const QString path = platform::DataFolder() + "Posvik.exe";
-    platform::WriteFile(path, QString("#!/bin/sh\ncd '%1'\nprintf '%s\\n' \"$@\" >part\ntest -s \"${12}\" && echo attached >>part\n"
-                                      "mv part sent\n").arg(folder.path()).toUtf8());
+    platform::WriteFile(
+        path, QString("#!/bin/sh\ncd '%1'\nprintf '%s\\n' \"$@\" >part\ntest -s \"${12}\" && echo attached >>part\n"
+                      "mv part sent\n")
+                  .arg(folder.path())
+                  .toUtf8());
     QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
   }
   QStringList Sent() {
@@ -25,7 +28,8 @@ TEST_F(Export, RawDataHasEverySampleButTheLast) {
   AddCar("Run");
   EngineControl->DataMatrixF(0, 50, EngineControl->FindCh(0, CH_ROLLER_M), 12.5);
   const QString path = folder.filePath("run.csv");
-  ExportTestText(0, {.canales = {timeColumnKey, CH_ROLLER_M}, .separator = '\t', .decimals = ',', .ch_scales = false}, path);
+  ExportTestText(0, {.canales = {timeColumnKey, CH_ROLLER_M}, .separator = '\t', .decimals = ',', .ch_scales = false},
+                 path);
   const QStringList lines = FileText(path).split("\r\n");
   ASSERT_EQ(lines.size(), 3 + EngineControl->testsize(0));
   EXPECT_TRUE(lines[0].startsWith("\"Test Name: ") && lines[0].endsWith('"'));
@@ -51,8 +55,9 @@ TEST_F(Export, OfAllTestsListsOnlyWhatWasWritten) {
   Press("mnExportRawData");
   ASSERT_EQ(messages.shown.size(), 2u);
   EXPECT_TRUE(messages.shown[0].text.contains("Blocked.csv"));
-  EXPECT_EQ(messages.shown[1].text,
-            QString("Tests: \r\n\r\n%1Twin.csv\r\n%1Twin (2).csv\r\n\r\nhave been exported succesfully").arg(DefaultFolder));
+  EXPECT_EQ(
+      messages.shown[1].text,
+      QString("Tests: \r\n\r\n%1Twin.csv\r\n%1Twin (2).csv\r\n\r\nhave been exported succesfully").arg(DefaultFolder));
   EXPECT_TRUE(FileText(folder.filePath("Twin (2).csv")).contains("Time\t"));
   EXPECT_EQ(GetSettingValue(settingsOwner, "frmExport", "all_tests", {}), "-1");
 }
@@ -60,7 +65,8 @@ TEST_F(Export, OfAllTestsListsOnlyWhatWasWritten) {
 TEST_F(Export, ThePowerSummaryHasALineForEveryStep) {
   AddCar("Run");
   const int size = EngineControl->testsize(0), roller = EngineControl->FindCh(0, CH_ROLLER_M);
-  for (int i = 50; i < size; ++i) EngineControl->DataMatrix(0, i, roller, (2730 + 3290.f * (i - 50) / (size - 52)) / 2.5f);
+  for (int i = 50; i < size; ++i)
+    EngineControl->DataMatrix(0, i, roller, (2730 + 3290.f * (i - 50) / (size - 52)) / 2.5f);
   EngineControl->Test(0, TD_Ratio, 2.5);
   Config.column = {0, 0, 0, 0, CH_ENGINE, 0, 0, 0};
   ExportPowerSummary(0, folder.filePath("hp.csv"));

@@ -41,7 +41,8 @@ TEST_F(Report, ShowsTheNumbersOfTheListAndLeavesTheChartAsItWas) {
   };
   const auto before = state();
   const QString texts = PageTexts().join('|');
-  EXPECT_TRUE(texts.contains(power[0].section(' ', 0, 0) + " HP|" + power[1] + " RPM")) << qPrintable(texts + power.join('/'));
+  EXPECT_TRUE(texts.contains(power[0].section(' ', 0, 0) + " HP|" + power[1] + " RPM"))
+      << qPrintable(texts + power.join('/'));
   EXPECT_TRUE(texts.contains(torque[0] + ' ' + MeasurementUnits.TorqueUnitText + '|' + torque[1] + " RPM"));
   EXPECT_TRUE(texts.contains("Map #2|98 octane"));
   EngineControl->Refresh();
@@ -102,7 +103,9 @@ TEST_F(Report, TheDataTableStepsThroughTheRun) {
   for (const QString& text : PageTexts(2)) {
     if (const int rpm = text.toInt(); rpm >= 1000) rpm % 500 ? void(++peaks) : steps.push_back(rpm);
   }
-  const auto rpm = [](int sample) { return EngineControl->DataMatrixF(0, sample, EngineControl->FindCh(0, CH_ROLLER_M)) * 2.5; };
+  const auto rpm = [](int sample) {
+    return EngineControl->DataMatrixF(0, sample, EngineControl->FindCh(0, CH_ROLLER_M)) * 2.5;
+  };
   ASSERT_GT(steps.size(), 3u);
   EXPECT_EQ(steps[0], (int(rpm(50)) / 500 + 1) * 500);
   for (size_t i = 1; i < steps.size(); ++i) EXPECT_EQ(steps[i] - steps[i - 1], 500);
@@ -163,7 +166,8 @@ TEST_F(Report, OptionsApplyWithOkButTheSecondChartAtOnce) {
   EXPECT_THAT((std::array<int, 5>{Config.report_type, Config.column[5], Config.report_line_thickness,
                                   Config.show_tq_chart, Config.report_channel[0]}),
               ElementsAre(StandardReport, 1, 3, 0, CH_LAMBDA1));
-  EXPECT_THAT(preview->Page().Texts(), Contains("Corr"));
+  EXPECT_THAT(preview->Page().Texts(), testing::IsSupersetOf({"Corr", "HP/RPM"}));
+  EXPECT_EQ(Tests.Caption(column::PeakPower), "HP/T");
 }
 
 TEST_F(Report, TheResultsTablePrintsTheTickedColumns) {
@@ -172,7 +176,10 @@ TEST_F(Report, TheResultsTablePrintsTheTickedColumns) {
   auto* columns = platform::Get<frmPrintColumns>();
   EXPECT_TRUE(LooksRight(*columns));
   columns->Find<QAction>("mnHideAll")->trigger();
-  columns->Find<QListWidget>("lst")->findItems(Tests.Caption(column::Plate), Qt::MatchExactly).at(0)->setCheckState(Qt::Checked);
+  columns->Find<QListWidget>("lst")
+      ->findItems(Tests.Caption(column::Plate), Qt::MatchExactly)
+      .at(0)
+      ->setCheckState(Qt::Checked);
   columns->Find<QPushButton>("cmdAceptar")->click();
   LoadPrintColumns();
   EXPECT_THAT(PageTexts(), testing::AllOf(Contains("Run"), Contains("B-4711"), Not(Contains("Corr"))));
@@ -196,7 +203,9 @@ TEST_F(Report, EveryKindOfPageStaysOnItsPaper) {
     while (Tests.Count() < count) AddCar(QString("Falcon GT %1").arg(Tests.Count() + 1), 1 + Tests.Count() * 0.07);
     if (count > 1) {
       Tests.Text(0, column::Name, QString("Falcon GT with the new manifold ").repeated(3));
-      Tests.Text(0, column::Comments, QString("Ignition two degrees earlier above 4000 rpm. ").repeated(5) + QString("|more").repeated(count * 10 - 18));
+      Tests.Text(0, column::Comments,
+                 QString("Ignition two degrees earlier above 4000 rpm. ").repeated(5) +
+                     QString("|more").repeated(count * 10 - 18));
     }
     std::vector<platform::Sheet> sheets;
     for (const bool landscape : {true, false}) {

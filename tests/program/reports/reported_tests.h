@@ -29,11 +29,15 @@ class ReportedTests : public OpenedWindow {
 
   void AddCar(const QString& name, double strength = 1) {
     AddRun(name, strength);
-    const std::pair<int, const char*> cells[] = {
-        {column::Customer, "Ann Miller"},     {column::Brand, "Falcon"},  {column::Model, "GT 2.0"},
-        {column::Plate, "B-4711"},            {column::Humidity, "45"},   {column::ShownTemperature, "21.5"},
-        {column::ShownPressure, "1009.0"},    {column::Comments, "Map []2|98 octane"},
-        {column::DateTime, "2026-03-14 09:26:53"}};
+    const std::pair<int, const char*> cells[] = {{column::Customer, "Ann Miller"},
+                                                 {column::Brand, "Falcon"},
+                                                 {column::Model, "GT 2.0"},
+                                                 {column::Plate, "B-4711"},
+                                                 {column::Humidity, "45"},
+                                                 {column::ShownTemperature, "21.5"},
+                                                 {column::ShownPressure, "1009.0"},
+                                                 {column::Comments, "Map []2|98 octane"},
+                                                 {column::DateTime, "2026-03-14 09:26:53"}};
     for (const auto& [cell, text] : cells) Tests.Text(0, cell, text);
     SelectFirstTest();
   }

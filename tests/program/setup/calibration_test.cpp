@@ -1,5 +1,6 @@
 #include <QTemporaryDir>
 
+#include "app/reports/preview/frm_printer.h"
 #include "app/testsetup/frm_histo.h"
 #include "app/testsetup/frm_load_cell.h"
 #include "app/testsetup/frm_ratio.h"
@@ -217,8 +218,6 @@ TEST(SpeedCalibration, JudgesEachSpeedAndKeepsTheReport) {
   program.Preset("frmSpeedCal", "speeds", "40|60|");
   program.Start();
   ASSERT_TRUE(program.AwaitConnection());
-  platform::Sheet sheet;
-  hooks::PrintPage = [&sheet](const auto& draw, bool) { draw(sheet); };
   program.Choose("mnSpeedCal");
   const Hands check{Loaded<frmSpeedCal>()};
   const MessageAnswers messages(Answer::Cancel);
@@ -255,13 +254,14 @@ TEST(SpeedCalibration, JudgesEachSpeedAndKeepsTheReport) {
   const Hands again{Loaded<frmSpeedCal>()};
   again.Click("cmdLoad");
   EXPECT_EQ(again.Text("txtBrandModel"), "Alpha Two");
+  QStringList printed;
+  platform::Timer::singleShot(100, again.window, [&printed] {
+    printed = Loaded<frmPrinter>()->Page().Texts();
+    SavePicture(*Loaded<frmPrinter>(), "speed_report");
+    Loaded<frmPrinter>()->close();
+  });
   again.Click("cmdPreview");
-  EXPECT_THAT(sheet.Texts(), testing::IsSupersetOf({"Alpha Two", "60", "NOK", "FAILED"}));
-  platform::SheetView view;
-  view.Show(sheet);
-  view.resize(700, 900);
-  SavePicture(view, "speed_report");
-  hooks::PrintPage.Disconnect();
+  EXPECT_THAT(printed, testing::IsSupersetOf({"Alpha Two", "60", "NOK", "FAILED"}));
 }
 
 }  // namespace
