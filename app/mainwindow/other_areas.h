@@ -8,7 +8,6 @@
 // What the main window calls of other areas with more than a name (see Offer). While one is missing, so is its command.
 namespace app::hooks {
 
-
 inline Hook<void(platform::PictureBox* picture, platform::PictureBox* background, int test, int sample)>
     DrawGpsPosition{"DrawGpsPosition"};
 

@@ -16,13 +16,16 @@ class CommandsTest : public OpenedWindow {
 };
 
 TEST_F(CommandsTest, WhatNobodyOffersIsNotThere) {
-  EXPECT_FALSE(Command("mnDatabase")->isVisible());
+  QAction* entry = Command("mnDatabase");
+  entry->setProperty("offer", "frmToCome");
+  window.UpdateButtons();
+  EXPECT_FALSE(entry->isVisible());
 
   int opened = 0;
-  Offer("frmDatabase", [&] { ++opened; });
+  Offer("frmToCome", [&] { ++opened; });
   window.UpdateButtons();
-  EXPECT_TRUE(Command("mnDatabase")->isVisible());
-  Press("mnDatabase");
+  EXPECT_TRUE(entry->isVisible());
+  CallOffered("frmToCome");
   EXPECT_EQ(opened, 1);
 }
 
