@@ -2,7 +2,8 @@
 
 #include "app/channels/channels.h"
 #include "app/testsetup/frm_test_data.h"
-#include "app/testsetup/live_data.h"
+#include "app/analysis/analysis.h"
+#include "app/config/config.h"
 #include "app/testsetup/testsetup.h"
 #include "app/testsetup/typed_number.h"
 #include "shared/bench.h"
