@@ -2,6 +2,7 @@
 
 #include <QMimeData>
 
+#include "app/analysis/analysis.h"
 #include "app/testfiles/testfiles.h"
 
 namespace app {
@@ -24,6 +25,14 @@ frmComment::frmComment() : ProgramWindow("frmComment", "Comments", 143, Translat
       ButtonRow{Button("cmdOK", "&Ok", Confirms, [this] { Accept(); })},
   });
   txtComentarios->setTabChangesFocus(true);
+}
+
+void frmComment::Load() {
+  DecideOnLiveData();
+}
+
+void frmComment::Unload() {
+  DecideOnLiveData();
 }
 
 void frmComment::KeyPress(int& character) {

@@ -8,6 +8,8 @@ namespace app {
 class frmComment : public ProgramWindow, public ModalWindow {
  public:
   frmComment();
+  void Load() override;
+  void Unload() override;
   void KeyPress(int& character) override;
 
   QPointer<QWidget> txtRetorno;  // a QLineEdit or QPlainTextEdit, with the text as EncodeCommentText gives it

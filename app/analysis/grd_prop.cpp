@@ -29,7 +29,7 @@ void grdProp::inicializar(Form* window) {
   }
   for (QToolButton* button : {cmdComments, picCalcular}) {
     button->setFocusPolicy(Qt::NoFocus);
-    button->setAutoRaise(false);
+    button->setAutoFillBackground(true);
   }
   txtGrd->setMaxLength(std::numeric_limits<int>::max());  // a step test writes long comments
   txtGrd->installEventFilter(this);

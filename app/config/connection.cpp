@@ -57,6 +57,7 @@ bool LiveDataNeeded() {
   if (LoadedForm("frmConnecting")) return false;
   if (RecCtrlInt(CTRL_waiting) >= WM_GAUGES || RecCtrlInt(CTRL_datarec) != 0 || SequencerState.SequencerRunning)
     return true;
+  if (ModalWindowOpen()) return true;  // a stopped unit would get no keep-alive, and count as lost
   for (const char* window : {"frmTQpeak", "frmRoadSimul", "frmSpeedCal", "frmSequencer", "frmLoadCell", "frmRealTime",
                              "frmHubMonitor", "frmPIDMonitor", "frmRatio", "frmGauge"}) {
     if (LoadedForm(window)) return true;

@@ -1,5 +1,6 @@
 #include "app/testsetup/frm_histo.h"
 
+#include "app/analysis/analysis.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
@@ -20,6 +21,15 @@ frmHisto::frmHisto() : ProgramWindow("frmHisto", "Histogram", 37, Translated | P
                 }};
   pic->emptyText = "This test has no engine RPM from this source.";
   resize(720, 420);
+}
+
+void frmHisto::Load() {
+  DecideOnLiveData();
+  Activate();
+}
+
+void frmHisto::Unload() {
+  DecideOnLiveData();
 }
 
 void frmHisto::Activate() {

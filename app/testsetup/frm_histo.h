@@ -12,7 +12,8 @@ class frmHisto : public ProgramWindow, public ModalWindow {
  public:
   frmHisto();
 
-  void Load() override { Activate(); }
+  void Load() override;
+  void Unload() override;
   void Activate() override;
   void actualizar();
 

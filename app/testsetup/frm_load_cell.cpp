@@ -1,7 +1,7 @@
 #include "app/testsetup/frm_load_cell.h"
 
-#include "app/channels/channels.h"
 #include "app/analysis/analysis.h"
+#include "app/channels/channels.h"
 #include "app/config/config.h"
 #include "app/testsetup/typed_number.h"
 #include "shared/bench.h"

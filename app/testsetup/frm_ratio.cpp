@@ -1,9 +1,9 @@
 #include "app/testsetup/frm_ratio.h"
 
-#include "app/channels/channels.h"
-#include "app/testsetup/frm_test_data.h"
 #include "app/analysis/analysis.h"
+#include "app/channels/channels.h"
 #include "app/config/config.h"
+#include "app/testsetup/frm_test_data.h"
 #include "app/testsetup/testsetup.h"
 #include "app/testsetup/typed_number.h"
 #include "shared/bench.h"

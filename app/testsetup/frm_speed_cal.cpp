@@ -3,11 +3,11 @@
 #include <QDate>
 #include <QRandomGenerator>
 
+#include "app/analysis/analysis.h"
 #include "app/channels/channels.h"
+#include "app/config/config.h"
 #include "app/reports/reports.h"
 #include "app/testsetup/hooks.h"
-#include "app/analysis/analysis.h"
-#include "app/config/config.h"
 #include "platform/files.h"
 #include "platform/text.h"
 #include "shared/channel_keys.h"

@@ -42,6 +42,7 @@ TEST(LiveTable, ShowsWhatArrivesAndSwitchesInputsOfAQv4) {
 
 TEST(TorquePeak, IsHeldWithItsOwnXAndNeedsALiveChannel) {
   WholeProgram program;
+  platform::ApplyLooks(*qApp);
   program.Preset("TQ_peak", "min_tq", "0.5");
   program.Start();
   ASSERT_TRUE(program.AwaitConnection());
@@ -116,6 +117,16 @@ TEST(OpenTools, LeaveARunAloneThatIsBeingRecorded) {
   program.Pass(1.5);
   EXPECT_EQ(TestValue(0, TD_UsePolynomCoast), 1);
   EXPECT_TRUE(tools->Find("cmdAutoLPFilter")->isEnabled());
+}
+
+TEST(OpenTools, TheLinkOutlastsALongComment) {
+  WholeProgram program;
+  program.Start();
+  ASSERT_TRUE(program.AwaitConnection());
+  platform::Get<frmComment>()->show();
+  EXPECT_FALSE(program.Await([] { return !UnitConnected; }, 10));
+  platform::Get<frmComment>()->close();
+  EXPECT_EQ(ConnectionState, LINK_STOPPED);
 }
 
 using WithoutAUnit = LoadedTests;

@@ -71,7 +71,6 @@ TEST_F(Properties, AnEditInTheListChangesThatTestAloneAndSurvivesItsFile) {
   const double strong = Power(0), weak = Power(1);
   EngineControl->Test(1, TD_Visible, 0);  // so it cannot be the chart's selected test
   Edit(1, column::Inertia1, "30,0");
-  SavePicture(window, "list_editor");
   QTest::keyClick(box, Qt::Key_Return);
   EXPECT_NEAR(Power(1), 2 * weak, 0.2);
   EXPECT_EQ(Power(0), strong);
@@ -122,6 +121,7 @@ TEST_F(Properties, TheListOffersStandardsAndTheCommentsWindow) {
   EXPECT_NEAR(Power(0) / uncorrected, 1013 / 960. * std::sqrt(308 / 293.), 0.01);
 
   Edit(0, column::Comments, "one, two");
+  SavePicture(window, "list_editor");
   QTimer operatorTypes;
   operatorTypes.callOnTimeout([] {
     auto* comments = platform::Loaded<frmComment>();
