@@ -186,7 +186,7 @@ void VirtualBench::Listen(const Command& command) {
 }
 
 void VirtualBench::WatchRun() {
-  if (!cycle.empty() && Parameter(shared::CMD_MODE) == 3) return;
+  if (!cycle.empty()) return;  // he waits for its start, and begins no pull meanwhile
   // Against a fixed brake or torque he pulls as he does against the rollers alone.
   const int mode = int(Parameter(shared::CMD_MODE));
   const bool held = mode >= 1 && mode <= 3 && !isRunOver;
