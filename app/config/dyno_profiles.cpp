@@ -333,6 +333,8 @@ void LoadMap(int profile, const QString& key, int xMap, int yMap) {
   } else if (xMap == MAP_BRK_TIME) {
     points = " 0; 0; 10; 100";
     loadItem(CTRL_enable_brake_time, key + "_enable", "0");
+  } else if (xMap == MAP_AIRSPEED_RPM) {
+    loadItem(CTRL_enable_airspeed_map, "Brake_airspeed_enable", "0");
   }
   points = Stored(section, key, points);
   for (int i = 0; i < mapPoints; ++i) {

@@ -1,4 +1,5 @@
 // The keys of the main window that belong to no menu entry.
+#include "app/brakecontrol/brakecontrol.h"
 #include "app/configwindows/configwindows.h"
 #include "app/corrections/corrections.h"
 #include "app/devices/devices.h"
@@ -49,7 +50,7 @@ static bool PressWithCtrlAndShift(frmMain& window, int key) {
       ChooseMenuEntry("mnLoadCell");
       return true;
     case 'R':
-      hooks::ShowRampAdvanced();
+      ShowRampAdvanced();
       return true;
     case keys::F11:
       window.ToggleChartOnlyView();

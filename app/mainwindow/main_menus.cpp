@@ -1,4 +1,5 @@
 // The menu bar of the main window, and what its larger commands do.
+#include "app/brakecontrol/brakecontrol.h"
 #include "app/channels/channels.h"
 #include "app/configwindows/configwindows.h"
 #include "app/corrections/corrections.h"
@@ -112,14 +113,14 @@ void Commands::BuildMenus() {
   });
   QMenu* options = Menu("mnOpciones", "Options", 42, {
       Entry("mnConfiguracion", "Configuration", 47, Keys("Ctrl+T"), [this] { Configure(); }),
-      Offered("mnThrottleConfig", "Throttle Configuration", 470, "frmThrottle"),
-      Offered("mnStepper", "Stepper Configuration", {}, "frmStepper"),
+      Entry("mnThrottleConfig", "Throttle Configuration", 470, ShowThrottleSetup),
+      Entry("mnStepper", "Stepper Configuration", ShowStepperSetup),
       Entry("mnShowGauges", "Show Gauges", 570, Checkable, [main] { main->gauges.ShowPanel(!Config.gauge_box_visible); }),
       Entry("mnRelays", "Show Relays", 471, Checkable, [main] { main->ShowRelayPanel(!Config.PID_control_visible); }),
-      Needing("frmPIDMonitor", Entry("mnPIDmonitor", "PID Monitor", 272, Keys("Ctrl+P"), [] {
-        if (Config.UserLevel != 0 || AskConfigurationPassword() > 0) CallOffered("frmPIDMonitor");
-      })),
-      Offered("mnHUBmonitor", "HUB monitor", {}, "frmHubMonitor"),
+      Entry("mnPIDmonitor", "PID Monitor", 272, Keys("Ctrl+P"), [] {
+        if (Config.UserLevel != 0 || AskConfigurationPassword() > 0) ShowPIDMonitor();
+      }),
+      Entry("mnHUBmonitor", "HUB monitor", ShowHubMonitor),
       Offered("mnSequencer", "Sequencer", 273, "frmSequencer", Keys("Ctrl+Q")),
       Entry("mnRoadSimul", "Road Simulation", 357, Keys("Ctrl+R"), [] { ShowRoadSimulation(); }),
       Entry("mnLoadCell", "Load Cell Wizard", 270, [] { ShowLoadCellWizard(); }),

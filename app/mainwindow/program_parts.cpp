@@ -1,5 +1,6 @@
 #include "app/mainwindow/program_parts.h"
 
+#include "app/brakecontrol/brakecontrol.h"
 #include "app/channels/channels.h"
 #include "app/configwindows/configwindows.h"
 #include "app/corrections/corrections.h"
@@ -21,6 +22,7 @@ void ConnectProgramParts(frmMain* window) {
   ConnectDevices();
   ConnectCorrections();
   ConnectTestSetup();
+  ConnectBrakeControl();
   ConnectRunControl();
   ConnectSequencer();
   hooks::SaveAllSettings = SaveAllSettings;

@@ -2,6 +2,7 @@
 // asked about.
 #include <QApplication>
 
+#include "app/brakecontrol/brakecontrol.h"
 #include "app/channels/channels.h"
 #include "app/corrections/corrections.h"
 #include "app/devices/devices.h"
@@ -59,8 +60,9 @@ bool frmMain::QueryUnload() {
   EngineControl->PortClose();
   CallAll({"CloseObdii", "CloseExternalDevices"});
   CloseGaugeFrame();
+  CloseBrakeWindows();
   CloseCorrections();
-  CloseWindows({"frmPIDMonitor", "frmSequencer", "frmPopup", "frmTestProperties", "frmTools", "frmConfiguration"});
+  CloseWindows({"frmSequencer", "frmPopup", "frmTestProperties", "frmTools", "frmConfiguration"});
 
   supervisor.tmrRun.stop();
   ClearRelayTimers();

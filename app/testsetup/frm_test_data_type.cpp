@@ -1,4 +1,5 @@
 // The fourth page: the kind of test, with the frames that belong to each.
+#include "app/brakecontrol/brakecontrol.h"
 #include "app/corrections/corrections.h"
 #include "app/testsetup/frm_test_data.h"
 #include "app/testsetup/testsetup.h"
@@ -130,7 +131,7 @@ QWidget* frmTestData::RampAdvancedFrame() {
                             Plausible{-highestRpm / 2, highestRpm / 2}, Chars{5}),
                   "RPM/s"},
                  {ToEnd(chkBrakeDecayControl = Check("chkBrakeDecayControl", "Limit Brake Decay", OnEdit(limitDecay)))},
-                 {ToEnd(Row{Button("cmdRampMap", "...", Tip{"Ramp editor"}, [] { hooks::ShowRampAdvanced(); }), Spring,
+                 {ToEnd(Row{Button("cmdRampMap", "...", Tip{"Ramp editor"}, ShowRampAdvanced), Spring,
                             IconButton("cmdCloseRampAdvanced", "close", Tip{"Close"}, hide)})}});
 }
 
@@ -309,7 +310,7 @@ void frmTestData::ShowTestTypeFrames() {
   const bool isAdvanced = type == TM_RAMP && showsRampAdvanced;
   const bool setsMode = RecCtrlInt(CTRL_qvx_device) > DEVICE_QV1 && !Config.enable_direct_ratio_mode;
   const bool hasAdvanced = type == TM_RAMP || type == TM_ROAD_SIMUL ||
-                           (type == TM_BRAKE && hooks::ShowPidMap.IsConnected()) ||
+                           type == TM_BRAKE ||
                            (type == TM_STEP_TEST && hooks::ShowSequencer.IsConnected());
   const std::pair<QWidget*, bool> shown[] = {
       {fraRPMrange, isAutomatic || type == TM_RAMP},
@@ -324,7 +325,6 @@ void frmTestData::ShowTestTypeFrames() {
       {cmdSetMode, setsMode},
       {cmdGo, setsMode},
       {cmdAdvanced, hasAdvanced},
-      {Find("cmdRampMap"), hooks::ShowRampAdvanced.IsConnected()},
   };
   // Those that go first, or the window would grow to hold both.
   for (const bool visible : {false, true}) {
@@ -372,7 +372,7 @@ void frmTestData::OpenAdvanced() {
     case TM_ROAD_SIMUL:
       return ShowRoadSimulation();
     case TM_BRAKE:
-      return hooks::ShowPidMap(brakeMap);
+      return ShowPidMap(brakeMap);
     case TM_STEP_TEST:
       return hooks::ShowSequencer(stepTestPage);
   }

@@ -23,9 +23,6 @@ inline Hook<void(int command)> SendEgaCommand{"SendEgaCommand"};
 inline Hook<EcuRpmSource()> EcuRpm{"EcuRpm"};
 inline Hook<void(int pid)> AddObdiiQuery{"AddObdiiQuery"};
 
-// Brake control.
-inline Hook<void(int map_type)> ShowPidMap{"ShowPidMap"};  // frmPIDmap
-inline Hook<void()> ShowRampAdvanced{"ShowRampAdvanced"};  // frmRampAdvanced
 
 // Sequencer and step tests.
 inline Hook<void(int page)> ShowSequencer{"ShowSequencer"};   // frmSequencer; -1 leaves its page

@@ -53,6 +53,7 @@ QByteArray Unit::Identity() const {
   lines += Line("%TI") + Line(options.consoleRelays ? "%RT" : "%RC");
   if (options.model >= DEVICE_QV5) lines += Line("%AWD");
   if (options.fourHubs) lines += Line("%HUB4");
+  if (options.stepperValve) lines += Line("%STP");
   if (HighResolution()) lines += Line("%AL");
   return lines;
 }
@@ -185,8 +186,19 @@ void Unit::SetParameter(int key, uint16_t value) {
   } else if (key != stubbornKey) {
     parameters[key] = value;
     if (key == CMD_RELAYS) relays.Set(uint8_t(value));
+    OrderBrake(key, value);
   }
   answer(Echo(key, value));
+}
+
+// While a hub bench works with its rear pair alone, the first two outputs are those of that pair.
+void Unit::OrderBrake(int key, uint16_t value) {
+  if (options.fourHubs && key == CMD_MODE && value == 0) brakeOrders = {};
+  const int pair = options.fourHubs && parameters[CMD_DRIVE_MODE] == WD_HUB2_REAR ? 2 : 0;
+  if (key == CMD_BRAKE1) brakeOrders[pair] = value;
+  if (key == CMD_BRAKE2) brakeOrders[pair + 1] = value;
+  if (key == CMD_BRAKE3) brakeOrders[2] = value;
+  if (key == CMD_BRAKE4) brakeOrders[3] = value;
 }
 
 // What the unit measures and controls.
@@ -266,11 +278,11 @@ void Unit::Control(double seconds) {
                                  .td = Value(CMD_TD),
                                  .torque = Value(CMD_TQ_DEMAND)};
   // Bit 15 of an output only says that the brake may not stall.
-  static constexpr int outputs[] = {CMD_BRAKE1, CMD_BRAKE2, CMD_BRAKE3, CMD_BRAKE4};
-  for (int brake = 0; brake < 4; ++brake) orders.manual[brake] = (parameters[outputs[brake]] & 1023) / 1023.0;
+  for (int brake = 0; brake < 4; ++brake) orders.manual[brake] = (brakeOrders[brake] & 1023) / 1023.0;
   model.brake = controller.Step(orders, Speed(), model.BrakeTorque(0) + model.BrakeTorque(1), seconds);
   for (int brake = Brakes(); brake < 4; ++brake) model.brake[brake] = 0;
-  model.actuator = Value(CMD_THR1) / 100;
+  model.actuator = options.throttle.Opening(Value(CMD_THR1), Value(CMD_THR1_MIN), Value(CMD_THR1_MAX));
+  if (options.stepperValve) valve.Step(model.brake[0], seconds);
 
   const int driveMode = Sets() > 1 ? int(Value(CMD_DRIVE_MODE)) : 0;
   const bool front = driveMode != WD_REAR && driveMode != WD_HUB2_REAR;
@@ -324,6 +336,7 @@ void Unit::Measure() {
   raw[CH_TQ_TARGET] = parameters[CMD_TQ_DEMAND];
   raw[CH_STATUS_RELAYS] = uint16_t(relays.Mask() << 8 | (parameters[CMD_MODE] & 255));
   for (int brake = 0; brake < Brakes(); ++brake) raw[brakeKeys[brake]] = round(model.brake[brake] * 1023);
+  if (options.stepperValve) raw[CH_STEPPER_FB] = round(valve.Position());
   for (int cell = 0; cell < 4; ++cell) {
     const double torque = model.BrakeTorque(cell) + model.hung[cell];
     raw[cellKeys[cell]] = round(model.rollers.cellZero + torque * 65536 / model.rollers.cellFactor + noise(2));
@@ -335,7 +348,7 @@ void Unit::Measure() {
   }
   const double lambda = model.throttle > 0.8 ? 0.88 : 1;
   const std::array<double, 8> inputs = {
-      (lambda - 0.5) * 5,     (lambda - 0.5) * 5, 0.5 + 4 * model.throttle, 1 + 3 * model.throttle, 0,
+      (lambda - 0.5) * 5, (lambda - 0.5) * 5, 0.5 + 4 * model.throttle, options.stepperValve ? valve.Volts() : 1 + 3 * model.throttle, ThrottleActuator::Volts(model.actuator),
       relays.WheelBaseVolts()};
   for (int input = 0; input < 8; ++input) {
     raw[CH_ANA1 + input] = round(std::max(0.0, inputs[input] + noise(0.005)) * volts);

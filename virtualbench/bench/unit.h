@@ -43,6 +43,7 @@ class Unit {
   void Execute(double time);
   void ExecuteLetter(char letter);
   void SetParameter(int key, uint16_t raw);
+  void OrderBrake(int key, uint16_t raw);
   void SetItem(int item, const QByteArray& payload);
   void SendItem(int item) const;
   QByteArray Configuration() const;
@@ -74,6 +75,8 @@ class Unit {
   RawChannels raw{};
 
   BrakeController controller;
+  std::array<uint16_t, 4> brakeOrders{};  // of the fixed brake mode
+  StepperValve valve;
   std::array<double, 4> temperature{25, 20, 20, 22};  // exhaust, water, oil, air: °C
   mutable std::mt19937 random{3};
 };

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "shared/bench.h"
+#include "virtualbench/bench/actuators.h"
 #include "virtualbench/bench/driver.h"
 #include "virtualbench/bench/dyno_model.h"
 
@@ -27,6 +28,8 @@ struct Options {
   bool ownDriver = false;      // the driver does by himself what the PC's kind of test asks of him
   bool consoleRelays = false;  // the relays belong to the unit's console, not to the PC
   bool fourHubs = false;
+  ThrottleActuator throttle = {};  // its position is on analogue input 5
+  bool stepperValve = false;       // in place of the first brake; its potentiometer is on analogue input 4
 };
 
 // What the unit does wrong. Everything may be changed at any time.

@@ -139,6 +139,9 @@ int main(int argc, char** argv) {
   add("diameter", "Roller diameter in mm.", "value", "325");
   add("brake", "Torque of a brake at full output in N*m.", "value", "600");
   parser.addOption({"four-sets", "Left and right rollers are measured apart."});
+  parser.addOption({"four-hubs", "Four hubs, each with a brake of its own."});
+  parser.addOption({"stepper", "A valve with a stepper motor on the first brake output."});
+  parser.addOption({"throttle-stops", "The throttle lever has its stops at 12 and 88 % of its actuator."});
   parser.addOption({"console-relays", "The unit's console owns the relays."});
   parser.addOption({"no-driver", "Nobody drives unless an order says so."});
   parser.addOption({"no-discovery", "Do not answer the network search for units."});
@@ -160,6 +163,9 @@ int main(int argc, char** argv) {
   options.rollers.diameter = number("diameter") / 1000;
   options.rollers.brakeTorque = number("brake");
   options.rollers.fourSets = parser.isSet("four-sets");
+  options.fourHubs = parser.isSet("four-hubs");
+  options.stepperValve = parser.isSet("stepper");
+  if (parser.isSet("throttle-stops")) options.throttle = {12, 88};
   options.consoleRelays = parser.isSet("console-relays");
   options.ownDriver = !parser.isSet("no-driver");
   const int port = int(number("port"));

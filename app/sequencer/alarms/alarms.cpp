@@ -2,6 +2,7 @@
 
 #include <QScopedValueRollback>
 
+#include "app/brakecontrol/brakecontrol.h"
 #include "app/devices/devices.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/sequencer/alarms/frm_alarm_warning.h"
@@ -64,6 +65,8 @@ static void ApplyEmergencyBrake() {
 
 void ExecuteAlarmAction(int code, bool on) {
   const QScopedValueRollback nothingLoads(MainWindowLoading(), false);  // or nothing would be sent
+  // A self-tune would open the throttle again, and the end of a brake test would take the emergency brake away.
+  if (on && (code == ALARM_THROTTLE_CLOSED || code == ALARM_EMERGENCY_BRAKE)) EndBenchTests();
   if (code == ALARM_IGNITION_OFF) {
     RequestRelayState(RELAY_IGNITION, false);
     if (SequencerState.SequencerRunning) hooks::StopSequencer();

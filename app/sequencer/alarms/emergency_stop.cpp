@@ -2,6 +2,7 @@
 
 #include <QScopedValueRollback>
 
+#include "app/brakecontrol/brakecontrol.h"
 #include "app/devices/devices.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/sequencer/alarms/alarms.h"
@@ -13,6 +14,7 @@ void HandleEmergencyStop() {
   QString text = LangText(emergencyStop);
   {
     const QScopedValueRollback nothingLoads(MainWindowLoading(), false);  // or nothing would be sent
+    EndBenchTests();
     StopWheelBaseDrive();
     ReleaseHeldRelay();
     if (Alarms.em_stop_relays_off) SwitchAllRelaysOff();

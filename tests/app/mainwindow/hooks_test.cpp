@@ -9,20 +9,17 @@ namespace {
 const std::vector<std::string> awaitedHooks = {
     // clang-format off
     // Windows of hot keys, and the countdown that the page keys start.
-    "ShowRampAdvanced", "StartSteadyTimer",
+    "StartSteadyTimer",
 
     // What the test set-up and the calibrations wait for.
     "AddObdiiQuery", "EcuRpm", "EgaStatusText", "SendEgaCommand",
-    "ShowPidMap",
     "SequenceFileName", "ShowSequencer",
 
-    // What the configuration windows open and tell: map editor, outside sources.
-    "EcuListenerState", "SendExtChannelScale", "ShowPidMapModal",
-
-    // Brake control.
-    "ResetControllerFields",
+    // What the configuration windows tell the outside sources.
+    "EcuListenerState", "SendExtChannelScale",
 
     // Sequencer and step tests.
+    "MoveStepIndex",
     "AddProfileGpsChannels", "DrawGpsPosition", "EndStepTest", "LoadStepTestSettings", "PrepareStepTest",
     "SaveStepTestSettings", "SendStepThrottle", "StartSequencer", "StartSteadyTest", "StartStepTest",
     "StepTargetChanged", "StepTestFrame", "StopSequencer",

@@ -31,7 +31,6 @@ struct KeyBench : RelayBench {
       QObject::disconnect(entry, &QAction::triggered, nullptr, nullptr);
       QObject::connect(entry, &QAction::triggered, [this, name] { seen << name; });
     }
-    hooks::ShowRampAdvanced = [this] { seen << "ShowRampAdvanced"; };
   }
   std::string Effect(Qt::Key key, Qt::KeyboardModifiers with = {}) {
     seen.clear();
@@ -75,7 +74,10 @@ TEST(HotKeys, EachDoesItsOwnAndNothingElse) {
       {Qt::Key_F12, plainKey, "mnImprimir"},
       {Qt::Key_C, withBoth, "mnCorrections"},
       {Qt::Key_Z, withBoth, "mnLoadCell"},
-      {Qt::Key_R, withBoth, "ShowRampAdvanced"},
+      {Qt::Key_R, withBoth, "", [] {
+         platform::Form* editor = platform::LoadedForm("frmRampAdvanced");
+         return editor && editor->close();
+       }},
       {Qt::Key_S, withBoth, "", view(GM_MODE_SPEED)},
       {Qt::Key_P, withBoth, "", view(GM_MODE_RPM)},
       {Qt::Key_T, withBoth, "", view(GM_MODE_TIME)},

@@ -26,7 +26,6 @@ TEST(SetupWindow, LooksRightWithEveryOption) {
   const auto nothing = [](auto...) {};
   hooks::ShowSequencer = nothing;
   hooks::PrepareStepTest = nothing;
-  hooks::ShowRampAdvanced = nothing;
   hooks::EgaStatusText = [] { return std::optional<QString>("Ready"); };
   peers::SerialPeer station(3);
   station.Answer("D", peers::WeatherLine(21.5, 48, 1004));

@@ -1,0 +1,43 @@
+#include "app/brakecontrol/actuators/hub_brake_test.h"
+
+#include "shared/bench.h"
+#include "shared/test_fields.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace shared;
+
+void HubBrakeTest::TestBrake(int hub) {
+  if (!orders.empty()) return;
+  const float left = hub % 2 == 0 ? 100 : 0;
+  orders = {{CMD_MODE, TM_INERTIAL, true},  {CMD_DRIVE_MODE, float(hub < 2 ? WD_HUB2_FRONT : WD_HUB2_REAR)},
+            {CMD_MODE, TM_BRAKE, true},     {CMD_BRAKE1, left},
+            {CMD_BRAKE2, 100 - left, true}, {CMD_DRIVE_MODE, WD_HUB4_AWD}};
+  brakes.Hold();
+  SendOrders();
+}
+
+void HubBrakeTest::SendOrders() {
+  pause.stop();
+  while (!orders.empty()) {
+    const Order order = orders.front();
+    orders.pop_front();
+    SendUnitParameter(order.key, order.value);
+    if (order.pauseAfter) return pause.start();
+  }
+}
+
+void HubBrakeTest::BrakesOff() {
+  brakes.Hold();  // whoever put them on
+  brakes.End();
+}
+
+void HubBrakeTest::LeaveTest() {
+  pause.stop();
+  orders.clear();
+  SendUnitParameter(CMD_DRIVE_MODE, float(WD_HUB4_AWD));
+  SendUnitParameter(CMD_MODE, float(TM_INERTIAL));
+}
+
+}  // namespace app

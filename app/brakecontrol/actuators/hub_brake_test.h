@@ -1,0 +1,30 @@
+#pragma once
+
+#include <deque>
+
+#include "app/brakecontrol/held_output.h"
+
+namespace app {
+
+// Puts the brake of one hub fully on. It stays on until BrakesOff, or a way out.
+class HubBrakeTest {
+ public:
+  void TestBrake(int hub);  // 0 and 1 front, 2 and 3 rear; ignored while the orders for another are going out
+  void BrakesOff();
+  void Stop() { brakes.End(); }
+
+ private:
+  struct Order {
+    int key;
+    float value;
+    bool pauseAfter = false;  // the unit needs a moment for it
+  };
+  void SendOrders();
+  void LeaveTest();
+
+  std::deque<Order> orders;
+  platform::Timer pause{100, [this] { SendOrders(); }};
+  HeldOutput brakes{HeldOutput::Brakes, [this] { LeaveTest(); }};
+};
+
+}  // namespace app

@@ -1,0 +1,81 @@
+#include "app/brakecontrol/brakecontrol.h"
+
+#include "app/brakecontrol/actuators/frm_hub_monitor.h"
+#include "app/brakecontrol/actuators/frm_stepper.h"
+#include "app/brakecontrol/actuators/frm_throttle.h"
+#include "app/brakecontrol/held_output.h"
+#include "app/brakecontrol/maps/frm_pid_map.h"
+#include "app/brakecontrol/maps/frm_ramp_advanced.h"
+#include "app/brakecontrol/monitor/frm_pid_monitor.h"
+#include "app/configwindows/configwindows.h"
+
+namespace app {
+
+using platform::Loaded;
+
+int16_t StepListMode = 0;
+
+void ShowPIDMonitor() {
+  ShowFormSafe<frmPIDMonitor>();
+}
+
+void ShowPidMap(int map_type, bool modal) {
+  Quietly([=] {
+    auto* window = platform::Get<frmPIDmap>();
+    window->SelectMap(map_type == 0 ? frmPIDmap::GainMap : frmPIDmap::BrakeMap);
+    ShowForm(window, modal);
+  });
+}
+
+void ShowRampAdvanced() {
+  ShowFormSafe<frmRampAdvanced>();
+}
+
+void ShowThrottleSetup() {
+  ShowFormSafe<frmThrottle>();
+}
+
+void ShowStepperSetup() {
+  ShowFormSafe<frmStepper>();
+}
+
+void ShowHubMonitor() {
+  ShowFormSafe<frmHubMonitor>();
+}
+
+void CloseBrakeWindows() {
+  const std::initializer_list<QPointer<platform::Form>> windows = {Loaded<frmPIDMonitor>(),   Loaded<frmPIDmap>(),
+                                                                   Loaded<frmRampAdvanced>(), Loaded<frmThrottle>(),
+                                                                   Loaded<frmStepper>(),      Loaded<frmHubMonitor>()};
+  for (const auto& window : windows) {
+    if (window) Quietly([&window] { window->close(); });
+  }
+}
+
+void EndBenchTests() {
+  HeldOutput::EndAll();
+}
+
+void ShowSteadyTimer(int seconds) {
+  if (auto* monitor = Loaded<frmPIDMonitor>()) monitor->ShowSteadyTimer(seconds);
+}
+
+bool CountDownSteadyTimer() {
+  auto* monitor = Loaded<frmPIDMonitor>();
+  return !monitor || monitor->CountDownSteadyTimer();
+}
+
+void HideSteadyTimer() {
+  if (auto* monitor = Loaded<frmPIDMonitor>()) monitor->txtSteadyTimer->hide();
+}
+
+void ConnectBrakeControl() {
+  StepListMode = 0;
+  HeldOutput::HearWaysOut();
+  hooks::ShowPidMapModal = [] { ShowPidMap(0, true); };
+  hooks::ResetControllerFields = [] {
+    if (auto* monitor = Loaded<frmPIDMonitor>()) monitor->ResetControllerFields();
+  };
+}
+
+}  // namespace app

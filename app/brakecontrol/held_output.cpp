@@ -1,0 +1,71 @@
+#include "app/brakecontrol/held_output.h"
+
+#include <QScopedValueRollback>
+#include <set>
+
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace shared;
+
+static struct {
+  std::vector<HeldOutput*> all;
+  // A link is found dead some time after it died: a release that seemed to leave may never have arrived.
+  std::set<HeldOutput::Kind> usedSinceConnection;
+} heldOutputs;
+
+void SendToAllBrakes(float percent) {
+  for (const int key : {CMD_BRAKE1, CMD_BRAKE2}) SendUnitParameter(key, float(percent));
+  if (!FourHubUnit) return;
+  for (const int key : {CMD_BRAKE3, CMD_BRAKE4}) SendUnitParameter(key, float(percent));
+}
+
+static void SendSafeValue(HeldOutput::Kind kind) {
+  const QScopedValueRollback nothingLoads(MainWindowLoading(), false);  // or nothing would be sent
+  if (kind == HeldOutput::Brakes) return SendToAllBrakes(0);
+  SendUnitParameter(CMD_THR1, 0);
+}
+
+HeldOutput::HeldOutput(Kind kind, std::function<void()> interrupt) : kind(kind), interrupt(std::move(interrupt)) {
+  heldOutputs.all.push_back(this);
+}
+
+HeldOutput::~HeldOutput() {
+  std::erase(heldOutputs.all, this);
+}
+
+void HeldOutput::Hold() {
+  isHeld = true;
+  heldOutputs.usedSinceConnection.insert(kind);
+}
+
+void HeldOutput::Release() {
+  if (std::exchange(isHeld, false)) SendSafeValue(kind);
+}
+
+void HeldOutput::End() {
+  if (isHeld) interrupt();
+  Release();
+}
+
+void HeldOutput::EndAll() {
+  for (HeldOutput* output : std::vector(heldOutputs.all)) output->End();
+}
+
+void HeldOutput::Hear(WayOut way) {
+  // After a run its own braking holds the rollers: that is not taken away.
+  const bool ofRun = way == WayOut::RunEnded || way == WayOut::RunCalledOff;
+  for (HeldOutput* output : std::vector(heldOutputs.all)) {
+    if (!ofRun || output->kind == Throttle) output->End();
+  }
+  if (way != WayOut::LinkBack) return;
+  for (const Kind used : std::exchange(heldOutputs.usedSinceConnection, {})) SendSafeValue(used);
+}
+
+void HeldOutput::HearWaysOut() {
+  heldOutputs.usedSinceConnection.clear();
+  OnWayOut(EngineControl, Hear);
+}
+
+}  // namespace app

@@ -1,0 +1,142 @@
+// Throttle actuator, stepper valve and hubs on the virtual bench.
+#include "app/sequencer/sequencer.h"
+#include "tests/program/brakes/brake_bench.h"
+
+namespace {
+
+using namespace app;
+using namespace shared;
+
+void StartSelfTune(BrakeBench& program, int input = CH_ANA5) {
+  program.Open("frmThrottle", ShowThrottleSetup);
+  QTest::keyClick(program.window, Qt::Key_F1, Qt::ControlModifier);
+  program.Control<QComboBox>("cmbInputChannel").setCurrentIndex(input - CH_ANA1);
+  program.Click("CmdSelfTune");
+}
+
+bool AwaitTuneEnd(BrakeBench& program) {
+  const bool ended = program.Await([&] { return program.Shown("CmdSelfTune") != "Stop"; }, 30);
+  program.Pass(0.2);
+  return ended;
+}
+
+TEST(ThrottleSetup, TheSelfTuneFindsTheStops) {
+  BrakeBench program({.throttle = {15, 70}});
+  program.Connect();
+  StartSelfTune(program);
+  EXPECT_TRUE(AwaitTuneEnd(program));
+  // Eleven steps beyond them, and what the smoothing adds.
+  EXPECT_NEAR(program.bench.Parameter(CMD_THR1_MIN), 12.3, 1.2);
+  EXPECT_NEAR(program.bench.Parameter(CMD_THR1_MAX), 72.7, 1.2);
+  EXPECT_EQ(program.Throttle(), 0);
+  EXPECT_TRUE(LooksRight(*program.window));
+  program.window->close();
+  program.Pass(0.1);
+  EXPECT_FALSE(program.bench.Streams());
+}
+
+TEST(ThrottleSetup, ATuneThatSeesNoMovementKeepsTheLimits) {
+  BrakeBench program;
+  program.Connect();
+  program.Open("frmThrottle", ShowThrottleSetup);
+  program.Enter("txtTHR1min", "20");
+  program.Enter("txtTHR1max", "79.6");
+  program.Control("txtTHR1max").setFocus();
+  QTest::keyClick(&program.Control("txtTHR1max"), Qt::Key_Up);
+  StartSelfTune(program, CH_ANA6);
+  EXPECT_TRUE(AwaitTuneEnd(program));
+  EXPECT_NEAR(program.bench.Parameter(CMD_THR1_MIN), 20, 0.01);
+  EXPECT_NEAR(program.bench.Parameter(CMD_THR1_MAX), 80, 0.01);
+  EXPECT_THAT(program.Shown("lblTuneResult"), testing::HasSubstr("No movement"));
+  EXPECT_EQ(program.Throttle(), 0);
+}
+
+TEST(ThrottleSetup, TheThrottleClosesOnEveryWayOut) {
+  BrakeBench program({.throttle = {25, 95}});
+  program.Preset("main", "CloseThrottle", "0");
+  program.Connect();
+  const std::pair<const char*, std::function<void()>> ways[] = {
+      {"pressed twice", [&] { program.Click("CmdSelfTune"); }},
+      {"closed", [&] { QTest::keyClick(program.window, Qt::Key_Escape); }},
+      {"alarm", [] { ExecuteAlarmAction(ALARM_THROTTLE_CLOSED, true); }},
+      {"link lost", [&] { program.LoseLinkAndReturn(); }}};
+  for (const auto& [name, way] : ways) {
+    StartSelfTune(program);
+    ASSERT_TRUE(program.Await([&] { return program.Throttle() > 99; }, 10)) << name;
+    way();
+    program.Pass(0.2);
+    EXPECT_EQ(program.Throttle(), 0) << name;
+    program.Sent();
+    program.Pass(0.3);
+    EXPECT_EQ(program.Sent(), "") << name;
+  }
+  program.Click("optThrottle(2)");
+  EXPECT_EQ(program.Sent(), "212=100");
+  program.Click("optThrottle(0)");
+  EXPECT_EQ(program.Sent(), "");
+  program.Click("cmdAceptar");
+  EXPECT_EQ(program.Sent(), "212=0");
+}
+
+TEST(StepperSetup, TheValveMovesAndHomes) {
+  BrakeBench program({.stepperValve = true});
+  program.Preset("stepper", "fb_type", "7");
+  program.Preset("stepper", "fb_channel", "C8");
+  program.Connect();
+  program.Open("frmStepper", ShowStepperSetup);
+  EXPECT_EQ(RecCtrl(CTRL_STP_homing_type), HT_POTENTIOMETER);
+  EXPECT_EQ(RecCtrl(CTRL_STP_homing_channel), CH_ANA1);
+  program.Sent();
+  program.Enter("txtSTPmax", "87.5");
+  auto& slider = program.Control<QAbstractSlider>("vscr");
+  slider.setValue(400);
+  EXPECT_EQ(program.Sent(), "185=875 205=4 194=40");
+  program.Pass(1.5);
+  EXPECT_EQ(program.Shown("lblCurrent"), "409");
+  EXPECT_TRUE(LooksRight(*program.window));
+
+  program.Control<QComboBox>("cmbInputChannel").setCurrentIndex(CH_ANA4 - CH_ANA1);
+  program.Click("cmdHome");
+  program.Pass(0.3);
+  EXPECT_NE(RecCtrl(CTRL_STP_do_homing), 0);
+  program.Pass(1.5);
+  EXPECT_EQ(RecCtrl(CTRL_STP_do_homing), 0);
+  EXPECT_TRUE(StepperHomed);
+
+  program.Enter("txtRange", "50");
+  EXPECT_EQ(slider.maximum(), 100);
+  slider.setValue(100);
+  program.window->close();
+  program.Pass(0.1);
+  EXPECT_EQ(program.bench.Parameter(CMD_BRAKE1), 0);
+}
+
+TEST(HubMonitor, BrakesEachHubSinglyAndLetsGoOnEveryWayOut) {
+  BrakeBench program({.fourHubs = true});
+  program.Connect();
+  program.Open("frmHubMonitor", ShowHubMonitor);
+  program.Sent();
+  program.Click("cmdTestBrake(2)");
+  program.Click("cmdTestBrake(0)");
+  program.Pass(0.6);
+  EXPECT_EQ(program.Sent(), "205=0 237=4 205=4 194=100 229=0 237=5");
+  EXPECT_NEAR(program.Control<gauge::Dialix41>("gCurrent(2)").Value(0), 12, 0.1);
+  EXPECT_TRUE(LooksRight(*program.window));
+
+  const std::function<void()> ways[] = {[&] { program.Click("cmdBrakesOFF"); }, [&] { program.window->close(); },
+                                        [&] { program.LoseLinkAndReturn(); },
+                                        [&] { program.Click("cmdTestBrake(0)"), program.window->close(); }};
+  for (int hub = 0; hub < 4; ++hub) {
+    program.Open("frmHubMonitor", ShowHubMonitor);
+    program.Click(platform::At("cmdTestBrake", hub));
+    program.Pass(0.5);
+    std::array<double, 4> expected{};
+    expected[hub] = 1;
+    EXPECT_EQ(program.bench.model.brake, expected);
+    ways[hub]();
+    program.Pass(0.5);
+    EXPECT_THAT(program.bench.model.brake, testing::Each(0)) << hub;
+  }
+}
+
+}  // namespace
