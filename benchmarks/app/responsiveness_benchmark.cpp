@@ -8,6 +8,7 @@
 #include <QThread>
 #include <thread>
 
+#include "app/brakecontrol/brakecontrol.h"
 #include "app/config/config.h"
 #include "app/gauges/gauges.h"
 #include "app/mainwindow/file_commands.h"
@@ -18,6 +19,7 @@
 #include "platform/clock.h"
 #include "platform/places.h"
 #include "platform/wait.h"
+#include "shared/unit_commands.h"
 #include "virtualbench/bench/virtual_bench.h"
 
 using namespace app;
@@ -112,6 +114,24 @@ void MeasureDashboard(benchmark::State& state, const BenchBeside& bench) {
   platform::Wait(1);
 }
 
+// The PID monitor with its four graphs, refreshed with every frame, while the brake holds a speed.
+void MeasureMonitor(benchmark::State& state, const BenchBeside& bench) {
+  const auto used = [&bench] { return CpuSeconds(CLOCK_PROCESS_CPUTIME_ID) - CpuSeconds(bench.cpuClock); };
+  CloseGaugeFrame();
+  Preset("frmPIDMonitor", "split_pid_monitor", "1");
+  Preset("frmPIDMonitor", "scroller_speed", "0");
+  ShowPIDMonitor();
+  SendUnitParameter(shared::CMD_PID_TARGET, 3000);
+  SendUnitParameter(shared::CMD_MODE, 1);
+  platform::Wait(2);
+  constexpr double seconds = 10;
+  const double before = used();
+  platform::Wait(seconds);
+  state.counters["PID monitor, % of a core"] = (used() - before) / seconds * 100;
+  if (ConnectionState != LINK_RUNNING) state.SkipWithError("the monitor got no values");
+  CloseBrakeWindows();
+}
+
 void AWorkingDay(benchmark::State& state) {
   int argc = 1;
   char name[] = "benchmark";
@@ -168,6 +188,8 @@ void AWorkingDay(benchmark::State& state) {
     wait.End();
     while (Tests.Count() > 0) RemoveTestFromList(0);
     MeasureDashboard(state, bench);
+    MeasureMonitor(state, bench);
+    while (Tests.Count() > 0) RemoveTestFromList(0);
     window.close();
   }
 }

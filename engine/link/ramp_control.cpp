@@ -101,7 +101,7 @@ void RampControl::FrameStep() {
 
 void RampControl::Rearm() {
   changed = false;
-  start = -1;
+  if (link.LastSent(CMD_MODE) != rampMode) start = -1;  // a ramp that was started by hand still gets its rate
   mapPoint = 0;
 }
 

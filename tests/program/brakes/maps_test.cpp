@@ -114,7 +114,7 @@ TEST(AdvancedRamp, PointsAreAddedRemovedTypedAndDragged) {
 
 TEST(AdvancedRamp, ChangesTheRateInARunAfterARestart) {
   BrakeBench program({.ownDriver = true});
-  program.Preset("modes", "Test_Type_Mode", "2");
+  program.Preset("menu", "ratio_mode", "2");
   program.Preset("dyno1", "ratio", "3.05");
   program.Connect();
   program.Open("frmRampAdvanced", ShowRampAdvanced);
@@ -123,7 +123,10 @@ TEST(AdvancedRamp, ChangesTheRateInARunAfterARestart) {
   program.Restart();
   EXPECT_TRUE(program.AwaitConnection());
   program.Pass(1.5);
-  program.PressStartTwice();
+  program.Open("frmTestData", [] { NextRunState(0); });
+  program.Click("optTestType(2)");
+  program.Pass(0.6);
+  program.Click("cmdEmpezar");
   ASSERT_TRUE(program.AwaitState(WM_RECORD, 40));
   const auto ramps = [&program](double rate) {
     return program.Await(
