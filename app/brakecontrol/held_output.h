@@ -13,7 +13,8 @@ class HeldOutput {
   enum Kind { Brakes, Throttle };
 
   // `interrupt` stops what the owner is doing, when the end does not come from the owner itself.
-  explicit HeldOutput(Kind kind, std::function<void()> interrupt = [] {});
+  explicit HeldOutput(
+      Kind kind, std::function<void()> interrupt = [] {});
   ~HeldOutput();
   HeldOutput(const HeldOutput&) = delete;
 

@@ -48,7 +48,7 @@ QString HexKey(int key) {
 }
 
 // Asked without a unit, the link would pass for connected.
-void DecideOnLiveData() {
+void StreamAsNeeded() {
   if (EngineControl && !ProgramClosing && ConnectionState >= LINK_STOPPED) SetConnectionState(LINK_DECIDE);
 }
 

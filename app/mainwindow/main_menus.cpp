@@ -38,12 +38,6 @@ static QAction* Offered(const char* name, const char* caption, const Tag& tag, c
   return entry;
 }
 
-// One of our own that is of no use before another area offers what it needs.
-static QAction* Needing(const char* offer, QAction* entry) {
-  entry->setProperty("offer", offer);
-  return entry;
-}
-
 static Shortcut Keys(const char* keys) {
   return {keys};
 }

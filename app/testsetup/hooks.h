@@ -23,7 +23,6 @@ inline Hook<void(int command)> SendEgaCommand{"SendEgaCommand"};
 inline Hook<EcuRpmSource()> EcuRpm{"EcuRpm"};
 inline Hook<void(int pid)> AddObdiiQuery{"AddObdiiQuery"};
 
-
 // Sequencer and step tests.
 inline Hook<void(int page)> ShowSequencer{"ShowSequencer"};   // frmSequencer; -1 leaves its page
 inline Hook<QString()> SequenceFileName{"SequenceFileName"};  // of the script or profile in use, if any

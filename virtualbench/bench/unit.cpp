@@ -347,9 +347,12 @@ void Unit::Measure() {
     raw[CH_TERMO1 + input] = round((temperature[std::min(input, 3)] + noise(0.2)) * degrees);
   }
   const double lambda = model.throttle > 0.8 ? 0.88 : 1;
-  const std::array<double, 8> inputs = {
-      (lambda - 0.5) * 5, (lambda - 0.5) * 5, 0.5 + 4 * model.throttle, options.stepperValve ? valve.Volts() : 1 + 3 * model.throttle, ThrottleActuator::Volts(model.actuator),
-      relays.WheelBaseVolts()};
+  const std::array<double, 8> inputs = {(lambda - 0.5) * 5,
+                                        (lambda - 0.5) * 5,
+                                        0.5 + 4 * model.throttle,
+                                        options.stepperValve ? valve.Volts() : 1 + 3 * model.throttle,
+                                        ThrottleActuator::Volts(model.actuator),
+                                        relays.WheelBaseVolts()};
   for (int input = 0; input < 8; ++input) {
     raw[CH_ANA1 + input] = round(std::max(0.0, inputs[input] + noise(0.005)) * volts);
   }

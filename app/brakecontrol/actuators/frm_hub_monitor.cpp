@@ -16,7 +16,8 @@ frmHubMonitor::frmHubMonitor()
     return Many(hubs, [&](int i) { return NewValueBox(At(name, i), caption + QString::number(i + 1), key(i)); });
   };
   const auto testButton = [this](int i) {
-    return Button(At("cmdTestBrake", i), QString("Test Brake %1").arg(i + 1), Width{160}, [this, i] { test.TestBrake(i); });
+    return Button(At("cmdTestBrake", i), QString("Test Brake %1").arg(i + 1), Width{160},
+                  [this, i] { test.TestBrake(i); });
   };
   // clang-format off
   Content(Column{
@@ -33,7 +34,7 @@ frmHubMonitor::frmHubMonitor()
 }
 
 void frmHubMonitor::Load() {
-  DecideOnLiveData();
+  StreamAsNeeded();
   BindBoxes();
   Find("cmdBrakesOFF")->setFocus();  // a stray Enter puts no brake on
   OnWayOut(this, [this](WayOut way) {
@@ -45,7 +46,7 @@ void frmHubMonitor::Load() {
 
 void frmHubMonitor::Unload() {
   test.Stop();
-  DecideOnLiveData();
+  StreamAsNeeded();
 }
 
 void frmHubMonitor::BindBoxes() {

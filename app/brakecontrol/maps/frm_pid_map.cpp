@@ -61,7 +61,8 @@ frmPIDmap::frmPIDmap() : ProgramWindow("frmPIDmap", "PID Map", {}, Translated | 
   ttab->setExpanding(false);
   for (const ControllerMap& map : controllerMaps) ttab->addTab(map.caption);
   const auto enableBox = [this](int tab) {
-    return chkEnable[tab] = Check(controllerMaps[tab].box, controllerMaps[tab].boxCaption, [this, tab] { EnableMap(tab); });
+    return chkEnable[tab] =
+               Check(controllerMaps[tab].box, controllerMaps[tab].boxCaption, [this, tab] { EnableMap(tab); });
   };
   // clang-format off
   Menus({Menu("mnother", "Other maps", {}, {
@@ -219,7 +220,8 @@ void frmPIDmap::DrawGraph() {
   const double end = std::max(last.x() * 1.1, map_type <= BrakeMap ? 1000.0 : 5.0);
   picGraph->xAxis = {.title = map_type == BrakeTimeMap ? "t" : LangText(49), .to = end};
   picGraph->yAxis = {.title = map.unit, .to = 1};
-  picGraph->Show({{.points = {last, {end, last.y()}}}, {.points = points, .style = Plot::Dots, .marked = grd->Row() - 1}});
+  picGraph->Show(
+      {{.points = {last, {end, last.y()}}}, {.points = points, .style = Plot::Dots, .marked = grd->Row() - 1}});
 }
 
 // --- Bases and switches ----------------------------------------------------------------------------------------------

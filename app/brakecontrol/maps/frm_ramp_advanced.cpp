@@ -205,7 +205,8 @@ void frmRampAdvanced::DrawPressureRamp() {
   const double end = std::max(mostPressure + 0.2, 4.0);
   picRampPressure->xAxis = {.title = "bar", .to = end};
   picRampPressure->yAxis = {.title = "Rate", .to = std::max(mostRate * 1.1, 300.0)};
-  picRampPressure->Show({{.points = {{0, leastRate}, {leastPressure, leastRate}, {mostPressure, mostRate}, {end, mostRate}}}});
+  picRampPressure->Show(
+      {{.points = {{0, leastRate}, {leastPressure, leastRate}, {mostPressure, mostRate}, {end, mostRate}}}});
 }
 
 }  // namespace app

@@ -29,7 +29,7 @@ void BrakePulseTest::Tick() {
     SendToAllBrakes(level);
     Report(PlainNumber(level) + "% pulse sent\n");
   }
-  for (int key = CH_CAN_VRX1; Supply& supply : supplies) {
+  for (int key = CH_CAN_VRX1; Supply & supply : supplies) {
     const float current = EngineControl->ChValue(key);
     supply.mostCurrent = std::max(supply.mostCurrent, current);
     if (current < 0) supply.statusCode = ToLong(EngineControl->ChRaw(key));
@@ -51,7 +51,8 @@ QString BrakePulseTest::Verdicts() const {
   for (int number = 1; const Supply& supply : supplies) {
     const QString measured = QString("%1 (current=%2A )")
                                  .arg(supply.mostCurrent >= 1 ? "OK." : "NOK.", FormatDecimals(supply.mostCurrent, 1));
-    lines += QString(" VRX%1: %2\n").arg(number++).arg(supply.statusCode < 0 ? VrxStatusText(supply.statusCode) : measured);
+    lines +=
+        QString(" VRX%1: %2\n").arg(number++).arg(supply.statusCode < 0 ? VrxStatusText(supply.statusCode) : measured);
   }
   return lines;
 }

@@ -24,7 +24,8 @@ static void SaveMonitorSwitch(const char* key, int value) {
   SaveSettingValue(settingsOwner, "frmPIDMonitor", key, value);
 }
 
-frmPIDMonitor::frmPIDMonitor() : ProgramWindow("frmPIDMonitor", "PID Monitor", 272, Translated | NumericKeys | EscCloses) {
+frmPIDMonitor::frmPIDMonitor()
+    : ProgramWindow("frmPIDMonitor", "PID Monitor", 272, Translated | NumericKeys | EscCloses) {
   cargando = true;
   BuildPopupMenu();
   const auto hookWheel = [this] {
@@ -134,7 +135,7 @@ void frmPIDMonitor::Load() {
   SelectMode(-1);
   Field(CMD_RPM_INCREMENT)->Show(Config.PidRpmStep);
   ShowField(*ControllerFieldOf(CMD_RATIO), RecCtrl(CTRL_fixed_ratio));
-  DecideOnLiveData();
+  StreamAsNeeded();
   UnitChanged();
   ApplyAllUnitParameters(true);
   SetRatioEnabled(-2);
@@ -160,7 +161,7 @@ void frmPIDMonitor::Unload() {
   SaveWindowPlacement(this);
   if (allow_resize_controls) Resizer.SaveControls();
   UnhookMouseWheel(this);
-  DecideOnLiveData();
+  StreamAsNeeded();
 }
 
 // Gauges are bound to the live values only while a unit is there, and the model decides what can be set.

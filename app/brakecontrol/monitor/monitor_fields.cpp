@@ -269,7 +269,8 @@ void frmPIDMonitor::ResetControllerFields() {
 void frmPIDMonitor::UpdateRampSpeedFields() {
   const auto show = [this](const char* name, const char* unit, int key) {
     const QString rpm = Field(key)->text();
-    Find<QLineEdit>(name)->setText(rpm.isEmpty() ? "" : QString::number(SpeedFromRpm(ValToInteger(rpm), Bench.GearRatio)));
+    Find<QLineEdit>(name)->setText(rpm.isEmpty() ? ""
+                                                 : QString::number(SpeedFromRpm(ValToInteger(rpm), Bench.GearRatio)));
     if (Bench.unit_speed != 0) Find<QLabel>(unit)->setText(MeasurementUnits.SpeedUnitText);
   };
   show("txtRampMinSpeed", "lblMinSpeedUnit", CMD_MIN_RPM);

@@ -60,8 +60,9 @@ Dialix41* frmPIDMonitor::NewGraph(const char* name) {
   graph->setContextMenuPolicy(Qt::PreventContextMenu);
   connect(graph, &Gauge::DblClick, this, [graph] { ShowGaugeProperties(graph); });
   // Later, when the gauge has done with the press: the window may close while a question is open.
-  connect(graph, &Gauge::MouseDown, this, [this, graph](int button, int, int x) { GraphPressed(graph, button, x); },
-          Qt::QueuedConnection);
+  connect(
+      graph, &Gauge::MouseDown, this, [this, graph](int button, int, int x) { GraphPressed(graph, button, x); },
+      Qt::QueuedConnection);
   return graph;
 }
 
@@ -97,7 +98,8 @@ void frmPIDMonitor::LoadGaugeSettings() {
 }
 
 void frmPIDMonitor::SaveGaugeSettings() const {
-  for (const ValueBox& box : boxes) SaveSettingValue(settingsOwner, gaugeSection, box.setting, HexKey(box.gauge->Key()));
+  for (const ValueBox& box : boxes)
+    SaveSettingValue(settingsOwner, gaugeSection, box.setting, HexKey(box.gauge->Key()));
   for (const Gauge* graph : AllGraphs()) {
     QString keys;
     for (int slot = 0; slot < graphSlots; ++slot) keys += HexKey(graph->Keys(slot)) + ';';
@@ -185,11 +187,13 @@ bool frmPIDMonitor::AskFullScale(Gauge* graph) {
   if (graph == picRPM) {
     if (ask(LangText(685), "Max Engine RPM", Config.max_engine_rpm)) Config.max_engine_rpm = ToLong(answer);
   } else if (graph == picControl) {
-    if (ask("Enter new Max Brake %", "Max Brake %", Config.max_brake_pct)) Config.max_brake_pct = float(std::max(answer, 10.0));
+    if (ask("Enter new Max Brake %", "Max Brake %", Config.max_brake_pct))
+      Config.max_brake_pct = float(std::max(answer, 10.0));
   } else if (graph == picCell) {
     if (ask("Enter new Max Load Cell", "Max Load Cell", Config.max_load_cell)) Config.max_load_cell = float(answer);
   } else {
-    if (ask(LangText(685), "Max AWD sync", Config.max_awd_sync)) Config.max_awd_sync = ToInteger(std::max(answer, 30.0));
+    if (ask(LangText(685), "Max AWD sync", Config.max_awd_sync))
+      Config.max_awd_sync = ToInteger(std::max(answer, 30.0));
   }
   if (answer == 0 || !self || !IsLoaded()) return false;
   ConfigureGraphs();

@@ -151,7 +151,6 @@ void frmConfiguration::UpdateEnables() {
 
   Find("cmdDeleteProfile")->setEnabled(Config.DynoCount > 1);
   Find("cmdSendTeeth")->setEnabled(UnitConnected);
-  Find("cmdMap")->setVisible(hooks::ShowPidMapModal.IsConnected());
   cmbDriveMode->setEnabled(UnitConnected);
   txtPrescaler->setEnabled(!Config.AutoPrescaler);
   for (int model = DEVICE_QV1; model <= DEVICE_QV6; ++model) optQVx[model]->setEnabled(!Config.AutoQvx);

@@ -130,7 +130,10 @@ TEST(AdvancedRamp, ChangesTheRateInARunAfterARestart) {
   ASSERT_TRUE(program.AwaitState(WM_RECORD, 40));
   const auto ramps = [&program](double rate) {
     return program.Await(
-        [&] { return program.bench.Parameter(CMD_MODE) == 2 && std::abs(program.bench.Parameter(CMD_RAMP_RATE) - rate) < 1; }, 15);
+        [&] {
+          return program.bench.Parameter(CMD_MODE) == 2 && std::abs(program.bench.Parameter(CMD_RAMP_RATE) - rate) < 1;
+        },
+        15);
   };
   EXPECT_TRUE(ramps(360));
   EXPECT_TRUE(ramps(233));

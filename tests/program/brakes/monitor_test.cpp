@@ -20,9 +20,9 @@ TEST(PidMonitor, ATypedValueIsLimitedSentOnceAndShown) {
   program.Control<QComboBox>("cmbRatioMode").setCurrentIndex(RM_FIXED_RATIO);
   const struct {
     const char *field, *typed, *sent, *shown;
-  } table[] = {{"txtP", "2,5", "208=2.5", "2.50"},        {"txtI", "-3", "201=0", "0.00"},
-               {"txtBrake(0)", "150", "194=100", "100.0"},  {"txtBrake(0)", "50", "194=50", "50.0"},
-               {"txtRatio", "200", "198=127", "127.000"}, {"txtRPMStep", "250", "176=250", "250"}};
+  } table[] = {{"txtP", "2,5", "208=2.5", "2.50"},         {"txtI", "-3", "201=0", "0.00"},
+               {"txtBrake(0)", "150", "194=100", "100.0"}, {"txtBrake(0)", "50", "194=50", "50.0"},
+               {"txtRatio", "200", "198=127", "127.000"},  {"txtRPMStep", "250", "176=250", "250"}};
   for (const auto& edit : table) {
     program.Enter(edit.field, edit.typed);
     EXPECT_EQ(program.Sent(), edit.sent);

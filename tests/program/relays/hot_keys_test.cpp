@@ -74,7 +74,8 @@ TEST(HotKeys, EachDoesItsOwnAndNothingElse) {
       {Qt::Key_F12, plainKey, "mnImprimir"},
       {Qt::Key_C, withBoth, "mnCorrections"},
       {Qt::Key_Z, withBoth, "mnLoadCell"},
-      {Qt::Key_R, withBoth, "", [] {
+      {Qt::Key_R, withBoth, "",
+       [] {
          platform::Form* editor = platform::LoadedForm("frmRampAdvanced");
          return editor && editor->close();
        }},
