@@ -26,7 +26,7 @@ struct KeyBench : RelayBench {
                        if (order.key && order.key != CMD_RAMP_RATE)
                          seen << QString("%1=%2").arg(order.key).arg(qRound(order.value));
                      });
-    for (const char* name : {"mnCorrections", "mnLoadCell", "mnRatio", "mnImprimir", "mnAddCalcChannel"}) {
+    for (const char* name : {"mnLoadCell", "mnRatio", "mnImprimir", "mnAddCalcChannel"}) {
       auto* entry = Window().Find<QAction>(name);
       QObject::disconnect(entry, &QAction::triggered, nullptr, nullptr);
       QObject::connect(entry, &QAction::triggered, [this, name] { seen << name; });
@@ -72,7 +72,11 @@ TEST(HotKeys, EachDoesItsOwnAndNothingElse) {
       {Qt::Key_Minus, Qt::KeypadModifier, "", [&] { return window.oGraphs->zoomX() == zoom; }},
       {Qt::Key_M, plainKey, "mnAddCalcChannel"},
       {Qt::Key_F12, plainKey, "mnImprimir"},
-      {Qt::Key_C, withBoth, "mnCorrections"},
+      {Qt::Key_C, withBoth, "",
+       [] {
+         platform::Form* corrections = platform::LoadedForm("frmCorrections");
+         return corrections && corrections->close();
+       }},
       {Qt::Key_Z, withBoth, "mnLoadCell"},
       {Qt::Key_R, withBoth, "",
        [] {
