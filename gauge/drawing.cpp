@@ -70,7 +70,7 @@ void DrawText(QPainter& painter, const QPointF& top, Qt::Alignment side, QString
   if (room > 0 && width > room) {
     painter.setFont(Smaller(font, std::max(room / width, 8.0 / font.pixelSize())));
     metrics = QFontMetricsF(painter.font(), painter.device());
-    text = metrics.elidedText(text, Qt::ElideRight, room);
+    text = metrics.elidedText(text, Qt::ElideMiddle, room);  // a caption ends in its number and its units
     width = metrics.horizontalAdvance(text);
   }
   const double left = side == Qt::AlignLeft ? 0 : side == Qt::AlignRight ? width : width / 2;

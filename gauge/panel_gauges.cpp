@@ -14,7 +14,8 @@ void PanelGauge::OnResize() {
 // --- Number ----------------------------------------------------------------------------------------------------------
 
 void NumberGauge::DrawFace(QPainter& painter) {
-  const int bottom = std::min(config.fixed_height, height), edge = std::max(4, width / 50);
+  const int bottom = std::min(config.fixed_height, height);
+  const int edge = std::max(4, std::min(width / 50, bottom / 20));  // a wide, low box keeps room for its number
   DrawBevelBox(painter, *this, QRectF(1, 1, width - 2, bottom - 1), Colour(IDC_BG_CONTROL), Colour(IDC_BG_CONTROL2),
                false);
 

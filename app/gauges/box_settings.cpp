@@ -19,6 +19,12 @@ static QVariant OfChannel(const Dialix41* box, int item) {
   return EngineControl->GchKey(box->Key(), item);
 }
 
+// A value that is fed to the box is in the operator's units already.
+static void TakeChannelScale(Dialix41* box) {
+  box->ControlScale(Config.gauges_self_update ? OfChannel(box, ch_graph_scale).toFloat() : 1);
+  box->ControlOffset(Config.gauges_self_update ? OfChannel(box, ch_graph_offset).toFloat() : 0);
+}
+
 void DefaultControlConfig(Dialix41* box) {
   if (!HasChannel(box)) return;
   const float upper = OfChannel(box, ch_uppb).toFloat();
@@ -27,8 +33,7 @@ void DefaultControlConfig(Dialix41* box) {
   box->Caption(OfChannel(box, ch_name).toString());
   box->Units(OfChannel(box, ch_unit).toString());
   box->decs(OfChannel(box, ch_decs).toInt());
-  box->ControlScale(Config.gauges_self_update ? OfChannel(box, ch_graph_scale).toFloat() : 1);
-  box->ControlOffset(Config.gauges_self_update ? OfChannel(box, ch_graph_offset).toFloat() : 0);
+  TakeChannelScale(box);
   box->SlowDivider(Config.gauges_divider);
   box->MaxPeakWaitTime(Config.peak_wait_time);
   box->MaxPeakDecayPct(Config.peak_decay_pct);
@@ -41,8 +46,7 @@ void ApplyBoxChannelSettings(Dialix41* box) {
   if (OfChannel(box, ch_IsRoller).toInt()) {
     if (RecCtrlInt(CTRL_vehicle) != 0) ConfigureRollerGauge(box);
   } else {
-    box->ControlScale(OfChannel(box, ch_graph_scale).toFloat());
-    box->ControlOffset(OfChannel(box, ch_graph_offset).toFloat());
+    TakeChannelScale(box);
     box->Units(OfChannel(box, ch_unit).toString());
     if (OfChannel(box, ch_IsEngine).toInt()) upper = float(Config.max_engine_rpm);
   }

@@ -64,7 +64,7 @@ void frmGauge::MakePredefinedBoxes() {
   lblStatus->move(700, 40);
   ForeColour(lblStatus, int(gauge[0]->color(IDC_NUMBER)));
   picRelays->move(860, 60);
-  picRelays->LayoutRelayPanel({170, 240});
+  picRelays->LayoutRelayPanel({170, 300});
   BackColour(picRelays, int(gauge[0]->color(IDC_BG_CONTROL)));
   ShowRelays(IsSetupMode());
 }
@@ -90,17 +90,23 @@ void frmGauge::ApplyDefaultBoxes() {
   UpdateGaugeValues();
 }
 
-// Whole factors keep everything on the grid.
-void frmGauge::Magnify(int factor) {
-  if (factor < 2) return;
-  resize(size() * factor);
+// Every edge goes to the grid, so boxes that touch go on touching.
+void frmGauge::Magnify(int quarters) {
+  if (quarters < 6) return;  // less would only make the boxes uneven
+  const auto larger = [quarters](const QRect& place) {
+    const auto edge = [quarters](int at) { return (at * quarters + 40) / 80 * 20; };
+    return QRect(QPoint(edge(place.x()), edge(place.y())),
+                 QPoint(edge(place.x() + place.width()) - 1, edge(place.y() + place.height()) - 1));
+  };
+  resize(size() * quarters / 4);
   for (Box* box : gauge) {
-    box->setGeometry(QRect(box->pos() * factor, box->size() * factor));
+    box->setGeometry(larger(box->geometry()) & QRect(0, 0, width(), height() / 20 * 20));
     if (box->Type() == E_NUMBER) box->resize(box->width(), box->width() / 40 * 20);  // all that it draws
   }
-  lblStatus->move(lblStatus->pos() * factor);
-  picRelays->move(picRelays->pos() * factor);
-  picRelays->LayoutRelayPanel(picRelays->size() * factor);
+  lblStatus->move(larger(lblStatus->geometry()).topLeft());
+  const QRect relays = larger(picRelays->geometry());
+  picRelays->move(relays.topLeft());
+  picRelays->LayoutRelayPanel(relays.size());
 }
 
 void frmGauge::LayOutFirstDashboard() {
@@ -109,7 +115,7 @@ void frmGauge::LayOutFirstDashboard() {
   mnPlainColour->setChecked(shared.isPlain);
   if (IsSetupMode()) {
     const QSize room = Frame() ? Frame()->DashboardRoom() : firstDashboard;
-    Magnify(std::min(room.width() / firstDashboard.width(), room.height() / firstDashboard.height()));
+    Magnify(std::min(4 * room.width() / firstDashboard.width(), 4 * room.height() / firstDashboard.height()));
     if (room.height() < firstDashboard.height()) resize(std::min(room.width(), 1360), room.height());
     ApplyDefaultBoxes();
     if (width() > room.width()) {

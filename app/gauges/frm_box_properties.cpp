@@ -100,6 +100,11 @@ void frmBoxProperties::Unload() {
   ReleaseColourChart();
 }
 
+// It may stay open during a run.
+void frmBoxProperties::KeyDown(int& key, int shift) {
+  if (key == keys::F5 && shift == 0 && !keys::IsRepeat()) hooks::NextRunState(0);
+}
+
 void frmBoxProperties::OfferOnlyChannel() {
   CommitField();
   only_channel = true;
@@ -112,7 +117,9 @@ void frmBoxProperties::OfferOnlyChannel() {
 void frmBoxProperties::ShowFor(Dialix41* box) {
   UpdateProp(box);
   create();
-  windowHandle()->setTransientParent(box->window()->windowHandle());
+  QWindow* owner = box->window()->windowHandle();
+  if (windowHandle()->transientParent() != owner) hide();  // the desktop learns of an owner when a window is shown
+  windowHandle()->setTransientParent(owner);
   ShowForm(this, false);
 }
 

@@ -17,6 +17,7 @@ class frmBoxProperties final : public ProgramWindow, public ColourPicker {
   void Activate() override;
   void Deactivate() override { platform::CommitField(); }
   void Unload() override;
+  void KeyDown(int& key, int shift) override;
 
  private:
   // Channels and limits.

@@ -77,7 +77,7 @@ class frmGauge : public platform::Form, public UnitWindow, public FollowingWindo
 
   void MakePredefinedBoxes();
   void ApplyDefaultBoxes();
-  void Magnify(int factor);
+  void Magnify(int quarters);
   void LayOutFirstDashboard();
   void LoadGaugeLayout(const GaugeLayout& layout);
   GaugeLayout CurrentLayout() const;

@@ -100,10 +100,15 @@ void Form::EnsureLoaded() {
   Resize();
 }
 
+static bool HasOwner(const QWidget* window) {
+  return window->windowHandle() && window->windowHandle()->transientParent();
+}
+
 void Form::setVisible(bool visible) {
   if (visible) {
     EnsureLoaded();
     if (!IsLoaded()) return;
+    if (isHidden() && HasOwner(this)) ApplyBorder();
   }
   QWidget::setVisible(visible);
 }
@@ -212,7 +217,7 @@ void Form::Topmost(bool on) {
 
 void Form::ApplyBorder() {
   if (parentWidget()) return;
-  Qt::WindowFlags flags = Qt::Window;
+  Qt::WindowFlags flags = HasOwner(this) ? Qt::Dialog : Qt::Window;  // only a dialog is kept above its owner
   if (border == Border::None) flags |= Qt::FramelessWindowHint;
   if (border == Border::Fixed) {
     flags |= Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;

@@ -1,3 +1,5 @@
+#include <QWindow>
+
 #include "tests/program/gauges/dashboard.h"
 #include "tests/support/looks.h"
 
@@ -46,6 +48,15 @@ TEST_F(BoxProperties, WhatIsTypedReachesTheBoxThatItWasTypedFor) {
   QTest::keyClick(Dialog().focusWidget(), Qt::Key_Escape);
   EXPECT_FALSE(platform::Loaded<frmBoxProperties>());
   EXPECT_EQ(181, Config.max_speed);
+}
+
+TEST_F(BoxProperties, StaysAboveTheDashboardAndPassesStartOn) {
+  Edit(CH_POWER);
+  EXPECT_EQ(Frame().windowHandle(), Dialog().windowHandle()->transientParent());
+  EXPECT_EQ(Qt::Dialog, Dialog().windowHandle()->type()) << "the desktop is told of no other window's owner";
+  Pass(1);
+  QTest::keyClick(&Dialog(), Qt::Key_F5);
+  EXPECT_TRUE(AwaitState(WM_RECORD, 5));
 }
 
 TEST_F(BoxProperties, KindSizeAndChannelsChangeAtOnce) {

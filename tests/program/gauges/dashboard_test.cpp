@@ -34,15 +34,33 @@ TEST_F(Dashboard, OpensWithAllItsBoxesInSightAndEscCallsTheRunOff) {
   EXPECT_FALSE(IsGaugeFrameOpen()) << "it makes way for the chart";
 }
 
+TEST_F(Dashboard, KeptVisibleItsEscStopsARecordingAndNothingElse) {
+  Open();
+  Gauges().chkKeepVisible->setChecked(true);
+  QTest::keyClick(&Gauges(), Qt::Key_Escape);
+  EXPECT_EQ(WM_GAUGES, RunState());
+  Pass(1);
+  QTest::keyClick(&Gauges(), Qt::Key_F5);
+  ASSERT_TRUE(AwaitState(WM_RECORD, 5));
+  Pass(1);
+  QTest::keyClick(&Gauges(), Qt::Key_Escape);
+  EXPECT_TRUE(Await([] { return !IsRecording(); }, 2));
+  EXPECT_TRUE(IsGaugeFrameOpen());
+}
+
 TEST_F(Dashboard, ShowsLiveValuesByAddressOrPolledAndNoneWithoutAUnit) {
   Open();
+  EngineControl->GchKey(CH_TERMO1, ch_graph_scale, 1.8f);
+  EngineControl->GchKey(CH_TERMO1, ch_graph_offset, 32);
   for (const int16_t selfUpdate : {1, 0}) {
     Config.gauges_self_update = selfUpdate;
+    Gauges().UpdateGaugesSettings();
     if (!selfUpdate) BindGaugePeekAddresses(&Gauges(), true);
     Pass(2);
     const float temperature = EngineControl->ChValue(CH_TERMO1);
     EXPECT_GT(temperature, 0);
-    EXPECT_NEAR(temperature, BoxOf(CH_TERMO1)->Value(0), 1);
+    const Box* box = BoxOf(CH_TERMO1);
+    EXPECT_NEAR(temperature, box->Value(0) * box->ControlScale() + box->ControlOffset(), 2) << "converted once";
     BoxOf(CH_TERMO1)->Value(0, -99);
   }
   EngineControl->PortClose();
