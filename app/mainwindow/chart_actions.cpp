@@ -4,6 +4,7 @@
 #include "app/mainwindow/frm_main.h"
 #include "app/mainwindow/main_status.h"
 #include "app/mainwindow/other_areas.h"
+#include "app/sequencer/sequencer.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
 #include "shared/channel_fields.h"
@@ -64,10 +65,10 @@ void ChartActions::ShowCursorValues() {
 }
 
 void ChartActions::ShowGpsPosition(int test) {
-  if (!Config.enable_gps_main_window || !hooks::DrawGpsPosition.IsConnected()) return;
+  if (!Config.enable_gps_main_window) return;
   const int fromRight = window.picGPS->width() + 200 / platform::twipsPerPixel;
   window.picGPS->move(window.width() - fromRight, window.grd->y());
-  hooks::DrawGpsPosition(window.picGPS, window.picAUX, test, window.oGraphs->curPos());
+  DrawGpsPosition(window.picGPS, window.picAUX, test, window.oGraphs->curPos());
 }
 
 void ChartActions::PressMouse(int button, int shift, int x) {

@@ -60,7 +60,7 @@ void EngineEvents::TakeFrame(int position) {
     RefreshWindow("frmChannelConf");
     RefreshWindow("frmHubMonitor");
   }
-  hooks::StepTestFrame(position);
+  StepTestFrame(position);
   if (nextAlarmCheck.Passed()) {
     nextAlarmCheck.Set(0.9);
     CheckAlarms();
@@ -98,7 +98,8 @@ void EngineEvents::TakeLines() {
   FrameSeen = true;
   for (QString line; !(line = engine.GetCommsString()).isEmpty();) {
     if (line.startsWith("###")) {
-      RemoteButtonStart();
+      // Not before the unit's framing is known: the frames of one that still streams may read as this.
+      if (ConnectionState >= LINK_STOPPED) RemoteButtonStart();
     } else {
       ParseUnitMessage(line);
     }

@@ -115,7 +115,7 @@ void Commands::BuildMenus() {
         if (Config.UserLevel != 0 || AskConfigurationPassword() > 0) ShowPIDMonitor();
       }),
       Entry("mnHUBmonitor", "HUB monitor", ShowHubMonitor),
-      Offered("mnSequencer", "Sequencer", 273, "frmSequencer", Keys("Ctrl+Q")),
+      Entry("mnSequencer", "Sequencer", 273, Keys("Ctrl+Q"), [] { ShowSequencer(); }),
       Entry("mnRoadSimul", "Road Simulation", 357, Keys("Ctrl+R"), [] { ShowRoadSimulation(); }),
       Entry("mnLoadCell", "Load Cell Wizard", 270, [] { ShowLoadCellWizard(); }),
       Entry("mnLossesConfig", "Add Static Brake Losses", 472, Keys("Ctrl+B"), [] { ShowCorrections(-1, true); }),

@@ -102,7 +102,7 @@ void ShowUnitParameter(int key, float& value) {
       return;
   }
   ShowPidStatus(mode, target, brake);
-  if (key == CMD_PID_TARGET && Config.TestTypeMode == TM_STEADY) hooks::StepTargetChanged(value);
+  if (key == CMD_PID_TARGET && Config.TestTypeMode == TM_STEADY) StepTargetChanged(value);
 }
 
 }  // namespace app

@@ -13,6 +13,7 @@
 #include "app/mainwindow/program_parts.h"
 #include "app/mainwindow/unit_ports.h"
 #include "app/runcontrol/runcontrol.h"
+#include "app/sequencer/sequencer.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
 #include "shared/rec_ctrl.h"
@@ -83,7 +84,7 @@ void frmMain::Load() {
       [this] { TakeLanguage(); },
       [] { LoadMainWindowGauges(); },
       LoadRelaySettings,
-      [] { CallAll({"LoadSequencerSettings"}); },
+      LoadSequencerSettings,
       OpenDevices,
       OnUnitDisconnected,
       [] { SetTestFolder(TestFolder); },

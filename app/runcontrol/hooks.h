@@ -28,8 +28,6 @@ inline Hook<void()> SendStepThrottle{"SendStepThrottle"};
 inline Hook<void()> StartStepTest{"StartStepTest"};
 inline Hook<void()> StartSteadyTest{"StartSteadyTest"};
 inline Hook<void()> EndStepTest{"EndStepTest"};
-inline Hook<void(int position)> StepTestFrame{"StepTestFrame"};  // the test that is recorded has grown
-inline Hook<void(float rpm)> StepTargetChanged{"StepTargetChanged"};
 }  // namespace hooks
 
 // Connects what the areas below need of the run. Once, before the main window loads.

@@ -44,9 +44,9 @@ void MakeRoomForTest() {
 }
 
 bool BeginRecording() {
+  CloseWindow("frmSemaphore");
   if (SequencerState.SequencerRunning && SequencerState.sequencer_type != SEQ_DRIVE_PROFILE)
     return true;  // it records by itself
-  CloseWindow("frmSemaphore");
   const int type = Config.TestTypeMode;
   if (Config.steady_inertia_on) {
     if (Config.ActiveTestType == TM_RAMP && type == TM_INERTIAL) Config.ActiveTestType = TM_INERTIAL;
@@ -100,7 +100,9 @@ static void AddChannels() {
 
 static void RunUnit() {
   if (!EngineControl->Connected()) return;
-  if (Config.OpenThrottle) SendUnitParameter(CMD_THR1, Config.fixed_thr_on_Value);
+  const bool hasOwnThrottle =
+      SequencerState.SequencerRunning || (Config.TestTypeMode == TM_STEP_TEST && Config.show_throttle);
+  if (Config.OpenThrottle && !hasOwnThrottle) SendUnitParameter(CMD_THR1, Config.fixed_thr_on_Value);
   TellUnit('R');
   if (ConnectionState == LINK_STOPPED) ConnectionState = LINK_RUNNING;
   hooks::StartRunTimer();
@@ -147,9 +149,13 @@ void StopRun() {
   RunState(WM_END_NOW);
 }
 
-void StopRun(const QString& reason) {
+void NoteStopReason(const QString& reason) {
   if (Run.isRecording && EngineControl->TestCount() > 0 && EngineControl->Test(0, TD_debug_info).toString().isEmpty())
     EngineControl->Test(0, TD_debug_info, reason);
+}
+
+void StopRun(const QString& reason) {
+  NoteStopReason(reason);
   StopRun();
 }
 

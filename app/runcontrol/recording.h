@@ -6,6 +6,7 @@ namespace app {
 // shown. A run calls both by itself.
 bool StartTest();    // false when it does not record: a question is open, or it was ended while it began
 void EndTest();      // nothing once ProgramClosing is set
+void StopRun();      // ends the recording, and no other follows by itself
 bool IsRecording();  // from the one to the other
 
 bool BeginRecording();  // of a run: the unit goes into the control mode of the test first

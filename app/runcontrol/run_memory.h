@@ -21,9 +21,9 @@ extern RunMemory Run;
 
 constexpr double pressTime = 0.5;
 
-void GoOnWithRun(float step = 0);     // what a press of Start does
-void StopRun();                       // ends the recording, and no other follows by itself
-void StopRun(const QString& reason);  // which the test keeps, unless it has one
+void GoOnWithRun(float step = 0);            // what a press of Start does
+void NoteStopReason(const QString& reason);  // which the test keeps, unless it has one
+void StopRun(const QString& reason);
 
 void NoticeRunCalledOff();  // on every frame too: the engine may fall to idle without a word
 

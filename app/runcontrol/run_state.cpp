@@ -70,7 +70,7 @@ static void LeaveGauges() {
     if (Config.TestTypeMode != TM_SEQUENCER) return RunState(WM_START);
     const int type = SequencerState.sequencer_type;
     hooks::StartSequencer(type);
-    if (type == SEQ_DRIVE_PROFILE) RunState(WM_START_PAUSE);
+    if (type == SEQ_DRIVE_PROFILE && SequencerState.SequencerRunning) RunState(WM_START_PAUSE);
   } else if (ratioMode == RM_TEST_RATIO) {
     if (Config.TestTypeMode == TM_STEP_TEST && Config.SteadyTarget > 0) hooks::PrepareStepTest();
     RunState(WM_RATIO);
@@ -167,7 +167,7 @@ void NoticeRunCalledOff() {
 
 void OnRunStateChanged() {
   if (ProgramClosing || !EngineControl) return;
-  if (RunState() > WM_GAUGES && RunState() <= WM_START_PAUSE) Run.isLeadingIn = true;
+  if (RunState() > WM_GAUGES && RunState() <= WM_START_PAUSE && !IsRecording()) Run.isLeadingIn = true;
   NoticeRunCalledOff();
   switch (RunState()) {
     case WM_GAUGES:
@@ -200,8 +200,9 @@ void OnRunStateChanged() {
 void HandleEscape(bool fromRemote) {
   if (CloseWindow("frmRemotePopup") || hooks::DropCutTool()) return;
   Run.isStopped = true;
-  if (IsRecording() || EngineControl->RecCtrl(CTRL_datarec) != 0) return StopRun("esc_pressed");
-  if (SequencerState.SequencerRunning) return hooks::StopSequencer();
+  NoteStopReason("esc_pressed");
+  if (SequencerState.SequencerRunning) return hooks::StopSequencer();  // a script would outlast its recording
+  if (IsRecording() || EngineControl->RecCtrl(CTRL_datarec) != 0) return StopRun();
   if (!fromRemote && AskYesNo(LangText(146)) && MainWindow.window) MainWindow.window->close();
 }
 

@@ -1,12 +1,47 @@
 #include "app/sequencer/sequencer.h"
 
-#include "app/config/config.h"
+#include "app/brakecontrol/brakecontrol.h"
+#include "app/runcontrol/runcontrol.h"
+#include "app/sequencer/frm_sequencer.h"
+#include "app/sequencer/profile/playback.h"
+#include "app/sequencer/steps/step_settings.h"
+#include "app/testfiles/testfiles.h"
 
 namespace app {
+
+void ShowSequencer(int page) {
+  ShowFormSafe<frmSequencer>();
+  auto* window = platform::Loaded<frmSequencer>();
+  if (window && page >= 0 && !SequencerState.SequencerRunning) window->stab->setCurrentIndex(page);
+}
+
+static QString SequenceFileName() {
+  if (SequencerState.sequencer_type == SEQ_SCRIPT) return SequencerSettings.FileName_seq;
+  return SequencerState.sequencer_type == SEQ_DRIVE_PROFILE ? SequencerSettings.FileName_csv : QString();
+}
 
 void ConnectSequencer() {
   hooks::LoadAlarms = LoadAlarms;
   hooks::SaveAlarms = SaveAlarms;
+
+  PrepareSequenceRuns();
+  ForgetProfile();
+  hooks::ShowSequencer = ShowSequencer;
+  hooks::SequenceFileName = SequenceFileName;
+  hooks::StartSequencer = StartSequencer;
+  hooks::StopSequencer = StopSequencer;
+  hooks::AddProfileGpsChannels = AddProfileGpsChannels;
+  hooks::StartSteadyTimer = StartSteadyTimer;
+
+  PrepareStepRuns();
+  hooks::LoadStepTestSettings = LoadStepTestSettings;
+  hooks::SaveStepTestSettings = SaveStepTestSettings;
+  hooks::PrepareStepTest = PrepareStepTest;
+  hooks::SendStepThrottle = SendStepThrottle;
+  hooks::StartStepTest = StartStepTest;
+  hooks::StartSteadyTest = StartSteadyTest;
+  hooks::EndStepTest = EndStepTest;
+  hooks::MoveStepIndex = MoveStepIndex;
 }
 
 }  // namespace app

@@ -309,8 +309,7 @@ void frmTestData::ShowTestTypeFrames() {
   const bool isAutomatic = type == TM_INERTIAL || type == TM_ROAD_SIMUL || type == TM_BRAKE || type == TM_TORQUE;
   const bool isAdvanced = type == TM_RAMP && showsRampAdvanced;
   const bool setsMode = RecCtrlInt(CTRL_qvx_device) > DEVICE_QV1 && !Config.enable_direct_ratio_mode;
-  const bool hasAdvanced = type == TM_RAMP || type == TM_ROAD_SIMUL || type == TM_BRAKE ||
-                           (type == TM_STEP_TEST && hooks::ShowSequencer.IsConnected());
+  const bool hasAdvanced = type == TM_RAMP || type == TM_ROAD_SIMUL || type == TM_BRAKE || type == TM_STEP_TEST;
   const std::pair<QWidget*, bool> shown[] = {
       {fraRPMrange, isAutomatic || type == TM_RAMP},
       {fraInertia, isAutomatic},

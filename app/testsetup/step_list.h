@@ -21,9 +21,16 @@ StepList GenerateStepList(int first, int last, int step);  // of engine speeds; 
 // What the set-up window and the sequencer both edit: section "step_test", which the step test loads and saves.
 struct StepTestValues {
   int16_t min_RPM = 2000, max_RPM = 6000, RPM_step = 500;  // of a list that is generated
-  QString step_list_RPM, step_list_THR;                    // see WriteStepList
-  float rec_time = 1;                                      // seconds, of a step
-  float StepThrottle = 0;                                  // percent, chosen from step_list_THR; no setting
+  int16_t min_THR = 5, max_THR = 100, THR_step = 15;
+  QString step_list_RPM = {}, step_list_THR = {};  // see WriteStepList
+  float rec_time = 1;                              // seconds, of a step
+  int16_t enable_rec_time_map = 0;                 // the times come from a file instead
+  QString timer_map_filename = {};
+  int16_t ramp = 0;                                // rpm/s from step to step; 0 jumps
+  float cell_threshold = 20, rpm_threshold = 200;  // a step is stable within a tenth of these
+  int16_t filter = 20;                             // weight of the running averages that are held against them
+  int16_t autopause = 1, interpolate_steptest = 1, ratio_update = 0, step_store_results_comments = 1;
+  float StepThrottle = 0;  // percent, chosen from step_list_THR; no setting
   int16_t StepThrottleIndex = 0;
 };
 extern StepTestValues StepTestSettings;

@@ -35,10 +35,9 @@ TestTypeOffer OfferOfTestType(int type) {
     case TM_BRAKE:
       return {true, brakes || model > DEVICE_QV1};
     case TM_SEQUENCER:
-      return {Config.Sequencer && hooks::ShowSequencer.IsConnected(), brakes && model >= DEVICE_QV4};
+      return {Config.Sequencer != 0, brakes && model >= DEVICE_QV4};
     case TM_STEP_TEST:
-      return {Config.Sequencer && hooks::PrepareStepTest.IsConnected(),
-              brakes && commands && StepTestSettings.rec_time > 0};
+      return {Config.Sequencer != 0, brakes && commands && StepTestSettings.rec_time > 0};
     case TM_TORQUE:
       return {commands, RecCtrl(CTRL_has_LPC) != 0};
     default:

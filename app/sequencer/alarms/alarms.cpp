@@ -6,6 +6,7 @@
 #include "app/devices/devices.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/sequencer/alarms/frm_alarm_warning.h"
+#include "app/sequencer/steps/step_test.h"
 #include "shared/channel_keys.h"
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
@@ -70,6 +71,7 @@ void ExecuteAlarmAction(int code, bool on) {
   if (code == ALARM_IGNITION_OFF) {
     RequestRelayState(RELAY_IGNITION, false);
     if (SequencerState.SequencerRunning) hooks::StopSequencer();
+    BreakOffStepTest();
   } else if (code == ALARM_THROTTLE_CLOSED) {
     SendUnitParameter(CMD_THR1, 0);
   } else if (code >= ALARM_FIRST_RELAY && code <= ALARM_LAST_RELAY) {

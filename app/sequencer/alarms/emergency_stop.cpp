@@ -6,6 +6,7 @@
 #include "app/devices/devices.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/sequencer/alarms/alarms.h"
+#include "app/sequencer/steps/step_test.h"
 
 namespace app {
 
@@ -22,6 +23,7 @@ void HandleEmergencyStop() {
       hooks::StopSequencer();
       text += "\r\nSequencer Stopped";
     }
+    BreakOffStepTest();
   }
   auto* warning = platform::Get<frmWarning>();
   // What a change of the relays has left for the window to do would replace this text.

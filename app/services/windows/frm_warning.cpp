@@ -78,6 +78,7 @@ void frmWarning::ShowBarCode() {
   txtBarcode->clear();
   txtBarcode->show();
   txtBarcode->setFocus();
+  Timer1.stop();  // it waits for the code
   Timer2.start();
 }
 

@@ -30,7 +30,6 @@ TEST_F(CommandsTest, WhatNobodyOffersIsNotThere) {
 }
 
 TEST_F(CommandsTest, FollowTestsUnitAndUser) {
-  Offer("frmSequencer", [] {});
   Config.Sequencer = 1;
   EXPECT_FALSE(Command("mnBorrar")->isEnabled());
   AddRun("one");

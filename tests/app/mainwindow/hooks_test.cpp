@@ -8,21 +8,11 @@ namespace {
 // Of areas that are still to come. Each strikes its own.
 const std::vector<std::string> awaitedHooks = {
     // clang-format off
-    // Windows of hot keys, and the countdown that the page keys start.
-    "StartSteadyTimer",
-
     // What the test set-up and the calibrations wait for.
     "AddObdiiQuery", "EcuRpm", "EgaStatusText", "SendEgaCommand",
-    "SequenceFileName", "ShowSequencer",
 
     // What the configuration windows tell the outside sources.
     "EcuListenerState", "SendExtChannelScale",
-
-    // Sequencer and step tests.
-    "MoveStepIndex",
-    "AddProfileGpsChannels", "DrawGpsPosition", "EndStepTest", "LoadStepTestSettings", "PrepareStepTest",
-    "SaveStepTestSettings", "SendStepThrottle", "StartSequencer", "StartSteadyTest", "StartStepTest",
-    "StepTargetChanged", "StepTestFrame", "StopSequencer",
 
     // Outside sources.
     "AddExternalChannelsToTest", "BindObdiiChannels", "IdentifyVehicle", "SaveExternalDeviceSettings",

@@ -123,7 +123,10 @@ TEST(NextRunState, StartsTheSequencer) {
   for (const auto& [type, state] : {std::pair(0, WM_GAUGES), {1, WM_GAUGES}, {2, WM_RECORD}}) {
     Unlinked on;
     int started = -1;
-    hooks::StartSequencer = [&](int sequence) { started = sequence; };
+    hooks::StartSequencer = [&](int sequence) {
+      started = sequence;
+      SequencerState.SequencerRunning = true;
+    };
     SequencerState.sequencer_type = int16_t(type);
     Config.TestTypeMode = Config.ActiveTestType = TM_SEQUENCER;
     RunState(WM_GAUGES);

@@ -23,9 +23,6 @@ TEST(SetupWindow, LooksRightWithEveryOption) {
   Config.show_throttle = Config.enable_gears = Config.enable_engine_OFF = Config.enable_inverted_tests = 1;
   Config.Sequencer = Config.engine_corr_enable = Config.EnableWheelBase = Config.KeepLastCoastingData = 1;
   Config.DynoLinkedType = 1;
-  const auto nothing = [](auto...) {};
-  hooks::ShowSequencer = nothing;
-  hooks::PrepareStepTest = nothing;
   hooks::EgaStatusText = [] { return std::optional<QString>("Ready"); };
   peers::SerialPeer station(3);
   station.Answer("D", peers::WeatherLine(21.5, 48, 1004));

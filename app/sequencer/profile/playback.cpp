@@ -1,0 +1,197 @@
+#include "app/sequencer/profile/playback.h"
+
+#include "app/channels/channels.h"
+#include "app/runcontrol/runcontrol.h"
+#include "app/sequencer/frm_sequencer.h"
+#include "app/sequencer/profile/csv_profile.h"
+#include "app/sequencer/sequence_run.h"
+#include "platform/files.h"
+#include "platform/places.h"
+#include "platform/wait.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
+#include "shared/chart_options.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace platform;
+using namespace shared;
+
+static struct {
+  QString path;
+  int rows = 0;
+  bool isLoading = false;
+} loadedProfile;
+
+int ProfileRowCount() {
+  return loadedProfile.rows;
+}
+
+bool IsProfileLoaded(const QString& path) {
+  return loadedProfile.rows > 0 && loadedProfile.path == path;
+}
+
+void ForgetProfile() {
+  loadedProfile.rows = 0;
+  DistanceProfile = false;
+  if (EngineControl) EngineControl->Test(TEST_SIMULATION, TD_GPS_valid_data, 0);
+}
+
+static void SetupProfileChannels(const CsvProfile& profile) {
+  struct Head {
+    int key;
+    QString name, unit;
+    int minzv = 0;  // 0 for a channel that is not drawn
+    QVariant colour = {};
+  };
+  constexpr int red = 255, timeKey = 1, relaysKey = 76, gearKey = 77;
+  const auto liveColour = [](int key) { return EngineControl->GchKey(key, ch_color); };
+  const QString degrees = QStringLiteral("\u00BA");
+  const Head heads[] = {
+      profile.byDistance ? Head{CH_ROLLER_M, "Space", "m    ", 1000} : Head{timeKey, LangText(183), "s    ", 5},
+      profile.byDistance ? Head{CH_ENGINE, "Load", "N", 100, red}
+                         : Head{CH_ENGINE, LangText(3), LangText(49), 1000, liveColour(CH_ENGINE)},
+      {CH_SERVO_OUT, LangText(292), "%", 100, liveColour(CH_SERVO_OUT)},
+      {CH_GPS_LAT, "GPS LAT", degrees},
+      {CH_GPS_LON, "GPS LON", degrees},
+      {relaysKey, "Relays", ".", 260, red},
+      {gearKey, "Target Gear", ".", 5},
+  };
+  for (int column = 0; column < profile.columns; ++column) {
+    const Head& head = heads[column];
+    const int channel = EngineControl->AddCh(TEST_SIMULATION, head.key, int(profile.rows.size()));
+    const auto set = [channel](int item, const QVariant& value) {
+      EngineControl->Info(TEST_SIMULATION, channel, item, value);
+    };
+    set(ch_name, head.name);
+    set(ch_unit, head.unit);
+    set(ch_visible, int(column != CsvProfile::Place && head.minzv > 0));
+    if (head.colour.isValid()) set(ch_color, head.colour);
+    if (head.minzv > 0) set(ch_minzv, head.minzv);
+    set(ch_uppb, column == CsvProfile::Throttle ? 100 : 0);
+    set(ch_lowb, 0);
+    set(ch_freq, profile.frequency);
+  }
+  EngineControl->SelKey(CH_ENGINE);
+}
+
+// False when the engine has no room for it.
+static bool FillSimulationTest(const CsvProfile& profile) {
+  engine::QVView41& engine = *EngineControl;
+  const int rows = int(profile.rows.size());
+  for (int left = engine.Test(TEST_SIMULATION, TD_Channels).toInt(); left > 0; --left)
+    engine.RemoveCh(TEST_SIMULATION, 0);
+  engine.testsize(TEST_SIMULATION, rows);
+  engine.Test(TEST_SIMULATION, TD_Freq0, profile.frequency);
+  SetupProfileChannels(profile);
+  if (engine.testsize(TEST_SIMULATION) != rows || engine.Test(TEST_SIMULATION, TD_Channels) != profile.columns)
+    return false;
+  for (int column = 0; column < profile.columns; ++column) {
+    for (int row = 0; row < rows; ++row)
+      engine.DataMatrix(TEST_SIMULATION, row, column, profile.rows[size_t(row)][size_t(column)]);
+  }
+
+  engine.Test(TEST_SIMULATION, TD_GPS_valid_data, int(profile.hasGps));
+  RecCtrl(CTRL_Simulation_Type, DistanceProfile = profile.byDistance);
+  SequencerSettings.OriginalFreq = profile.frequency;
+  UpdateChannelAvailability();
+  if (profile.byDistance) {
+    engine.Xratio(TEST_SIMULATION, 1);
+    engine.Info(TEST_SIMULATION, CsvProfile::Place, ch_max, profile.length);
+    engine.SetViewOptions(VI_SIMUL, VO_SEL_KEY, CH_ROLLER_M);
+  }
+  return true;
+}
+
+bool LoadCsvProfile(const QString& path) {
+  if (path.isEmpty() || loadedProfile.isLoading || SequencerState.SequencerRunning) return false;
+  loadedProfile.path = SequencerSettings.FileName_csv = path;
+  ForgetProfile();
+  ShowSequenceFileName();
+
+  QString error;
+  const QByteArray file = ReadFile(FindPath(path), &error);
+  if (error.isEmpty()) {
+    const HoldOffRuns whileLoading;
+    loadedProfile.isLoading = true;
+    QApplication::setOverrideCursor(Qt::WaitCursor);
+    const CsvProfile profile = ReadCsvProfile(file, [](int row, int lines) {
+      if (auto* window = Loaded<frmSequencer>()) window->ShowProgress(row, lines);
+      RunEvents();
+    });
+    QApplication::restoreOverrideCursor();
+    loadedProfile.isLoading = false;
+    if (!EngineControl || ProgramClosing) return false;
+    error = profile.error;
+    if (error.isEmpty() && !FillSimulationTest(profile)) error = "The profile is too long";
+    if (error.isEmpty()) loadedProfile.rows = int(profile.rows.size());
+  }
+  if (auto* window = Loaded<frmSequencer>()) window->ShowProfile();
+  if (!error.isEmpty()) ShowMessage(error + '\n' + loadedProfile.path, MessageIcon::Warning, "OpenFile");
+  return error.isEmpty();
+}
+
+void StartCsvPlayback() {
+  RecCtrl(CTRL_AutomaticStart, 0);
+  RecCtrl(CTRL_AutomaticStop, 0);
+  SendUnitParameter(CMD_MODE, DistanceProfile ? TM_ROAD_SIMUL : TM_STEADY);
+  if (Config.ConfigureSteady) {
+    SendUnitParameter(CMD_MIN_RPM, 0);
+    SendUnitParameter(CMD_MAX_RPM, 0);
+  }
+  EngineControl->SimulationTime(1);
+}
+
+static float ReplayedValue(int column) {
+  return EngineControl->DataMatrix(TEST_SIMULATION, EngineControl->SimulationPosition(), column);
+}
+
+void UpdateCsvPlayback() {
+  const int microseconds = EngineControl->SimulationTime();  // they are full after 35 minutes
+  const double time =
+      microseconds < std::numeric_limits<int>::max() ? microseconds / 1e6 : ReplayedValue(CsvProfile::Place);
+  const double distance = RecCtrl(CTRL_Odometer);
+  if (auto* window = Loaded<frmSequencer>()) window->ShowPlayback(DistanceProfile ? distance : time);
+
+  const auto parameter = [](int key) { return NumberOrDash(UnitParameterOr(key, float(missingNumber)), 0); };
+  const QString place = DistanceProfile
+                            ? "s: " + FormatDecimals(distance, 0) + " L: " + FormatDecimals(RecCtrl(CTRL_road_A), 0)
+                            : "t: " + FormatDecimals(time, 1) + " R: " + parameter(CMD_PID_TARGET);
+  SetSequencerStatus(place + " T: " + parameter(CMD_THR1) + '%');
+
+  for (int key : {CMD_PID_TARGET, CMD_THR1}) {
+    float value = GetUnitParameter(key);
+    UnitWindow* window = OpenUnitWindow("frmPIDConfiguration");
+    if (window && HasUnitParameter(key)) window->UpdateSettings(key, value);
+  }
+}
+
+void StopCsvPlayback() {
+  EngineControl->SimulationTime(0);
+  SendUnitParameter(CMD_MODE, TM_INERTIAL);
+  SendUnitParameter(CMD_MIN_RPM, RecCtrl(CTRL_auto_rpm_ini));
+  SendUnitParameter(CMD_MAX_RPM, RecCtrl(CTRL_auto_rpm_end));
+}
+
+// The replay sends its masks past the relays' own book.
+void ReleaseReplayedStarter() {
+  if (EngineControl->Test(TEST_SIMULATION, TD_Channels).toInt() <= CsvProfile::Relays) return;
+  const int mask = ToLong(EngineControl->ReadCommand(CMD_RELAYS));
+  if (mask < 0 || !(mask & 1 << RELAY_START)) return;
+  ApplyRelayOutputs(mask);
+  SetRelay(RELAY_START, 0, true);
+}
+
+void AddProfileGpsChannels(int test) {
+  if (TestValue(TEST_SIMULATION, TD_GPS_valid_data) == 0) return;
+  EngineControl->Test(test, TD_GPS_valid_data, 1);
+  for (const int key : {CH_GPS_LON, CH_GPS_LAT}) {
+    EngineControl->AddCh(test, key, 0);
+    CopyChannelToTest(test, key);
+  }
+}
+
+}  // namespace app

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <QHash>
+#include <QString>
+#include <optional>
+#include <vector>
+
+// The text of a sequence script: its lines, labels, statements and expressions.
+namespace app {
+
+struct ScriptLine {
+  QString code;  // untrimmed: an indented line without "=" does nothing
+  QString comment;
+};
+
+struct ScriptProgram {
+  std::vector<ScriptLine> Lines;
+  QHash<QString, int> Labels;  // in capitals; the first line is 1
+  QString error;               // with it the lines can be shown and mended, but not run
+};
+ScriptProgram ReadScriptProgram(const QByteArray& file);  // plain, or the binary copy
+
+struct ScriptStatement {
+  QString keyword;  // in capitals; empty for a label
+  QString arguments;
+};
+ScriptStatement SplitStatement(const QString& code);
+
+// Operators have no precedence and group from the right: stored scripts rely on it.
+using ScriptVariables = QHash<QString, float>;  // in capitals, without "$"
+float EvaluateExpression(const QString& text, const ScriptVariables& variables);
+
+// "31 > 3000": a channel key in hexadecimal, a comparison, and what it is compared with.
+struct ChannelCondition {
+  int key = 0;
+  QString comparison, value;
+  bool Holds(float channel, float limit) const;
+};
+ChannelCondition ReadChannelCondition(const QString& arguments);
+
+// A line as the editor has it.
+struct ProgramRow {
+  QString command, value, comment;
+  bool HasCode() const { return !(command + value).trimmed().isEmpty(); }
+};
+ProgramRow RowOfLine(const ScriptLine& line);
+QByteArray WriteScriptProgram(std::vector<ProgramRow> rows, bool binary);
+
+}  // namespace app

@@ -1,0 +1,97 @@
+#include "app/sequencer/script/script_run.h"
+
+#include "app/runcontrol/runcontrol.h"
+#include "app/sequencer/frm_sequencer.h"
+#include "app/sequencer/frm_sequencer_status.h"
+#include "app/sequencer/sequence_run.h"
+#include "platform/files.h"
+#include "platform/places.h"
+#include "shared/channel_fields.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace platform;
+using namespace shared;
+
+std::optional<ScriptProgram> LoadSequenceScript(const QString& path) {
+  if (path.isEmpty()) return {};
+  SequencerSettings.FileName_seq = path;
+  ShowSequenceFileName();
+  QString error;
+  const ScriptProgram program = ReadScriptProgram(ReadFile(FindPath(path), &error));
+  if (auto* window = Loaded<frmSequencer>()) window->ShowProgram(program);
+  if (error.isEmpty()) error = program.error;
+  if (error.isEmpty()) return program;
+  ShowMessage(error + '\n' + path, MessageIcon::Warning, "OpenFile");
+  return {};
+}
+
+namespace {
+
+class BenchOfScripts : public ScriptBench {
+  double Now() override { return platform::Now(); }
+  void Send(int key, float value) override { SendUnitParameter(key, value); }
+  float Control(int item) override { return RecCtrl(item); }
+  void Control(int item, float value) override { RecCtrl(item, value); }
+  float RpmThreshold() override { return float(Config.AutoRpmThreshold); }
+  void Relay(int relay, bool on) override { RequestRelayState(relay, on); }
+  void Starter(bool on) override { DriveRelay(RELAY_START, on); }
+  bool Record(const QString& argument) override { return ScriptRecord(argument); }
+  void ShowFile(const QString& name) override { Get<frmWarning>()->ShowImage(name); }
+
+  float Channel(int key) override {
+    if (ConnectionState < LINK_RUNNING) TellUnit('D');
+    return EngineControl->ChValue(key);
+  }
+  void Mode(std::optional<int> testType) override {
+    if (testType) Config.ActiveTestType = int16_t(*testType);
+    // Above these the types of test are no modes of the unit.
+    if (Config.ActiveTestType != TM_SEQUENCER && Config.ActiveTestType != TM_STEP_TEST)
+      Send(CMD_MODE, Config.ActiveTestType);
+  }
+  void Ratio(float ratio) override { Send(CMD_RATIO, Bench.GearRatio = ratio); }
+  void Gears(const QString& list) override {
+    Config.CurrentTestHeader.gears_list = list;
+    ParseGearList();
+  }
+
+  void AskBarcode() override {
+    DismissSequencerStatus();  // it would take the scanner's keys
+    auto* window = Get<frmWarning>();
+    window->barcode_read = false;
+    window->ShowBarCode();
+    ShowForm(window, false);
+  }
+  bool TakeBarcode() override {
+    auto* window = Loaded<frmWarning>();
+    if (!window) StopSequencer();  // the operator has closed it: no code will come
+    return window && window->barcode_read && window->close();
+  }
+
+  void ShowLine(int number, const QString& code) override {
+    if (auto* window = Loaded<frmSequencer>()) window->actualizar(number);
+    SetSequencerStatus(QStringLiteral("(%1) ").arg(number) + code);
+  }
+  void ShowCountdown(const QString& text) override {
+    if (auto* status = Loaded<frmSequencerStatus>()) status->ShowTime(text);
+  }
+  void ShowChannelWait(int key, std::optional<float> value) override {
+    const QString text = value ? FormatDecimals(*value, EngineControl->GchKey(key, ch_decs).toInt()) : QString();
+    if (auto* window = Loaded<frmSequencer>()) window->ShowChannelWait(key, text);
+    ShowCountdown(text);
+  }
+  void ShowLoop(int depth, int count, bool visible) override {
+    if (auto* window = Loaded<frmSequencer>()) window->UpdateLblLoop(depth, count, visible);
+    if (auto* status = Loaded<frmSequencerStatus>()) status->UpdateLblLoop(count, visible);
+  }
+};
+
+}  // namespace
+
+ScriptBench& LiveScriptBench() {
+  static BenchOfScripts bench;
+  return bench;
+}
+
+}  // namespace app

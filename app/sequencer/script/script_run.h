@@ -1,0 +1,13 @@
+#pragma once
+
+#include "app/sequencer/script/interpreter.h"
+
+// Scripts on the real bench.
+namespace app {
+
+// Makes it the sequencer's script and shows it in the window. A failure is shown, and gives no program.
+std::optional<ScriptProgram> LoadSequenceScript(const QString& path);
+
+ScriptBench& LiveScriptBench();
+
+}  // namespace app

@@ -1,0 +1,324 @@
+#include "app/sequencer/sequence_run.h"
+
+#include <QScopedValueRollback>
+
+#include "app/analysis/analysis.h"
+#include "app/brakecontrol/brakecontrol.h"
+#include "app/runcontrol/runcontrol.h"
+#include "app/sequencer/frm_sequencer.h"
+#include "app/sequencer/frm_sequencer_status.h"
+#include "app/sequencer/profile/playback.h"
+#include "app/sequencer/script/script_run.h"
+#include "shared/channel_keys.h"
+#include "shared/rec_ctrl.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace platform;
+using namespace shared;
+
+static void SequencerTick();
+static void ExecuteSequenceLine();
+static void SteadyTimerTick();
+
+namespace {
+
+// Lives as long as the engine.
+struct SequenceRun : QObject {
+  using QObject::QObject;
+
+  Timer tmrSequencer{1000, SequencerTick};
+  Timer tmrSequencerStep{50, ExecuteSequenceLine};
+  Timer tmrSteadyTimer{1000, SteadyTimerTick};
+
+  bool isPaused = false, isStopping = false;
+  bool isBusy = false;       // in a line or phase, where events may run
+  bool lostItsLink = false;  // so the unit may not have heard of the stop
+  bool startsWithPause = false;
+  int mode = SEQ_SCRIPT;  // of the last start: the window's page changes sequencer_type afterwards
+  std::shared_ptr<ScriptInterpreter> script;
+  int ProfilePhase = 0;
+  double PhaseStart = 0;
+};
+QPointer<SequenceRun> sequence;
+
+}  // namespace
+
+static bool SequenceGoesOn() {
+  return sequence && SequencerState.SequencerRunning && !sequence->isStopping;
+}
+
+static void ShowSequenceState() {
+  if (MainWindow.estado) MainWindow.estado->Visible("sequencer", SequencerState.SequencerRunning);
+  if (auto* window = Loaded<frmSequencer>()) window->ActualizaBotones(SequencerState.SequencerRunning);
+}
+
+void SetSequencerStatus(const QString& text) {
+  const float throttle = UnitParameterOr(CMD_THR1, 0);
+  if (MainWindow.estado) MainWindow.estado->Text("sequencer", text);
+  if (auto* status = Loaded<frmSequencerStatus>())
+    status->UpdateStatus(text, EngineControl->ChValue(CH_PID_REF), throttle);
+  ShowSequencerStatus(text, throttle);
+}
+
+static void SetSequencerInterval(int milliseconds) {
+  if (milliseconds > 0) sequence->tmrSequencer.start(milliseconds);
+}
+
+bool ScriptRecord(const QString& argument) {
+  if (argument == "OFF" && IsRecording()) {
+    StopRun();
+    if (auto* window = Loaded<frmSequencer>()) window->activateWindow();
+  }
+  if ((argument != "ON" && argument != "WAIT") || IsRecording()) return false;
+  if (StartTest()) RunState(argument == "ON" ? WM_RECORD : WM_START);
+  if (!IsRecording()) {
+    StopSequencer();
+    if (MainWindow.estado) MainWindow.estado->Text("comment", "Sequencer Stopped: the recording could not start");
+  } else if (!SequenceGoesOn()) {
+    StopRun();  // it was stopped while the test was being made
+  }
+  return IsRecording();
+}
+
+// --- Script ----------------------------------------------------------------------------------------------------------
+
+static void AdvanceScript(ScriptInterpreter::Next (ScriptInterpreter::*step)()) {
+  using Next = ScriptInterpreter::Next;
+  sequence->tmrSequencer.stop();
+  sequence->tmrSequencerStep.stop();
+  const std::shared_ptr<ScriptInterpreter> script = sequence->script;
+  if (!script || std::exchange(sequence->isBusy, true)) return;
+  const Next next = (*script.*step)();
+  if (!sequence) return;
+  sequence->isBusy = false;
+  if (!SequenceGoesOn()) return;
+
+  if (next.what == Next::End) {
+    StopSequencer();
+    if (!next.error.isEmpty()) ShowMessage(next.error, MessageIcon::Warning);
+  } else if (next.what == Next::Pause || sequence->isPaused) {
+    PauseSequencer();
+  } else {
+    (next.what == Next::Step ? sequence->tmrSequencerStep : sequence->tmrSequencer).start(next.milliseconds);
+  }
+}
+
+static void ExecuteSequenceLine() {
+  AdvanceScript(&ScriptInterpreter::ExecuteSequenceLine);
+}
+
+static void StartScriptRun(ScriptProgram program, bool pauses) {
+  SequencerState.ScriptRunActive = true;
+  sequence->script = std::make_shared<ScriptInterpreter>(std::move(program), LiveScriptBench());
+  sequence->script->StepPauseRequested = pauses;
+  ExecuteSequenceLine();
+}
+
+static void StopScriptRun() {
+  if (const auto script = std::exchange(sequence->script, {})) script->Stop();
+  auto* barcode = Loaded<frmWarning>();
+  if (barcode && barcode->txtBarcode->isVisible()) barcode->close();
+}
+
+void RequestStepPause(bool on) {
+  if (sequence) (sequence->script ? sequence->script->StepPauseRequested : sequence->startsWithPause) = on;
+}
+
+ScriptProgram RunningScript() {
+  return sequence->script ? sequence->script->Program() : ScriptProgram();
+}
+
+// --- Fixed profile ---------------------------------------------------------------------------------------------------
+
+// Percent in each of the unit's 50 steps a second.
+static float ThrottleRate(float seconds) {
+  return seconds <= 0 ? 50 : std::min(SequencerSettings.seqThrottle_full / seconds / 50, 50.F);
+}
+
+static void SendInOrder(std::initializer_list<std::pair<int, float>> parameters) {
+  if (!SequenceGoesOn()) return;
+  for (const auto& [key, value] : parameters) SendUnitParameter(key, value);
+}
+
+static void RunProfilePhase(int phase) {
+  const SequencerValues& is = SequencerSettings;
+  const ProfileRampRates rates = ComputeProfileRampRates();
+  sequence->ProfilePhase = phase;
+  sequence->PhaseStart = Now();
+  SetSequencerStatus(std::array{"Started", "Ramp", "Steady", "Ramp", "Steady", "Finish"}[size_t(phase)]);
+  switch (phase) {
+    case 0:
+      return SendInOrder({{CMD_THR1, is.seqThrottle_full},
+                          {CMD_PID_TARGET, is.seqStart},
+                          {CMD_MIN_RPM, is.seqEnd},
+                          {CMD_MODE, TM_STEADY},
+                          {CMD_THR1_OPR, ThrottleRate(is.seqOPR_time)}});
+    case 1:
+      ScriptRecord("ON");
+      return SendInOrder({{CMD_MAX_RPM, is.seqMax}, {CMD_RAMP_RATE, rates.rising}, {CMD_MODE, TM_RAMP}});
+    case 2:
+      return SendInOrder({{CMD_PID_TARGET, is.seqMax},
+                          {CMD_MODE, TM_STEADY},
+                          {CMD_THR1_CLR, ThrottleRate(is.seqCLR_time)},
+                          {CMD_THR1, 0}});
+    case 3:
+      return SendInOrder(
+          {{CMD_MIN_RPM, is.seqEnd}, {CMD_RAMP_RATE, rates.falling}, {CMD_MODE, TM_RAMP}, {CMD_THR1, 0}});
+    case 4:
+      if (IsRecording()) StopRun();
+      return SendInOrder({{CMD_PID_TARGET, is.seqEnd}, {CMD_MODE, TM_STEADY}, {CMD_THR1, 0}});
+    default:
+      EndOfTestHold = true;
+      SendInOrder({{CMD_THR1, 0}});
+      StopSequencer();
+  }
+}
+
+static void StartFixedProfile() {
+  RecCtrl(CTRL_AutomaticStart, 0);
+  RecCtrl(CTRL_AutomaticStop, 0);
+  SetSequencerInterval(30);
+  RunProfilePhase(0);
+}
+
+static void FixedProfileTick() {
+  if (sequence->isBusy) return;
+  const int phase = sequence->ProfilePhase;
+  const float elapsed = float(Now() - sequence->PhaseStart), duration = SequencerSettings.seqTime[size_t(phase)];
+  if (auto* window = Loaded<frmSequencer>()) window->ActualizaLinea(phase, elapsed, duration);
+  if (elapsed < duration) return;
+  sequence->isBusy = true;
+  RunProfilePhase(phase + 1);
+  if (sequence) sequence->isBusy = false;
+}
+
+// --- All kinds -------------------------------------------------------------------------------------------------------
+
+static void SequencerTick() {
+  if (sequence->mode == SEQ_FIXED_PROFILE) return FixedProfileTick();
+  if (sequence->mode == SEQ_SCRIPT) return AdvanceScript(&ScriptInterpreter::ScriptWaitTick);
+  UpdateCsvPlayback();
+  if (EngineControl->SimulationTime() == 0) StopSequencer();
+}
+
+static bool MayStartSequence() {
+  return sequence && !SequencerState.SequencerRunning && !sequence->isBusy && !QuestionOpen() && !ProgramClosing;
+}
+
+void StartSequencer(int mode) {
+  const bool pauses = std::exchange(sequence->startsWithPause, false);
+  if (!MayStartSequence()) return;
+  const QString& file = mode == SEQ_SCRIPT ? SequencerSettings.FileName_seq : SequencerSettings.FileName_csv;
+  if (mode < SEQ_FIXED_PROFILE || mode > SEQ_DRIVE_PROFILE || (mode != SEQ_FIXED_PROFILE && file.isEmpty())) {
+    return ShowMessage("Choose a sequence in the Sequencer window first.");
+  }
+  std::optional<ScriptProgram> program;
+  if (mode == SEQ_SCRIPT && !(program = LoadSequenceScript(file))) return;
+  if (mode == SEQ_DRIVE_PROFILE && !IsProfileLoaded(file) && !LoadCsvProfile(file)) return;
+  if (!MayStartSequence()) return;  // events have run
+
+  SequencerState.SequencerRunning = true;
+  sequence->mode = SequencerState.sequencer_type = int16_t(mode);
+  sequence->lostItsLink = false;
+  DecideOnLiveData();
+  ShowSequenceState();
+  if (Config.ShowSequencerStatus) ShowFormSafe<frmSequencerStatus>();
+  if (!SequenceGoesOn()) return;
+  if (mode == SEQ_FIXED_PROFILE) return StartFixedProfile();
+  if (mode == SEQ_SCRIPT) return StartScriptRun(std::move(*program), pauses);
+  StartCsvPlayback();
+  SetSequencerInterval(100);
+}
+
+static void ReleaseStarter() {
+  if (sequence->mode == SEQ_DRIVE_PROFILE) ReleaseReplayedStarter();
+  DriveRelay(RELAY_START, false);
+}
+
+static void ReleaseSequenceOutputs() {
+  const QScopedValueRollback nothingLoads(MainWindowLoading(), false);  // or nothing would be sent
+  ReleaseStarter();
+  if (sequence->mode == SEQ_DRIVE_PROFILE) StopCsvPlayback();
+  if (SequencerState.stop_engine) RequestRelayState(RELAY_IGNITION, false);
+  if (SequencerSettings.close_throttle) SendUnitParameter(CMD_THR1, 0);
+  if (SequencerState.stop_air_speed) SendUnitParameter(CMD_AIR_SPEED_TEST, 0);
+}
+
+static void EndSequence(bool endsRecording) {
+  if (!SequenceGoesOn()) return;
+  sequence->isStopping = true;
+  sequence->tmrSequencer.stop();
+  sequence->tmrSequencerStep.stop();
+  StopScriptRun();
+  ReleaseSequenceOutputs();  // first: the end of a recording may ask the operator
+  TestSetupWindow* setup = OpenTestSetup();
+  if (setup && sequence->mode == SEQ_FIXED_PROFILE) setup->ReleaseBrakeSlider();
+  DismissSequencerStatus();
+  if (endsRecording && IsRecording()) StopRun();
+
+  SequencerState.SequencerRunning = SequencerState.ScriptRunActive = false;
+  if (!sequence) return;
+  sequence->isStopping = sequence->isPaused = false;
+  SetSequencerStatus("Finish");
+  ShowSequenceState();
+  if (endsRecording) DecideOnLiveData();
+}
+
+void StopSequencer() {
+  EndSequence(true);
+}
+
+bool IsSequencerPaused() {
+  return sequence && sequence->isPaused;
+}
+
+static void SetSequencerPaused(bool paused) {
+  constexpr int pauseOrResume = -2;
+  const bool changes = std::exchange(sequence->isPaused, paused) != paused;
+  if (changes && sequence->mode == SEQ_DRIVE_PROFILE) EngineControl->SimulationTime(pauseOrResume);
+  ShowSequenceState();
+}
+
+void PauseSequencer() {
+  if (!SequenceGoesOn()) return;
+  sequence->tmrSequencer.stop();
+  sequence->tmrSequencerStep.stop();
+  ReleaseStarter();  // nobody watches whether the engine has started
+  SetSequencerPaused(true);
+}
+
+void ResumeSequencer() {
+  if (!SequenceGoesOn() || !sequence->isPaused) return;
+  SetSequencerPaused(false);
+  SetSequencerInterval(sequence->mode == SEQ_DRIVE_PROFILE ? 100 : 30);
+}
+
+// The run ends its recording itself on these ways.
+static void LeaveSequence(WayOut way) {
+  if (way == WayOut::LinkBack && std::exchange(sequence->lostItsLink, false)) ReleaseSequenceOutputs();
+  if (way == WayOut::LinkLost && SequencerState.SequencerRunning) sequence->lostItsLink = true;
+  if (way == WayOut::LinkLost || way == WayOut::ProgramEnds) EndSequence(false);
+  if (way == WayOut::ProgramEnds) SaveSequencerSettings();  // the set-up window edits the stop options too
+}
+
+void PrepareSequenceRuns() {
+  delete sequence;
+  sequence = new SequenceRun(EngineControl);
+  OnWayOut(sequence, LeaveSequence);
+}
+
+// --- Countdown of a steady test --------------------------------------------------------------------------------------
+
+void StartSteadyTimer() {
+  if (!Config.UseSteadyTimer) return;
+  sequence->tmrSteadyTimer.start();
+  ShowSteadyTimer(Config.SteadyTimerValue);
+}
+
+static void SteadyTimerTick() {
+  if (Config.UseSteadyTimer && !CountDownSteadyTimer()) sequence->tmrSteadyTimer.stop();
+}
+
+}  // namespace app

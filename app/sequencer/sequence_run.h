@@ -1,0 +1,28 @@
+#pragma once
+
+#include "app/sequencer/script/script_program.h"
+#include "app/sequencer/sequencer_settings.h"
+
+// Start, pause and stop of a sequence of any kind: the fixed profile, a script or a drive profile.
+namespace app {
+
+void StartSequencer(int mode);  // SequencerType. What can not be loaded is reported, and starts nothing
+void StopSequencer();           // applies the stop options, once for a run, and ends its recording
+
+void PauseSequencer();  // the bench keeps its outputs, but for the starter
+void ResumeSequencer();
+bool IsSequencerPaused();
+void RequestStepPause(bool on);  // the script that runs, or is started next, pauses after one line
+
+ScriptProgram RunningScript();  // empty when none runs
+
+void SetSequencerStatus(const QString& text);
+
+// "ON", "WAIT" for the start lights, or "OFF". True when a recording has started; when it can not, the sequence stops.
+bool ScriptRecord(const QString& argument);
+
+void StartSteadyTimer();  // the countdown in the brake monitor
+
+void PrepareSequenceRuns();  // once, when the engine is there
+
+}  // namespace app

@@ -1,0 +1,87 @@
+// The sequencer window's page for the settings of the step test.
+#include "app/runcontrol/runcontrol.h"
+#include "app/sequencer/frm_sequencer.h"
+#include "app/sequencer/steps/step_settings.h"
+#include "app/sequencer/steps/step_test.h"
+
+namespace app {
+
+using namespace platform;
+
+static QCheckBox* StepOption(const char* name, const char* caption, const Tag& tag, int16_t& option) {
+  QCheckBox* box = Check(name, caption, tag);
+  box->setChecked(option != 0);
+  QObject::connect(box, &QCheckBox::toggled, [&option](bool on) { option = on; });
+  return box;
+}
+
+// Shows a list and keeps it, in the variable and in the settings.
+static std::function<void(const StepList&)> KeepStepList(QPlainTextEdit* box, QString& stored, const char* key,
+                                                         const char* unit) {
+  box->setPlainText(StepListLines(ReadStepList(stored), unit));
+  const auto keep = [box, &stored, key, unit](const StepList& list) {
+    box->setPlainText(StepListLines(list, unit));
+    stored = WriteStepList(list, unit);
+    SaveSettingValue(settingsOwner, "step_test", key, stored);
+    LoadStepTestData();
+  };
+  // Only passed through, it may be older than the list of the set-up window.
+  Give(box, Validate{[box, keep] {
+         if (box->document()->isModified()) keep(ReadStepList(box->toPlainText()));
+       }});
+  return keep;
+}
+
+QWidget* NewStepTestPage() {
+  static StepTestValues& steps = StepTestSettings;
+  constexpr double most = 32000;
+  const auto box = [](const char* name, auto& value, double least, double highest, const auto&... rest) {
+    return NumberBox(name, BoundTo(value), NumberLimits{least, highest}, Chars{7}, rest...);
+  };
+  QPlainTextEdit *txtStepList = Memo("txtStepList"), *txtTHRList = Memo("txtTHRList");
+  const auto keepSpeeds = KeepStepList(txtStepList, steps.step_list_RPM, "step_list_RPM", "");
+  const auto keepThrottles = KeepStepList(txtTHRList, steps.step_list_THR, "step_list_THR", "%");
+  const auto generateSpeeds = [keepSpeeds] {
+    keepSpeeds(GenerateStepList(steps.min_RPM, steps.max_RPM, steps.RPM_step));
+  };
+  const auto generateThrottles = [keepThrottles] {
+    const StepList list = GenerateThrottleList(steps.min_THR, steps.max_THR, steps.THR_step);
+    if (list.empty()) return ShowMessage("THR Step must be 1 or more.", MessageIcon::Warning);
+    keepThrottles(list);
+  };
+  const auto prepare = [] {
+    if (!IsRecording()) PrepareStepTest();
+  };
+  const NumberDecimals one{1};
+  return Panel(
+      "picStepTest",
+      Row{Frame(
+              "fraStepTest", "Step Test", 391,
+              Column{Fields{{Caption("Recording Time", 396), box("txtStepTestRecTime", steps.rec_time, 0, most), "s"},
+                            {Caption("Step Transition", 649), box("txtStepTestRamp", steps.ramp, 0, most),
+                             Caption("RPM/s", 650)},
+                            {Caption("Cell Threshold", 517),
+                             box("txtStepTestCellThreshold", steps.cell_threshold, 0, most), "N*m"},
+                            {Caption("RPM Threshold", 518),
+                             box("txtStepTestRpmThreshold", steps.rpm_threshold, 0, most), Caption("RPM", 49)},
+                            {Caption("Threshold Filter", 519), box("txtStepTestFilter", steps.filter, 5, most)}},
+                     StepOption("chkInterpolateStepTest", "Interpolate measurements", 639, steps.interpolate_steptest),
+                     StepOption("chkRatioUpdate", "Ratio Update after each Step", {}, steps.ratio_update),
+                     StepOption("chkStoreStepComments", "Store Step Test Results in the Comments Field", 756,
+                                steps.step_store_results_comments)}),
+          Frame("fraStep", "RPM Step", 206,
+                Column{Fields{{Caption("Min RPM", 241), box("txtStepMinRPM", steps.min_RPM, 0, most, one, prepare)},
+                              {Caption("Max RPM", 242), box("txtStepMaxRPM", steps.max_RPM, 0, most, one)},
+                              {Caption("RPM Step", 206),
+                               box("txtStepRPM", steps.RPM_step, smallestRpmStep, largestRpmStep, one),
+                               Button("cmdGenerateStepList", "-->", Tip{"Generate Step Test List"}, generateSpeeds)}},
+                       Caption("Step List", 643), txtStepList}),
+          Frame("fraTHR", "THR Step", 640,
+                Column{Fields{{Caption("Min THR", 540), box("txtMinTHR", steps.min_THR, 0, 100)},
+                              {Caption("Max THR", 541), box("txtMaxTHR", steps.max_THR, 0, 100)},
+                              {Caption("THR Step", 640), box("txtStepTHR", steps.THR_step, 0, 100),
+                               Button("cmdGenerateTHRList", "-->", Tip{"Generate THR List"}, generateThrottles)}},
+                       Caption("THR List", 145), txtTHRList})});
+}
+
+}  // namespace app

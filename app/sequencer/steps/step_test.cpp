@@ -1,0 +1,376 @@
+#include "app/sequencer/steps/step_test.h"
+
+#include <cmath>
+
+#include "app/analysis/analysis.h"
+#include "app/runcontrol/runcontrol.h"
+#include "app/sequencer/frm_sequencer_status.h"
+#include "app/sequencer/sequencer_settings.h"
+#include "app/sequencer/steps/step_settings.h"
+#include "app/testfiles/testfiles.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
+#include "shared/chart_options.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace platform;
+using namespace shared;
+
+namespace {
+
+constexpr std::array<int, 7> stepChannels = {CH_ROLLER_M, CH_ROLLER1, CH_ROLLER2, CH_LCELL1,
+                                             CH_LCELL2,   CH_ENGINE,  CH_CALC_RPM};
+using StepValues = std::array<double, stepChannels.size()>;
+
+struct StepRunState {
+  StepList speeds;
+  int step = 0;  // of these; the first is 1
+  int target = 0;
+  float recordingTime = 1;
+  int framesLeft = 0, framesSummed = 0;
+  StepValues sums{}, previousAverages{};
+  int segmentStart = 0, stepEnd = 0;
+  float filteredRpm = 0, filteredCell1 = 0, filteredCell2 = 0;
+  bool stable = false, resultPending = false, isUsedUp = false;
+  bool hasThrottle = false;  // until a unit has been told to close it
+  Deadline resultDue;        // the power of a step's last sample needs the samples after it
+  int listIndex = 0;         // of MoveStepIndex
+} StepRun;
+
+}  // namespace
+
+static bool IsStepTest() {
+  return Config.TestTypeMode == TM_STEP_TEST;
+}
+
+int StepTarget() {
+  return StepRun.target;
+}
+
+float StepRecordTime() {
+  return StepRun.recordingTime;
+}
+
+static void CloseStepThrottle(WayOut way) {
+  if (!StepRun.hasThrottle) return;
+  StepRun.hasThrottle = way == WayOut::LinkLost || (way != WayOut::LinkBack && !UnitConnected);
+  if (SequencerSettings.close_throttle && !Config.CloseThrottle) SendUnitParameter(CMD_THR1, 0);  // else the run does
+}
+
+void PrepareStepRuns() {
+  StepRun = {};
+  OnWayOut(EngineControl, CloseStepThrottle);
+}
+
+void BreakOffStepTest() {
+  if (!IsStepTest() && Config.TestTypeMode != TM_STEADY) return;
+  if (IsRecording()) return StopRun();
+  CallOffRun();
+}
+
+static void BeginStepWindow() {
+  StepRun.framesLeft = ToLong(std::max(StepRun.recordingTime, 1.F) * FrameRate);
+  StepRun.framesSummed = 0;
+  StepRun.sums = {};
+}
+
+static void UpdateStepStatus() {
+  auto* status = Loaded<frmSequencerStatus>();
+  if (!status) return;
+  if (IsStepTest()) {
+    status->UpdateStatusText(
+        QStringLiteral("Step: %1. THR: %2 %").arg(StepRun.target).arg(PlainNumber(StepTestSettings.StepThrottle)));
+    status->lblKeysMessage->setText(LangText(538));
+    return;
+  }
+  status->done = StepRun.framesLeft == 0;
+  status->UpdateStatusText("RPM: " + QString::number(StepRun.target) + (status->done ? " DONE!" : " Go!"));
+  status->lblKeysMessage->setText(status->done ? "Use Pg UP/Down for new Target" : "");
+  status->lblKeysMessage->setVisible(status->done);
+}
+
+// --- Start -----------------------------------------------------------------------------------------------------------
+
+// 0 when the list is used up.
+static void TakeNextStepTarget() {
+  const size_t next = size_t(StepRun.step++);
+  StepRun.target = next < StepRun.speeds.size() ? ToInteger(StepRun.speeds[next]) : 0;
+  StepRun.recordingTime = StepRecTime(StepRun.step, StepTestSettings.StepThrottleIndex);
+  if (auto* status = Loaded<frmSequencerStatus>()) status->UpdateTimerStatus();
+}
+
+static void HoldFirstStep() {
+  if (StepRun.target == 0) return;  // the brake would stall the engine
+  // With the target too: the list need not begin at the speed of the steady phase.
+  for (const int key : {CMD_MIN_RPM, CMD_MAX_RPM, CMD_PID_TARGET}) SendUnitParameter(key, float(StepRun.target));
+  const int ramp = StepTestSettings.ramp;
+  if (ramp > 0) SendUnitParameter(CMD_RAMP_RATE, float(ramp));
+  SendUnitParameter(CMD_MODE, ramp > 0 ? TM_RAMP : TM_STEADY);
+}
+
+void PrepareStepTest() {
+  EngineControl->SetViewOptions(0, VO_SHOW_PEAK_VALUES, 2);
+  StepRun.recordingTime = StepTestSettings.rec_time;
+  StepRun.speeds = ReadStepList(StepTestSettings.step_list_RPM);
+  StepRun.step = 0;
+  RecCtrl(CTRL_rec_pause, 0);
+  if (IsStepTest()) {
+    TakeNextStepTarget();
+    if (Config.SteadyTarget > 0 || Config.enable_direct_ratio_mode) {
+      HoldFirstStep();
+    } else {
+      Config.SteadyTarget = float(StepRun.target);
+    }
+    EngineControl->Test(0, TD_pos_view, 0);
+  } else {
+    EngineControl->EnableAverageHP(2);
+  }
+  StepRun.stable = StepRun.isUsedUp = false;
+  StepRun.resultPending = true;
+  StepRun.resultDue.Clear();
+  BeginStepWindow();
+}
+
+static void ShowStepStatus(const QString& caption) {
+  auto* status = Get<frmSequencerStatus>();
+  status->setWindowTitle(caption);
+  UpdateStepStatus();
+  status->picStep->show();
+  status->lblKeysMessage->hide();
+  ShowForm(status, false);
+}
+
+void SendStepThrottle() {
+  StepRun.hasThrottle = Config.show_throttle;
+  if (StepRun.hasThrottle) SendUnitParameter(CMD_THR1, std::as_const(StepTestSettings.StepThrottle));
+}
+
+void StartStepTest() {
+  PrepareStepTest();
+  EngineControl->Test(0, TD_Test_Mode, TM_STEP_TEST);
+  Tests.Text(0, column::TestMode, QString::number(TM_STEP_TEST));
+  ShowStepStatus("Step Test Status");
+  SendStepThrottle();
+  StepRun.segmentStart = 0;
+  for (size_t i = 0; i < stepChannels.size(); ++i)
+    StepRun.previousAverages[i] = EngineControl->ChValue(stepChannels[i]);
+}
+
+static void ClearAverageTimes() {
+  EngineControl->avTimeIni(0);
+  EngineControl->avTimeEnd(0);
+}
+
+void StartSteadyTest() {
+  PrepareStepTest();
+  if (!Config.steady_show_comments) return;
+  ClearAverageTimes();  // they may be those of the last run, at the same speed
+  StepRun.target = ToInteger(UnitParameterOr(CMD_PID_TARGET, Config.SteadyTarget));
+  ShowStepStatus("Steady Test Status");
+}
+
+void StepTargetChanged(float value) {
+  if (ToInteger(value) == StepRun.target) return;
+  StepRun.resultPending = true;
+  if (Config.TestTypeMode == TM_STEADY) ClearAverageTimes();
+  StepRun.target = ToInteger(value);
+  StepRun.stable = false;  // so that nothing of the last target is averaged, however near it lies
+  BeginStepWindow();
+  UpdateStepStatus();
+}
+
+int MoveStepIndex(int delta) {
+  StepList speeds = ReadStepList(StepTestSettings.step_list_RPM);
+  speeds.erase(std::ranges::find(speeds, 0), speeds.end());
+  int& index = StepRun.listIndex;
+  index = std::max(index + delta, 0);
+  if (size_t(index) < speeds.size()) return ToInteger(speeds[size_t(index)]);
+  --index;
+  return speeds.empty() ? 0 : ToInteger(speeds.back());
+}
+
+// --- Results ---------------------------------------------------------------------------------------------------------
+
+static void StoreStepResult(double rpm, double power, double torque, const QString& times = {}) {
+  StepRun.resultPending = false;
+  if (!StepTestSettings.step_store_results_comments || EngineControl->TestCount() == 0) return;
+  const auto shown = [](double value, int key) {
+    return FormatDecimals(value * EngineControl->Info(0, EngineControl->FindCh(0, key), ch_graph_scale).toDouble(), 1);
+  };
+  QString comments = Tests.Text(0, column::Comments);
+  if (comments.isEmpty())
+    comments = (IsStepTest() ? "Automatic" : "Manual") + QStringLiteral(" Step Test|-----------------|");
+  comments += QStringLiteral("\tTarget: %1 RPM\t\tActual: %2 RPM\t\t%3 %4 \t\t%5 %6\t\t%7|")
+                  .arg(StepRun.target)
+                  .arg(ToLong(std::floor(rpm)))
+                  .arg(shown(power, CH_POWER), MeasurementUnits.PowerUnitText, shown(torque, CH_TORQUE),
+                       MeasurementUnits.TorqueUnitText, times);
+  SetTestComments(0, comments);
+  if (!IsStepTest()) UpdateComments(comments);
+}
+
+static void StoreSteadyResult(int pos) {
+  engine::QVView41& engine = *EngineControl;
+  const float now = float(pos / FrameRate);
+  engine.avTimeEnd(std::min(std::max(now - 0.2F, engine.avTimeIni() + 1), now));
+  QString times;
+  if (TextValue(Settings().Get(settingsOwner, "enables", "enable_time_string", "0")) != 0) {
+    times = "INI: " + PlainNumber(engine.avTimeIni()) + "\t\t END: " + PlainNumber(engine.avTimeEnd());
+  }
+  StoreStepResult(TestValue(0, TD_AverageRPM), TestValue(0, TD_AverageWHP), TestValue(0, TD_AverageTQ), times);
+}
+
+// The mean of the step's samples, as far as their power is known. Before they are interpolated: the filters would
+// carry the slope from the last step into it.
+static void StoreResultOfSegment() {
+  engine::QVView41& engine = *EngineControl;
+  const int last = std::min(StepRun.stepEnd, engine.Info(0, engine.FindCh(0, CH_POWER), ch_pos).toInt());
+  const int first = std::min(StepRun.stepEnd - StepRun.framesSummed + 1, last);
+  const auto mean = [&](int key) {
+    const int channel = engine.FindCh(0, key);
+    double sum = 0;
+    for (int i = first; i <= last; ++i) sum += engine.DataMatrix(0, i, channel);
+    return sum / (last - first + 1);
+  };
+  StepRun.resultDue.Clear();
+  StoreStepResult(mean(CH_CALC_RPM), mean(CH_POWER), mean(CH_TORQUE));
+}
+
+// A straight line from the last step to this one.
+static void InterpolateStepSegment(int pos, const StepValues& averages) {
+  engine::QVView41& engine = *EngineControl;
+  const int start = std::min(StepRun.segmentStart, pos - 1);
+  for (size_t k = 0; k < stepChannels.size(); ++k) {
+    const int channel = engine.FindCh(0, stepChannels[k]);
+    for (int i = start; i <= pos && channel >= 0; ++i) {
+      engine.DataMatrix(0, i, channel,
+                        float(std::lerp(StepRun.previousAverages[k], averages[k], double(i - start) / (pos - start))));
+    }
+  }
+  engine.Test(0, TD_Edited, 1);
+  engine.OBDinterpolation(false);
+  // Without a coast-down the engine takes the highest speed for its beginning, and all later steps for part of it.
+  const QVariant negative = engine.Test(0, TD_pos_negative), coasting = engine.Test(0, TD_pos_coasting);
+  for (const int item : {TD_pos_negative, TD_pos_coasting}) engine.Test(0, item, pos);
+  engine.HPcalculate(0, HPC_ALL);
+  engine.Test(0, TD_pos_negative, negative);
+  engine.Test(0, TD_pos_coasting, coasting);
+  engine.OBDinterpolation(true);
+  engine.Info(0, engine.FindCh(0, CH_TORQUE), ch_graph_scale, engine.GchKey(CH_TORQUE, ch_graph_scale));
+}
+
+// --- Frame by frame --------------------------------------------------------------------------------------------------
+
+// The engine's automatic stop of a ramp ends the run.
+static void EndStepList(int pos, int lastTarget) {
+  engine::QVView41& engine = *EngineControl;
+  StepRun.isUsedUp = true;
+  RecCtrl(CTRL_auto_rpm_ini, StepTestSettings.min_RPM);
+  RecCtrl(CTRL_auto_rpm_end, float(lastTarget));
+  RecCtrl(CTRL_rec_pause, 1);
+  RecCtrl(CTRL_test_mode, TM_RAMP);
+  engine.Test(0, TD_Ratio_Mode, 1);
+  if (RecCtrlInt(CTRL_stopmode) != SM_STOP_LOWER) {
+    engine.testsize(0, pos);
+    return engine.Info(0, engine.FindCh(0, CH_ROLLER_M), ch_pos, pos);
+  }
+  engine.Test(0, TD_pos_negative, pos);
+  if (auto* status = Loaded<frmSequencerStatus>()) status->UpdateStatusText("DONE. PRESS CLUTCH");
+  RunState(WM_COASTING);
+}
+
+static void GoToNextStep(int pos) {
+  RecCtrl(CTRL_rec_pause, 1);
+  StoreResultOfSegment();
+  StepValues averages = StepRun.sums;
+  for (double& average : averages) average /= StepRun.framesSummed;
+  if (StepTestSettings.interpolate_steptest) InterpolateStepSegment(pos, averages);
+  StepRun.previousAverages = averages;
+  StepRun.segmentStart = pos;
+  EngineControl->Test(0, TD_pos_view, pos - 1);
+  const int lastTarget = StepRun.target;
+  TakeNextStepTarget();
+  StepRun.stable = false;
+  if (StepRun.target == 0) return EndStepList(pos, lastTarget);
+  UpdateStepStatus();
+  SendUnitParameter(StepTestSettings.ramp > 0 ? CMD_MAX_RPM : CMD_PID_TARGET, float(StepRun.target));
+}
+
+static void UpdateStepStability() {
+  StepTestValues& limits = StepTestSettings;
+  const float weight = std::max<float>(limits.filter, 0);
+  const auto follow = [weight](float& filtered, int key) {  // answers the change
+    const float before = filtered;
+    filtered = (EngineControl->ChValue(key) + weight * filtered) / (weight + 1);
+    return filtered - before;
+  };
+  follow(StepRun.filteredRpm, CH_CALC_RPM);
+  const float change1 = follow(StepRun.filteredCell1, CH_LCELL1), change2 = follow(StepRun.filteredCell2, CH_LCELL2);
+
+  auto* status = Loaded<frmSequencerStatus>();
+  if (!status) return;
+  limits.rpm_threshold = std::max(limits.rpm_threshold, 10.F);
+  const float speed = (float(StepRun.target) - StepRun.filteredRpm) / limits.rpm_threshold;
+  const float load = (UnitParameterOr(CMD_DRIVE_MODE, 0) != 0 ? change2 : change1) /
+                     (limits.cell_threshold > 0 ? limits.cell_threshold : 1);
+  StepRun.stable = std::abs(speed) < 0.1F && std::abs(load) < 0.1F;
+  status->ShowStability(speed, load, StepRun.stable, StepRun.framesLeft / FrameRate);
+}
+
+static void MoveLiveMarkers(int pos) {
+  constexpr int lag = 10;
+  engine::QVView41& engine = *EngineControl;
+  if (const int view = engine.Test(0, TD_pos_view).toInt(); view > 0) {
+    for (const int key : {CH_ROLLER_M, CH_CALC_RPM, CH_LCELL1})
+      engine.Info(0, engine.FindCh(0, key), ch_draw_dot, engine.ChValue(key));
+    const int power = engine.FindCh(0, CH_POWER);
+    engine.Info(0, power, ch_draw_dot, engine.DataMatrix(0, view - lag, power));
+  }
+  engine.Test(0, TD_pos_view, pos - lag);
+}
+
+void StepTestFrame(int pos) {
+  const bool isSteady = Config.TestTypeMode == TM_STEADY && Config.steady_show_comments;
+  if ((!IsStepTest() && !isSteady) || !IsRecording() || RunState() < WM_RECORD || StepRun.isUsedUp) return;
+  if (StepRun.resultDue.Passed()) return GoToNextStep(pos);
+
+  const bool stableBefore = StepRun.stable;
+  UpdateStepStability();
+  if (!StepRun.stable) {
+    if (RunState() < WM_COASTING && IsStepTest() && StepTestSettings.autopause) RecCtrl(CTRL_rec_pause, 1);
+    StepRun.framesLeft = 0;
+    return;
+  }
+  RecCtrl(CTRL_rec_pause, 0);
+  if (StepRun.resultDue.IsSet()) return;
+  if (!stableBefore) {
+    BeginStepWindow();
+    if (isSteady) EngineControl->avTimeIni(float(pos / FrameRate - 1));
+  }
+  if (StepRun.framesLeft <= 0) return;
+
+  for (size_t i = 0; i < stepChannels.size(); ++i) StepRun.sums[i] += EngineControl->ChValue(stepChannels[i]);
+  ++StepRun.framesSummed;
+  MoveLiveMarkers(pos);
+  if (--StepRun.framesLeft > 0) return;
+  StepRun.stepEnd = pos;
+  if (!isSteady) return StepRun.resultDue.Set(0.5);
+  UpdateStepStatus();
+  if (StepRun.resultPending) StoreSteadyResult(pos);
+}
+
+void EndStepTest() {
+  if (StepRun.resultDue.IsSet()) StoreResultOfSegment();
+  if (IsStepTest()) {
+    RecCtrl(CTRL_test_mode, TM_STEP_TEST);  // or the next run would stop by itself at the last speed
+    if (RecCtrlInt(CTRL_datarec) == 0) RecCtrl(CTRL_rec_pause, 0);
+  }
+  if (!SequencerState.SequencerRunning) DismissSequencerStatus();
+  LoadAverageSettings();
+}
+
+}  // namespace app

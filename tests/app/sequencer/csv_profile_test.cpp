@@ -1,0 +1,40 @@
+#include "app/sequencer/profile/csv_profile.h"
+
+#include <gmock/gmock.h>
+
+using namespace app;
+
+namespace {
+
+TEST(CsvProfile, ReadsEveryDialect) {
+  const std::tuple<const char*, int, std::array<float, 7>> files[] = {
+      {"Time;RPM;THR\r\n1;2000,5;50\r\n", 5, {0, 2000.5, 50}},
+      {"1,2000,x,45.5,7.25,b1010\n", 6, {0, 2000, 0, 45.5, 7.25, 10}},
+      {"\"1\",\"2,5\",\"3\",\"\",\"\",\"XX_X\",\"4\"", 7, {0, 2.5, 3, 0, 0, 7, 4}},
+      {"//type=space\n//other\n12;300;40\n", 5, {12, 300, 40}},
+  };
+  for (const auto& [text, columns, row] : files) {
+    const CsvProfile profile = ReadCsvProfile(text);
+    EXPECT_THAT(profile.rows, testing::ElementsAre(row)) << text;
+    EXPECT_EQ(profile.columns, columns) << text;
+    EXPECT_EQ(profile.hasGps, row[CsvProfile::Longitude] != 0) << text;
+    EXPECT_EQ(profile.byDistance, row[CsvProfile::Place] != 0) << text;
+  }
+}
+
+TEST(CsvProfile, CountsFromItsFirstPositiveTime) {
+  const CsvProfile profile = ReadCsvProfile("0;1\n0.1;1\n0.2;1\n");
+  ASSERT_EQ(profile.rows.size(), 3u);
+  EXPECT_EQ(profile.rows[1][0], 0);
+  EXPECT_FLOAT_EQ(profile.rows[2][0], 0.1F);
+  EXPECT_FLOAT_EQ(profile.frequency, 20);
+}
+
+TEST(CsvProfile, WithAnErrorHasNoRows) {
+  const CsvProfile profile = ReadCsvProfile("//\n1;1\n2;1e60\n");
+  EXPECT_TRUE(profile.error.startsWith("Line 3"));
+  EXPECT_TRUE(profile.rows.empty());
+  EXPECT_NE(ReadCsvProfile("only;words\n").error, "");
+}
+
+}  // namespace

@@ -1,0 +1,115 @@
+#include <gmock/gmock.h>
+
+#include <map>
+
+#include "app/sequencer/script/interpreter.h"
+#include "shared/channel_keys.h"
+#include "shared/rec_ctrl.h"
+#include "shared/unit_commands.h"
+
+using namespace app;
+using namespace shared;
+
+namespace {
+
+// Writes down what a script does. The engine gains 1000 rpm in every second, and the vehicle 10 m.
+struct PaperBench : ScriptBench {
+  double now = 0;
+  QStringList done;
+  std::map<int, float> controls;
+  QString error;
+  int calls = 0;
+
+  double Now() override { return now; }
+  void Send(int key, float value) override { done << QString("%1=%2").arg(key).arg(double(value)); }
+  float Control(int item) override { return controls[item]; }
+  void Control(int item, float value) override { controls[item] = value; }
+  float Channel(int key) override {
+    return float(now) * (key == CH_ENGINE ? 1000.F : key == CH_ODOMETER_M ? 10.F : 0.F);
+  }
+  void Mode(std::optional<int> type) override { done << QString("mode%1").arg(type.value_or(-1)); }
+  void Ratio(float ratio) override { done << QString("ratio%1").arg(double(ratio)); }
+  void Gears(const QString& list) override { done << list; }
+  float RpmThreshold() override { return 100; }
+  void Relay(int relay, bool on) override { done << QString("rel%1%2").arg(relay).arg(on ? '+' : '-'); }
+  void Starter(bool on) override { done << (on ? "crank" : "release"); }
+  bool Record(const QString& argument) override { return done << argument, argument != "OFF"; }
+  void ShowFile(const QString& name) override { done << name; }
+  void AskBarcode() override { done << "scan"; }
+  bool TakeBarcode() override { return now > 1; }
+
+  // "|" ends a line.
+  std::string Run(QByteArray text, int mostCalls = 100'000) {
+    using Next = ScriptInterpreter::Next;
+    ScriptInterpreter script(ReadScriptProgram(text.replace('|', "\r\n")), *this);
+    Next next = script.ExecuteSequenceLine();
+    for (; next.what != Next::End && ++calls < mostCalls;) {
+      now += next.milliseconds / 1000.0;
+      next = next.what == Next::Step ? script.ExecuteSequenceLine() : script.ScriptWaitTick();
+    }
+    error = next.error;
+    return done.join(' ').toStdString();
+  }
+};
+
+TEST(Script, DoesWhatItsLinesSay) {
+  const std::pair<const char*, const char*> scripts[] = {
+      {"THR = 10 - 2 - 3|THR = 2 * 3 + 4|THR = -5|THR = 3 * -2|THR = 1 / 0", "212=11 212=14 212=-5 212=-6 212=1000"},
+      {"$X = 5|$x = 7|thr = $X*2 ; twice|BRAKE $none // none", "212=10 194=0"},
+      {"MAX_RPM = 5000|REF = MAX_RPM|REF = MAX_RPM + 100|DO_NOT_HOLD|DO_NOT_HOLD = OFF",
+       "200=5100 210=5000 210=100 200=0"},
+      {"RELAY (7) = ON|REL2 OFF|RELAY3 = 1|THR  = 40%|MODE = steady|MODE = x", "rel7+ rel2- rel3+ 212=40 mode1 mode-1"},
+      {"GEAR_LIST = 3.2-2.1|SET_GEARS 4-3|RATIO = 1.25", "3.2-2.1 4-3 ratio1.25"},
+      {"start:|release:|start2: THR = 50| RECORD ON|\tTHR = 5|START_PARAMS", "212=5"},
+      {"GOTO 3|THR = 1|THR = 2|GOTO end|THR = 3|End:|THR = 4", "212=2 212=4"},
+      {"GOTO 2|THR = 1|2:|THR = 2", "212=2"},
+      {"LOOP 2|KP 1|REPEAT 2 =|TI 2|END_LOOP|ENDLOOP|LOOP 0|TD 3|ENDLOOP", "208=1 201=2 201=2 208=1 201=2 201=2 196=3"},
+      {"SKIP_IF 31 < 5000|THR = 1|SKIP_IF = 31 = 7|THR = 2", "212=2"},
+      {"START 0x31 > 250|THR = 1", "crank crank crank release 212=1"},
+      {"TIME 1|START 31> 250", "release"},
+      {"record = on|SCAN_BARCODE|SHOW_FILE a.png|RECORD OFF", "ON scan a.png OFF"},
+  };
+  for (const auto& [text, expected] : scripts) EXPECT_EQ(PaperBench().Run(text), expected) << text;
+}
+
+TEST(Script, WaitsAsLongAsItSays) {
+  const std::pair<const char*, double> scripts[] = {
+      {"LOOP 6|TIME = 600|ENDLOOP", 3600}, {"DELAY = 0|TIME = -1", 0},
+      {"WAIT_CH 31 > 3000", 3.1},          {"WAIT_CH @ > 50", 5.1},
+      {"WAIT_CH 31 < 3000", 0.1},          {"WAIT_END_OF_TEST", 0},
+  };
+  for (const auto& [text, seconds] : scripts) {
+    PaperBench bench;
+    bench.Run(text);
+    EXPECT_NEAR(bench.now, seconds, seconds > 100 ? 0.5 : 0.11) << text;
+  }
+}
+
+TEST(Script, EndlessOneGivesWayAndFaultyOneStops) {
+  PaperBench endless, chained, nested, huge;
+  endless.Run("again:|$A = 1|GOTO again", 50);
+  EXPECT_EQ(endless.calls, 50);
+  chained.Run(QByteArray("$A = 1|").repeated(25));
+  EXPECT_EQ(chained.calls, 2);
+  EXPECT_EQ(nested.Run(QByteArray("LOOP 2|").repeated(6) + "THR = 1"), "");
+  EXPECT_EQ(nested.error, "Max number of nested loops has been exceeded!");
+  EXPECT_EQ(huge.Run("|THR = 1E30 * 1E30"), "");
+  EXPECT_TRUE(huge.error.startsWith("Line 2"));
+}
+
+TEST(Script, OnlyLabelsInCodeCanClash) {
+  EXPECT_EQ(ReadScriptProgram("; note: a\n; note: b\n").error, "");
+  EXPECT_TRUE(ReadScriptProgram("top:\nTHR = 1\nTOP:\n").error.startsWith("Line 3"));
+}
+
+TEST(Script, ComesBackFromTheEditorPlainOrBinary) {
+  std::vector<ProgramRow> rows;
+  for (const ScriptLine& line : ReadScriptProgram("; head\n\nWAIT_CH = 31 > 3000 // up\nENDLOOP\n").Lines)
+    rows.push_back(RowOfLine(line));
+  EXPECT_EQ(WriteScriptProgram(rows, false), "  ; head\r\nWAIT_CH = 31 > 3000 ; up\r\nENDLOOP \r\n");
+  const QByteArray binary = WriteScriptProgram(rows, true);
+  EXPECT_FALSE(binary.contains("WAIT"));
+  EXPECT_EQ(ReadScriptProgram(binary).Lines.at(1).code, "WAIT_CH = 31 > 3000 ");
+}
+
+}  // namespace

@@ -1,0 +1,195 @@
+// Each kind of sequence from Run to the saved test, and every way of breaking one off.
+#include "tests/program/sequencer/sequencer_bench.h"
+
+using namespace app;
+using namespace shared;
+
+namespace {
+
+struct WholeSequence : testing::TestWithParam<int> {};
+INSTANTIATE_TEST_SUITE_P(Modes, WholeSequence, testing::Values(SEQ_FIXED_PROFILE, SEQ_SCRIPT, SEQ_DRIVE_PROFILE));
+
+TEST_P(WholeSequence, EndsInASavedTest) {
+  const int mode = GetParam();
+  SequencerBench program;
+  program.ChooseType(TM_SEQUENCER);
+  const Hands window = program.Sequencer(
+      mode, mode == SEQ_FIXED_PROFILE ? "" : program.Sample(mode == SEQ_SCRIPT ? "sample.seq" : "sample.csv"));
+  // A drive profile records when Start has begun it.
+  if (mode == SEQ_DRIVE_PROFILE) program.Click("cmdEmpezar");
+  if (mode != SEQ_DRIVE_PROFILE) program.Tool("run");
+  ASSERT_TRUE(program.AwaitState(WM_RECORD, 30));
+  program.Pass(2.5);
+  SavePicture(*window.window, QString("sequence%1").arg(mode));
+  SavePicture(*program.Status(), QString("status%1").arg(mode));
+  double fastest = 0;
+  ASSERT_TRUE(
+      program.Await([&] { return fastest = std::max(fastest, program.bench.Now().engineRpm), !program.Runs(); }));
+  program.Pass(0.2);
+
+  EXPECT_NEAR(fastest, mode == SEQ_DRIVE_PROFILE ? 4650 : 5050, 200);
+  EXPECT_FALSE(IsRecording() || program.Status());
+  EXPECT_EQ(program.bench.Parameter(CMD_THR1), 0);
+  ASSERT_EQ(Tests.Count(), 1);
+  EXPECT_NEAR(Tests.Number(0, column::Duration), (std::array{7.0, 5.3, 29.5}[size_t(mode)]), 0.7);
+  EXPECT_TRUE(QFile::exists(Tests.Text(0, column::Path)));
+  EXPECT_EQ(TestValue(0, TD_GPS_valid_data) != 0, mode == SEQ_DRIVE_PROFILE);
+  EXPECT_THAT(program.messages.shown, testing::IsEmpty());
+}
+
+enum class BreakBy { Stop, Esc, Alarm, Panic, LostLink, Closing, AnyKey };
+struct BrokenSequence : testing::TestWithParam<std::tuple<int, BreakBy>> {};
+INSTANTIATE_TEST_SUITE_P(Ways, BrokenSequence,
+                         testing::Combine(testing::Values(SEQ_FIXED_PROFILE, SEQ_SCRIPT, SEQ_DRIVE_PROFILE),
+                                          testing::Values(BreakBy::Stop, BreakBy::Esc, BreakBy::Alarm, BreakBy::Panic,
+                                                          BreakBy::LostLink, BreakBy::Closing, BreakBy::AnyKey)));
+
+TEST_P(BrokenSequence, LeavesTheBenchSafe) {
+  const auto [mode, way] = GetParam();
+  SequencerBench program({{"sequencer", "seqTime0", "0.2"},
+                          {"sequencer", "stop_air_speed", "1"},
+                          {"sequencer", "time_to_stop_airspeed", "100"},
+                          {"sequencer", "stop_engine", "1"}});
+  program.ChooseType(TM_SEQUENCER);
+  RequestRelayState(RELAY_IGNITION, true);
+  const QString file = mode == SEQ_SCRIPT ? program.Written("crank.seq", "THR = 50\nRECORD ON\nSTART 31 > 30000\n")
+                                          : program.Written("crank.csv", "1;3000;50;;;192\n99;3000;50;;;192\n");
+  const Hands window = program.Sequencer(mode, mode == SEQ_FIXED_PROFILE ? "" : file);
+  program.Click("cmdEmpezar");
+  program.Pass(2);
+  ASSERT_TRUE(program.Runs() && IsRecording());
+  EXPECT_EQ(program.Cranks(), mode != SEQ_FIXED_PROFILE);
+
+  const size_t before = program.bench.Log().size();
+  if (way == BreakBy::Stop) program.Tool("stop");
+  if (way == BreakBy::Esc) program.Press(Qt::Key_Escape);
+  if (way == BreakBy::Alarm) ExecuteAlarmAction(ALARM_IGNITION_OFF, true);
+  if (way == BreakBy::Panic) program.bench.SendLine("%PANIC");
+  if (way == BreakBy::Closing) window.window->close();
+  if (way == BreakBy::AnyKey) QTest::keyClick(program.Status(), Qt::Key_Space);
+  if (way == BreakBy::LostLink) {
+    program.bench.faults.silent = true;
+    ASSERT_TRUE(program.Await([] { return !UnitConnected; }));
+    program.bench.faults.silent = false;
+    ASSERT_TRUE(program.AwaitConnection());
+  }
+  program.Pass(1);
+
+  EXPECT_FALSE(program.Runs() || IsRecording() || program.Status());
+  EXPECT_EQ(program.bench.Relays(), 0);
+  EXPECT_EQ(program.bench.Parameter(CMD_THR1), 0);
+  const auto& log = program.bench.Log();
+  const auto airStops = std::count_if(log.begin() + long(before), log.end(),
+                                      [](const auto& sent) { return sent.key == CMD_AIR_SPEED_TEST; });
+  // What was sent into a dead link is sent again.
+  EXPECT_TRUE(way == BreakBy::LostLink ? airStops >= 1 : airStops == 1) << airStops;
+  EXPECT_EQ(Tests.Count(), 1);
+}
+
+TEST(Sequence, StepsAndPausesWithoutLeavingTheConsolesStarterOn) {
+  SequencerBench program({}, {.consoleRelays = true});
+  const Hands window =
+      program.Sequencer(SEQ_SCRIPT, program.Written("steps.seq", "THR = 10\nTHR = 20\nSTART 31 > 30000\n"));
+  using Sent = SetupBench::Sent;
+  EXPECT_EQ(program.SentBy([&] { window.Key(Qt::Key_F8); }), (Sent{{CMD_THR1, 10}}));
+  EXPECT_EQ(program.SentBy([&] { QTest::keyClick(program.Status(), Qt::Key_F8); }), (Sent{{CMD_THR1, 20}}));
+  for (const char* tool : {"pause", "stop"}) {
+    program.Tool("run");
+    program.Pass(1.5);
+    EXPECT_TRUE(program.Cranks());
+    program.Tool(tool);
+    program.Pass(1);
+    EXPECT_FALSE(program.Cranks()) << tool;
+  }
+}
+
+TEST(Sequence, KeepsItsVariablesWhenTheWindowOpensAndWaitsForABarCode) {
+  SequencerBench program;
+  SequencerSettings.FileName_seq = program.Written("scan.seq", "$T = 30\nSCAN_BARCODE\nTHR = $T\nTIME = 99\n");
+  StartSequencer(SEQ_SCRIPT);
+  EXPECT_EQ(program.Sequencer(-1).Control<platform::FlexGrid>("grd").Text(3, 2), "$T");
+  program.Pass(4);
+  ASSERT_TRUE(WarningWindowOpen());
+  platform::Get<frmWarning>()->txtBarcode->setText("A17");
+  program.Pass(3);
+  EXPECT_NEAR(program.bench.Parameter(CMD_THR1), 30, 0.4);
+  EXPECT_EQ(Config.CurrentTestHeader.test_name, "A17");
+  StopSequencer();
+}
+
+TEST(Sequence, WithAnErrorNamesTheLineAndStartsNothing) {
+  SequencerBench program;
+  program.ChooseType(TM_SEQUENCER);
+  SequencerSettings.FileName_seq = program.Written("bad.seq", "THR = 50\na:\na:\n");
+  SequencerSettings.FileName_csv = program.Written("bad.csv", "1;3000;50\n2;3000;50\n3;1e99;50\n");
+  for (const int16_t mode : {SEQ_SCRIPT, SEQ_DRIVE_PROFILE}) {
+    SequencerState.sequencer_type = mode;
+    program.messages.shown.clear();
+    EXPECT_THAT(program.SentBy([&] { program.Click("cmdEmpezar"); }), testing::IsEmpty());
+    program.Pass(0.5);
+    ASSERT_EQ(program.messages.shown.size(), 1u);
+    EXPECT_TRUE(program.messages.shown[0].text.startsWith("Line 3"));
+    EXPECT_FALSE(program.Runs() || IsRecording());
+  }
+}
+
+TEST(SequencerWindow, SavesWhatWasEditedOrKeepsIt) {
+  SequencerBench program;
+  const QString path = program.Written("edit.seq", "WAIT_CH = 31 > 3000 ; up\nTHR = 1\n");
+  const Hands window = program.Sequencer(SEQ_SCRIPT, path);
+  window.Control<platform::FlexGrid>("grd").Current(2, 2);
+  window.Type("txtGrd", "75");
+  window.Type("txtFileSEQ", path + "/nowhere.seq");
+  window.Key(Qt::Key_F5);
+  EXPECT_FALSE(program.Runs());
+  EXPECT_EQ(program.messages.shown.size(), 2u);  // the question, and the failure
+  window.Type("txtFileSEQ", path);
+  window.Click("cmdSaveSEQ");
+  EXPECT_EQ(platform::ReadFile(path), "WAIT_CH = 31 > 3000 ; up\r\nTHR = 75\r\n");
+
+  window.Control<platform::FlexGrid>("grd").Current(1, 2);
+  window.Key(Qt::Key_Escape);
+  window.Reach("grd").setFocus();
+  window.Key(Qt::Key_Delete);
+  window.Click("cmdSaveBinary");
+  EXPECT_THAT(program.SentBy([&] { program.Tool("run"); }), testing::Contains(std::pair<int, int>(CMD_THR1, 75)));
+  EXPECT_EQ(SequencerSettings.FileName_seq, path + 'b');
+}
+
+TEST(SequencerWindow, LooksRightAndKeepsItsSettings) {
+  SequencerBench program;
+  program.Sequencer(SEQ_SCRIPT, program.Sample("sample.seq"));
+  const Hands window = program.Sequencer(SEQ_DRIVE_PROFILE, program.Sample("sample.csv"));
+  window.Type("txtTime(3)", "7");
+  EXPECT_EQ(window.Text("lblRamp(1)"), "-429");
+  window.Type("txtStepRPM", "2500");
+  window.Type("txtStepTestFilter", "3");
+  window.Click("cmdGenerateStepList");
+  window.Click("cmdGenerateTHRList");
+  window.Type("txtStepTHR", "0");
+  window.Click("cmdGenerateTHRList");
+  EXPECT_TRUE(LooksRight(*window.window));
+  window.window->close();
+  program.Restart();
+  EXPECT_EQ(SequencerSettings.seqTime[3], 7);
+  EXPECT_EQ(StepTestSettings.filter, 5);
+  EXPECT_EQ(ReadStepList(StepTestSettings.step_list_RPM), (StepList{2500, 4500}));
+  EXPECT_EQ(ReadStepList(StepTestSettings.step_list_THR), (StepList{5, 20, 35, 50, 65, 80, 95, 100}));
+}
+
+TEST(SequencerWindow, LoadsALongProfileByDistance) {
+  SequencerBench program;
+  QByteArray text = "//TYPE=SPACE\n";
+  for (int row = 1; row <= 100'000; ++row)
+    text += QByteArray::number(row / 10.0) + ';' + QByteArray::number(200 + row / 500) + ";60\n";
+  const Hands window = program.Sequencer(SEQ_DRIVE_PROFILE, program.Written("long.csv", text));
+  EXPECT_EQ(window.Text("lblTotalSim"), "10000");
+  program.Tool("run");
+  program.Pass(4);
+  EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_ROAD_SIMUL);
+  EXPECT_NEAR(RecCtrl(CTRL_road_A), 200, 2);
+  SavePicture(*window.window, "distance");
+  program.Tool("stop");
+}
+
+}  // namespace

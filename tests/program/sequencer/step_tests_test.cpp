@@ -1,0 +1,115 @@
+#include <QRegularExpression>
+#include <numbers>
+
+#include "app/sequencer/steps/step_settings.h"
+#include "tests/program/sequencer/sequencer_bench.h"
+
+using namespace app;
+using namespace shared;
+
+namespace {
+
+// Knows the true torque at the wheels, by engine speed, of the moment at which each result was written.
+struct StepBench : SequencerBench {
+  using SequencerBench::SequencerBench;
+  double torque = 0;
+
+  void ExpectResult(int target) {
+    const QRegularExpression line(QString("Target: %1 RPM\t\tActual: (\\d+) RPM\t\t\\S+ \\S+ \t\t(\\S+) ").arg(target));
+    const auto comments = [] { return Tests.Text(0, column::Comments); };
+    ASSERT_TRUE(Await(
+        [&] {
+          if (comments().contains(line)) return true;
+          torque += (bench.Now().wheelPower / (bench.Now().engineRpm * std::numbers::pi / 30) - torque) / 20;
+          return false;
+        },
+        30))
+        << comments().toStdString();
+    EXPECT_NEAR(line.match(comments()).captured(1).toInt(), target, 20);
+    EXPECT_NEAR(line.match(comments()).captured(2).toDouble(), torque, torque * 0.02) << target;
+  }
+};
+
+struct StepsAtThrottle : testing::TestWithParam<int> {};
+INSTANTIATE_TEST_SUITE_P(Throttles, StepsAtThrottle, testing::Values(0, 1));
+
+TEST_P(StepsAtThrottle, GiveTheTrueTorque) {
+  const bool isFull = GetParam() == 1;
+  StepBench program({{"step_test", "ramp", isFull ? "500" : "0"}});
+  ASSERT_TRUE(program.StartsSteps(GetParam()));
+  for (const int target : {2500, 3500, 4500}) program.ExpectResult(target);
+  EXPECT_EQ(program.bench.Parameter(CMD_THR1), isFull ? 100 : 60);
+  EXPECT_EQ(RunState(), WM_COASTING);
+  EXPECT_EQ(program.Status()->lblSequencer->text(), "DONE. PRESS CLUTCH");
+  EXPECT_TRUE(LooksRight(*program.Status()));
+  program.bench.driver.Stop();
+  ASSERT_TRUE(program.Await([] { return !IsRecording(); }));
+  EXPECT_FALSE(program.Status());
+  EXPECT_TRUE(platform::ReadFile(Tests.Text(0, column::Path)).contains("Target: 4500 RPM"));
+}
+
+TEST(StepTest, EndsAtItsLastStepWithoutCoasting) {
+  StepBench program({{"step_test", "step_list_RPM", "3000|"}});
+  RecCtrl(CTRL_stopmode, SM_STOP_HIGHER);
+  ASSERT_TRUE(program.StartsSteps(1));
+  program.ExpectResult(3000);
+  EXPECT_TRUE(program.Await([] { return !IsRecording(); }, 3));
+}
+
+TEST(SteadyTest, WritesALineForEachTarget) {
+  StepBench program;
+  program.ChooseType(TM_STEADY);
+  program.Type("txtSteadyRPM", "3000");
+  program.bench.driver.Hold();
+  program.Click("cmdEmpezar");
+  ASSERT_TRUE(program.AwaitState(WM_RECORD, 40));
+  program.ExpectResult(3000);
+  EXPECT_EQ(program.Status()->lblSequencer->text(), "RPM: 3000 DONE!");
+  QTest::keyClick(program.Status(), Qt::Key_PageDown);
+  program.ExpectResult(StepTarget());
+  EXPECT_NE(StepTarget(), 3000);
+  QTest::keyClick(program.Status(), Qt::Key_Escape);
+  EXPECT_FALSE(IsRecording());
+  EXPECT_TRUE(Tests.Text(0, column::Comments).startsWith("Manual Step Test|"));
+}
+
+struct BrokenSteps : testing::TestWithParam<std::string> {};
+INSTANTIATE_TEST_SUITE_P(Ways, BrokenSteps, testing::Values("Start", "Esc", "alarm", "panic", "link", "closing"));
+
+TEST_P(BrokenSteps, CloseTheThrottle) {
+  SequencerBench program({{"step_test", "rec_time", "60"}});
+  ASSERT_TRUE(program.StartsSteps(0));
+  program.Pass(1);
+  const std::string way = GetParam();
+  if (way == "Start") program.Press(Qt::Key_F5);
+  if (way == "Esc") program.Press(Qt::Key_Escape);
+  if (way == "alarm") ExecuteAlarmAction(ALARM_IGNITION_OFF, true);
+  if (way == "panic") program.bench.SendLine("%PANIC");
+  if (way == "closing") program.Status()->close();
+  program.bench.faults.silent = way == "link";
+  EXPECT_TRUE(program.Await([] { return !IsRecording(); }, 15));
+  program.bench.faults.silent = false;
+  ASSERT_TRUE(program.AwaitConnection());
+  program.Pass(1);
+  EXPECT_FALSE(program.Status());
+  EXPECT_EQ(program.bench.Parameter(CMD_THR1), 0);
+}
+
+TEST(StepList, ComesFromTheTimerMapAndIsWalkedByKeys) {
+  SequencerBench program;
+  program.Preset("step_test", "enable_rec_time_map", "1");
+  program.Preset("step_test", "timer_map_filename", "missing.txt");
+  LoadStepTestSettings();
+  EXPECT_EQ(program.messages.shown.at(0).title, "Step Timer Map");
+  std::vector<int> walked;
+  for (const int delta : {1, 1, 1, -1, -1, -1}) walked.push_back(MoveStepIndex(delta));
+  EXPECT_EQ(walked, (std::vector{3500, 4500, 4500, 3500, 2500, 2500}));
+
+  program.Preset("step_test", "timer_map_filename",
+                 program.Written("map.txt", "10,5%\t50%\r\n3000\t4\t6\r\n4000\t0.2\t8\r\n"));
+  LoadStepTestSettings();
+  EXPECT_EQ(StepTestSettings.step_list_THR + StepTestSettings.step_list_RPM, "10.5%|50.0%|3000|4000|");
+  EXPECT_EQ((std::array{StepRecTime(1, 0), StepRecTime(2, 0), StepRecTime(2, 1)}), (std::array{4.F, 1.F, 8.F}));
+}
+
+}  // namespace
