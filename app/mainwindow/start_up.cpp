@@ -16,6 +16,7 @@
 #include "app/sequencer/sequencer.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
+#include "app/testsetup/testsetup.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 
@@ -112,7 +113,9 @@ void frmMain::Activate() {
   UpdateButtons();
   if (std::exchange(wasActivated, true)) return;
   if (Config.keep_gauges_open) OpenGaugeFrame();
-  CheckMaintenanceNotice();
+  const QPointer<frmMain> self = this;
+  ReapplyDriveMode(this);  // runs events
+  if (self && !ProgramClosing) CheckMaintenanceNotice();
 }
 
 }  // namespace app

@@ -34,10 +34,6 @@ bool CloseWindow(const char* name) {
   return window;
 }
 
-static bool StartsDirectly() {
-  return Config.SteadyTarget == 0 || (IsDirectStartTestType() && !Config.steady_inertia_on);
-}
-
 // --- Start -----------------------------------------------------------------------------------------------------------
 
 static bool CheckTestName() {
@@ -62,6 +58,8 @@ static bool IsReadyToStart() {
 }
 
 static void LeaveGauges() {
+  // The unit still has the last vehicle's ratio. The set-up says what to do: a question would lock the console out.
+  if (OpenTestSetup() && AwaitsRatio()) return SetRatioEnabled(2);
   if (!IsReadyToStart()) return;
   DropEndOfTestHold();
 

@@ -16,7 +16,7 @@ frmHisto::frmHisto() : ProgramWindow("frmHisto", "Histogram", 37, Translated | P
       Row{"Engine RPM from",
           cmbRatioMode = Combo("cmbRatioMode", Entries{{"Engine RPM", "OBDII/KLN"}}, [this] { ChooseSource(); })},
   });
-  pic->xAxis = {.title = "Engine RPM / Roller RPM", .fixed = true, .label = [](double ratio) {
+  pic->xAxis = {.title = "Engine RPM / Roller RPM, less 1 % for tire slip", .fixed = true, .label = [](double ratio) {
                   return FormatDecimals(ratio, 2);
                 }};
   pic->emptyText = "This test has no engine RPM from this source.";

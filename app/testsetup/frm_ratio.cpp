@@ -75,6 +75,7 @@ frmRatio::frmRatio()
   const auto bar = [this](int i) {
     QProgressBar* brake = lblBrake[size_t(i)] = Progress(At("lblBrake", i), Range{0, 100});
     brake->setOrientation(Qt::Vertical);
+    brake->setFixedWidth(brake->fontMetrics().horizontalAdvance("100%") + 6);
     QPalette palette = brake->palette();
     palette.setColor(QPalette::Highlight, Colour(colours::warning));
     brake->setPalette(palette);
@@ -104,6 +105,9 @@ frmRatio::frmRatio()
   QSizePolicy policy(QSizePolicy::Preferred, QSizePolicy::Fixed);
   policy.setRetainSizeWhenHidden(true);
   picMessage->setSizePolicy(policy);
+  policy.setHorizontalPolicy(QSizePolicy::Fixed);
+  policy.setVerticalPolicy(QSizePolicy::Preferred);
+  picBrakes->setSizePolicy(policy);
   picMessage->setFixedHeight(3 * lblInstructionsLabel->fontMetrics().height() + 24);
   resize(1000, 660);
 }
@@ -242,7 +246,6 @@ void frmRatio::ShowBrakeBars() {
 
 void frmRatio::ShowRatioMessage(const QString& text) {
   BackColour(picMessage, CalibrationStep == Inertial ? 0x004000 : CalibrationStep == Steady ? 0x000060 : 0x80FFC0);
-  BackColour(chkCloseMessage, BackColour(picMessage));
   for (QWidget* words : std::initializer_list<QWidget*>{lblInstructionsLabel, chkCloseMessage}) {
     ForeColour(words, CalibrationStep == Confirm ? 0 : colours::white);
   }
@@ -296,7 +299,9 @@ void frmRatio::Trim(float by) {
 
 void frmRatio::cmdContinue_Click() {
   const Step step = CalibrationStep;
-  if (step != Steady) Bench.GearRatio = step == Confirm ? TrimmedRatio : shownRatio;
+  // After F7 without the two steps no confirmation follows: what was trimmed counts now.
+  const bool stores = step != Steady || !chkTwoStepCal->isChecked();
+  if (stores) Bench.GearRatio = step == Confirm ? TrimmedRatio : shownRatio;
   if (Bench.GearRatio == 0) Bench.GearRatio = 1;
   const float ratio = Bench.GearRatio;
   if (RecCtrlInt(CTRL_RatioMode) == RM_TEST_RATIO) {
@@ -306,7 +311,7 @@ void frmRatio::cmdContinue_Click() {
     SaveDynoProfile();
     if (auto* setup = Loaded<frmTestData>()) setup->stab->setCurrentIndex(frmTestData::EngineRpmTab);
   }
-  if (UnitTakesCommands() && step != Steady) SendUnitParameter(CMD_RATIO, ratio);
+  if (UnitTakesCommands() && stores) SendUnitParameter(CMD_RATIO, ratio);
   if (chkTwoStepCal->isChecked()) {
     if (step == Inertial) return StartSteadyStep();
     if (step == Steady) return StartConfirmStep();

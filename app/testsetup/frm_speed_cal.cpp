@@ -11,6 +11,7 @@
 #include "platform/files.h"
 #include "platform/text.h"
 #include "shared/channel_keys.h"
+#include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 
@@ -142,7 +143,7 @@ void frmSpeedCal::Measure() {
 // --- A run through the list ------------------------------------------------------------------------------------------
 
 void frmSpeedCal::StartRun() {
-  if (!AskSaveReport()) return;
+  if (RunState() > WM_GAUGES || !AskSaveReport()) return;  // it would take the brake from a run
   PendingSpeeds = ReadStepList(txtSpeeds->toPlainText());
   SendUnitParameter(CMD_MODE, TM_INERTIAL);
   report = {};
@@ -219,7 +220,7 @@ bool frmSpeedCal::AskSaveReport() {
 bool frmSpeedCal::SaveReport() {
   const QPointer<frmSpeedCal> self = this;
   const QByteArray bytes = ToBytes(Identified().FileText(lblSpeedCalibrationReport->text()));
-  const QString path = AskSaveFile("Save Speed Report", speedReportFilter, report.ProposedFileName(), "txt");
+  const QString path = AskSaveFile("Save Speed Report", speedReportFilter, DefaultFolder + report.ProposedFileName(), "txt");
   if (path.isEmpty()) return false;
   QString error;
   const bool isSaved = WriteFile(path, bytes, &error);
@@ -232,7 +233,7 @@ void frmSpeedCal::LoadReport() {
   constexpr qint64 largestReport = 1 << 20;
   const QPointer<frmSpeedCal> self = this;
   if (!AskSaveReport()) return;
-  const QString path = AskOpenFile("Load Speed Calibration Report", speedReportFilter);
+  const QString path = AskOpenFile("Load Speed Calibration Report", speedReportFilter, DefaultFolder);
   if (path.isEmpty() || !self) return;
   QString error;
   const QByteArray bytes = QFileInfo(path).size() > largestReport ? QByteArray() : ReadFile(path, &error);

@@ -22,7 +22,7 @@ frmTestData::frmTestData() : ProgramWindow("frmTestData", "Test Data", {}, Keeps
                        {"Weather Data", 300, WeatherPage()},
                        {"Test Type", 381, TestTypePage()}});
   stab->setCornerWidget(DriveModePanel());
-  stab->tabBar()->setMinimumHeight(picDriveMode->sizeHint().height() + 2);
+  stab->tabBar()->setMinimumHeight(cmbAWDmode->sizeHint().height() + 6);
   platform::Give(stab, OnEdit([this] { StoreSetupFields(); }));
   Content(Row{stab, ThrottleFrame(), SliderPanel(), RecordFrame()});
 }

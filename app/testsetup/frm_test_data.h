@@ -235,7 +235,7 @@ class frmTestData : public ProgramWindow,
   QGroupBox* fraThrottle;
   QWidget *picSliders, *picRunOptions, *picThrottleOptions, *picEGA;
   QSlider *vThrottle, *vBrake, *vAir;
-  QLabel *lblTHR, *lblBRK, *lblAIR, *lblEGAStatus;
+  QLabel *lblTHR, *lblBRK, *lblAIR, *lblEGAStatus, *lblNoRatio;
   QPushButton *cmdEmpezar, *cmdStartStopEGA;
   QCheckBox* chkEngineOff;
   bool EgaRunning = false;

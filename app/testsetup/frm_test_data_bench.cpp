@@ -99,7 +99,9 @@ QWidget* frmTestData::RecordFrame() {
                    picEGA});
   for (QWidget* panel : {picThrottleOptions, picEGA, picRunOptions}) panel->layout()->setContentsMargins({});
   cmdEmpezar = Button("cmdEmpezar", "Start", FontSize{24}, Bold, Growing, Tip{"F5"}, [this] { cmdEmpezar_Click(); });
-  QGroupBox* frame = Frame("fraRecord", "Record", 281, Column{picRunOptions, cmdEmpezar});
+  lblNoRatio = Label("lblNoRatio", "No ratio yet: drive in the test gear,\nor choose a fixed ratio.", Centred, Hidden,
+                     Back{colours::paleWaiting});
+  QGroupBox* frame = Frame("fraRecord", "Record", 281, Column{picRunOptions, lblNoRatio, cmdEmpezar});
   frame->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
   return frame;
 }
@@ -124,12 +126,15 @@ void frmTestData::FocusStart() {
   CommitField();
   if (!self) return;
   cmdEmpezar->setFocus();
-  if (RunState() <= WM_GAUGES && IsRampTurnedRound()) StoreRamp();
+  if (RunState() > WM_GAUGES) return;
+  if (!StartsDirectly()) tmrRatio_Timer();  // the brake goes by the newest ratio
+  if (IsRampTurnedRound()) StoreRamp();
 }
 
 void frmTestData::ShowStart(const QString& caption, int colour) {
   cmdEmpezar->setText(caption);
   BackColour(cmdEmpezar, colour);
+  lblNoRatio->hide();
 }
 
 // --- Throttle, brake and fan -----------------------------------------------------------------------------------------

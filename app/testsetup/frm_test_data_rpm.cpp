@@ -139,6 +139,7 @@ void frmTestData::RatioUpdateSwitched(bool on) {
   on = on && IsRpmMeasured();
   cmdUpdateRatio->setText(on ? "Update: ON" : "Update");
   BackColour(cmdUpdateRatio, on ? red : windowColour);
+  ForeColour(cmdUpdateRatio, on ? 0 : colours::text);
 }
 
 void frmTestData::UpdateGearsList() {
@@ -168,6 +169,7 @@ void frmTestData::tmrRatio_Timer() {
     if (RecCtrl(CTRL_RatioChanged) != 0) ShowRatio(RecCtrl(CTRL_fixed_ratio));
     RecCtrl(CTRL_RatioChanged, 0);
   }
+  lblNoRatio->setVisible(AwaitsRatio());
   ShowWheelBaseDrive();
 }
 

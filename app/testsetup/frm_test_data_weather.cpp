@@ -73,7 +73,7 @@ Layout frmTestData::WeatherPage() {
                                  Tip{"A + says that the weather lies outside of what the standard allows"})},
              {Caption("Air Density", 458), Row{txtAirDensity = NumberBox("txtAirDensity", NumberDecimals{3}, ReadOnly,
                                                                          Back{derivedColour}, Chars{9}),
-                                               Caption(QStringLiteral("kg/m\u00B3"), {})}},
+                                               Gap(6), Caption(QStringLiteral("kg/m\u00B3"), {}), Spring}},
              {"Air Intake", cmbAirIntake = Combo("cmbAirIntake", Entries{IntakeChannels()}, OnEdit(chooseIntake)),
               txtTempForCorrection = NumberBox("txtTempForCorrection", NumberDecimals{1}, ReadOnly, Back{derivedColour},
                                                Tip{"Temperature of the intake air"})}});

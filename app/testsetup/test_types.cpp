@@ -6,6 +6,7 @@
 #include "app/channels/channels.h"
 #include "app/config/config.h"
 #include "app/services/services.h"
+#include "app/testsetup/gear_ratios.h"
 #include "app/testsetup/hand_controls.h"
 #include "app/testsetup/hooks.h"
 #include "app/testsetup/run_limits.h"
@@ -22,6 +23,14 @@ using namespace shared;
 bool IsDirectStartTestType() {
   return Config.ActiveTestType == TM_INERTIAL || Config.ActiveTestType == TM_BRAKE ||
          Config.ActiveTestType == TM_TORQUE;
+}
+
+bool StartsDirectly() {
+  return Config.SteadyTarget == 0 || (IsDirectStartTestType() && !Config.steady_inertia_on);
+}
+
+bool AwaitsRatio() {
+  return UnitConnected && !StartsDirectly() && IsRpmMeasured() && Bench.GearRatio <= unknownRatio;
 }
 
 TestTypeOffer OfferOfTestType(int type) {

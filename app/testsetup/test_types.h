@@ -7,6 +7,8 @@ namespace app {
 constexpr int testTypeCount = 8;
 
 bool IsDirectStartTestType();  // the run begins without a steady phase
+bool StartsDirectly();         // and the operator has not asked for one
+bool AwaitsRatio();            // the brake is to hold an engine speed, by a ratio that is not measured yet
 
 struct TestTypeOffer {
   bool shown = true, enabled = true;

@@ -8,6 +8,7 @@
 #include "app/testsetup/frm_test_data.h"
 #include "app/testsetup/hand_controls.h"
 #include "shared/rec_ctrl.h"
+#include "shared/unit_commands.h"
 
 namespace app {
 
@@ -32,6 +33,12 @@ void ReloadTestSetup() {
   if (!window) return;
   window->LoadRampBoxes();
   window->UpdateQVxEnables();
+}
+
+void ReapplyDriveMode(QWidget* window) {
+  if (ConnectionState < LINK_STOPPED) return;  // a unit that is being introduced gets the bench's mode anyway
+  if (auto* setup = Loaded<frmTestData>()) return setup->cmbAWDmode_Click();
+  if (int mode = ToInteger(GetUnitParameter(shared::CMD_DRIVE_MODE)); mode >= 0) SetDriveMode(window, mode);
 }
 
 void ShowRatioWindow(bool ratio_go_next) {

@@ -13,6 +13,7 @@ namespace app {
 void ConnectTestSetup();
 
 void ReloadTestSetup();          // after the configuration window
+void ReapplyDriveMode(QWidget* window);  // the one chosen in the set-up, else the unit's own
 void ImportTestSetup(int test);  // the next run repeats its conditions
 
 void ShowRatioWindow(bool ratio_go_next);  // with it, Continue goes on with the run

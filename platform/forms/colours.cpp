@@ -58,7 +58,10 @@ int BackColour(const QWidget* control) {
 
 void BackColour(QWidget* control, int colour) {
   const auto role = BackRole(control);
-  if (role == QPalette::Window) control->setAutoFillBackground(true);
+  if (role == QPalette::Window) {
+    control->setBackgroundRole(role);  // a check box would fill itself like a button
+    control->setAutoFillBackground(true);
+  }
   SetRole(control, role, colour);
 }
 

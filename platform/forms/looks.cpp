@@ -3,6 +3,7 @@
 #include <QMenuBar>
 #include <QPainter>
 #include <QProxyStyle>
+#include <QToolButton>
 #include <QStatusBar>
 #include <QStyleFactory>
 #include <QStyleOption>
@@ -152,7 +153,12 @@ class CalmStyle : public QProxyStyle {
     if (const auto* bar = qstyleoption_cast<const QStyleOptionProgressBar*>(option);
         bar && element == CE_ProgressBarContents && bar->maximum > bar->minimum) {
       QRect done = bar->rect.adjusted(2, 2, -2, -2);
-      done.setWidth(int(done.width() * (double(bar->progress) - bar->minimum) / (double(bar->maximum) - bar->minimum)));
+      const double share = (double(bar->progress) - bar->minimum) / (double(bar->maximum) - bar->minimum);
+      if (bar->state & State_Horizontal) {
+        done.setWidth(int(done.width() * share));
+      } else {
+        done.setTop(done.bottom() + 1 - int(done.height() * share));
+      }
       painter->fillRect(done, Mark(option, 120));
       return;
     }
@@ -275,6 +281,9 @@ class CalmStyle : public QProxyStyle {
       Panel(painter, option->rect, Mark(option, 18), Mark(option, 90));
     } else if (option->state & State_MouseOver && option->state & State_Enabled) {
       Panel(painter, option->rect, Mark(option, 28), Qt::transparent);
+    } else if (qobject_cast<const QToolButton*>(widget) && !(option->state & State_AutoRaise)) {
+      const QPalette& palette = option->palette;
+      Panel(painter, option->rect, palette.color(QPalette::Button), palette.color(QPalette::Mid));
     }
   }
 };

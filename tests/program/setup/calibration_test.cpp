@@ -66,6 +66,20 @@ TEST(RatioWindow, HoldsTheEngineWhileItIsTrimmedAndThenGoesOnWithTheRun) {
   EXPECT_EQ(Config.SteadyTarget, 4000);
 }
 
+TEST(RatioWindow, KeepsWhatWasTrimmedWithoutTheTwoSteps) {
+  SetupBench program;
+  program.Key(Qt::Key_Escape);
+  program.Choose("mnRatio");
+  program.Pass(0.3);
+  const Hands ratio{Loaded<frmRatio>()};
+  ASSERT_TRUE(ratio.window);
+  for (const Qt::Key key : {Qt::Key_F7, Qt::Key_PageUp, Qt::Key_PageUp, Qt::Key_F5}) ratio.Key(key);
+  program.Pass(0.3);
+  EXPECT_NEAR(Bench.GearRatio, program.bench.model.Ratio(3) + 0.02, 0.002);
+  EXPECT_NEAR(program.bench.Parameter(CMD_RATIO), Bench.GearRatio, 0.002);
+  EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_INERTIAL);
+}
+
 TEST(RatioWindow, FreesTheBrakeAndTheSetupWhenItIsCalledOff) {
   SetupBench program({{"menu", "ratio_mode", "3"}, {"main", "keep_gauges_open", "1"}});
   program.Key(Qt::Key_F5);
@@ -119,7 +133,7 @@ TEST(RatioHistogram, PeaksAtTheRatioOfTheRun) {
   ASSERT_TRUE(histogram);
   ASSERT_EQ(histogram->pic->Curves().size(), 1u);
   const auto bars = histogram->pic->Curves()[0];
-  EXPECT_NEAR(bars.points.at(bars.marked).x(), program.bench.model.Ratio(3), 0.05);
+  EXPECT_NEAR(bars.points.at(bars.marked).x(), program.bench.model.Ratio(3) / 1.01, 0.012);  // the tyres' slip
   EXPECT_TRUE(LooksRight(*histogram));
   histogram->cmbRatioMode->setCurrentIndex(1);  // nothing came from the vehicle
   EXPECT_TRUE(histogram->pic->Curves().empty());

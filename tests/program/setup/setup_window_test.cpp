@@ -145,6 +145,25 @@ TEST(SetupWindow, SendsAMeasuredRatioOnlyOnceThereIsOne) {
   EXPECT_THAT(program.SentBy([&] { program.Pass(2); }), IsEmpty());
 }
 
+TEST(SetupWindow, HoldsNoEngineSpeedBeforeTheRatioIsMeasured) {
+  SetupBench program({{"menu", "ratio_mode", "0"}, {"TestData", "auto_update_ratio_on", "0"}});
+  program.ChooseType(TM_STEADY);
+  SetRatioEnabled(0);
+  program.bench.PressStart();
+  program.Pass(1);
+  EXPECT_EQ(RunState(), WM_GAUGES);
+  EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_INERTIAL);
+  EXPECT_TRUE(program.Control("lblNoRatio").isVisible());
+  EXPECT_TRUE(LooksRight(*program.window, "frmTestData_no_ratio"));
+
+  program.bench.driver.Pull();
+  program.Pass(6);
+  EXPECT_FALSE(program.Control("lblNoRatio").isVisible());
+  program.bench.PressStart();
+  ASSERT_TRUE(program.AwaitState(WM_STEADY, 2));
+  EXPECT_NEAR(program.bench.Parameter(CMD_RATIO), program.bench.model.Ratio(3), 0.02);
+}
+
 TEST(SetupWindow, CorrectsByTheAirThatIsTypedOrMeasured) {
   SetupBench program;
   const NextTest& next = Config.CurrentTestHeader;
