@@ -220,7 +220,8 @@ bool frmSpeedCal::AskSaveReport() {
 bool frmSpeedCal::SaveReport() {
   const QPointer<frmSpeedCal> self = this;
   const QByteArray bytes = ToBytes(Identified().FileText(lblSpeedCalibrationReport->text()));
-  const QString path = AskSaveFile("Save Speed Report", speedReportFilter, DefaultFolder + report.ProposedFileName(), "txt");
+  const QString path =
+      AskSaveFile("Save Speed Report", speedReportFilter, DefaultFolder + report.ProposedFileName(), "txt");
   if (path.isEmpty()) return false;
   QString error;
   const bool isSaved = WriteFile(path, bytes, &error);

@@ -335,6 +335,16 @@ void frmTestData::ShowTestTypeFrames() {
   ShowEnables();
 }
 
+// Layouts that are not on the screen yet keep the size that they had with every control in them.
+static void MeasureAnew(QWidget* container) {
+  for (QWidget* child : container->findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) MeasureAnew(child);
+  if (QLayout* layout = container->layout()) {
+    layout->invalidate();
+    layout->activate();
+  }
+  container->updateGeometry();
+}
+
 // The frame gives the window the room that it asks for when it opens: that must hold every kind of test.
 void frmTestData::ReserveRoom() {
   const Loading loading(this);
@@ -346,19 +356,14 @@ void frmTestData::ReserveRoom() {
     optTestType.Index(showsRampAdvanced ? TM_RAMP : type);
     if (!OfferOfTestType(optTestType.Index()).shown) continue;
     ShowTestTypeFrames();
-    page->layout()->activate();
+    MeasureAnew(page);
     room = room.expandedTo(page->layout()->totalSizeHint());
   }
   page->setMinimumSize(room);
   showsRampAdvanced = false;
   optTestType.Index(chosen);
   ShowTestTypeFrames();
-  // Layouts that are not on the screen yet keep the size that they had with every control in them.
-  for (QWidget* container : findChildren<QWidget*>()) {
-    if (container->layout()) container->layout()->activate();
-    container->updateGeometry();
-  }
-  layout()->activate();
+  MeasureAnew(this);
 }
 
 void frmTestData::OpenAdvanced() {

@@ -12,9 +12,9 @@ namespace app {
 // Connects what the areas below need of the set-up. Once, before the main window loads.
 void ConnectTestSetup();
 
-void ReloadTestSetup();          // after the configuration window
+void ReloadTestSetup();                  // after the configuration window
 void ReapplyDriveMode(QWidget* window);  // the one chosen in the set-up, else the unit's own
-void ImportTestSetup(int test);  // the next run repeats its conditions
+void ImportTestSetup(int test);          // the next run repeats its conditions
 
 void ShowRatioWindow(bool ratio_go_next);  // with it, Continue goes on with the run
 void ShowHistogram();                      // of the current test's gear ratio

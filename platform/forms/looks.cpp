@@ -3,11 +3,11 @@
 #include <QMenuBar>
 #include <QPainter>
 #include <QProxyStyle>
-#include <QToolButton>
 #include <QStatusBar>
 #include <QStyleFactory>
 #include <QStyleOption>
 #include <QToolBar>
+#include <QToolButton>
 
 #include "platform/forms/colours.h"
 

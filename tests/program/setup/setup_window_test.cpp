@@ -44,6 +44,18 @@ TEST(SetupWindow, LooksRightWithEveryOption) {
   EXPECT_TRUE(LooksRight(*program.window, "setup_ramp_advanced"));
 }
 
+// Or it would cover gauges that were arranged above it.
+TEST(SetupWindow, TakesTheSameRoomWhateverItOpensWith) {
+  SetupBench program;
+  const int first = program.window->height();
+  for (const int type : {TM_RAMP, TM_STEADY}) {
+    program.ChooseType(type);
+    program.Key(Qt::Key_Escape);
+    program.Open();
+    EXPECT_EQ(program.window->height(), first) << type;
+  }
+}
+
 TEST(SetupWindow, GrowsWithItsFrameWhenAskedTo) {
   SetupBench program({{"menu", "allow_resize_controls", "1"}});
   const auto typeSize = [&] { return program.Control("txtCustomer").font().pointSizeF(); };
