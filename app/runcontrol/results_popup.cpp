@@ -1,6 +1,7 @@
 #include "app/runcontrol/results_popup.h"
 
 #include "app/config/config.h"
+#include "app/gauges/gauges.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
 
@@ -52,6 +53,7 @@ void ShowResultsPopup(int test) {
   text->setFont(font);
 
   if (!window->isVisible()) {
+    if (Config.gauges_always_on_top && IsGaugeFrameOpen()) window->Topmost(true);  // or it would lie behind them
     QObject::connect(window, &Form::KeyComes, [](int& key, int shift) {
       if (key != keys::F5 || shift != 0) return;
       key = 0;

@@ -37,6 +37,7 @@ TEST_F(Dashboard, OpensWithAllItsBoxesInSightAndEscCallsTheRunOff) {
 TEST_F(Dashboard, KeptVisibleItsEscStopsARecordingAndNothingElse) {
   Open();
   Gauges().chkKeepVisible->setChecked(true);
+  Gauges().chkAlwaysOnTop->setChecked(true);
   QTest::keyClick(&Gauges(), Qt::Key_Escape);
   EXPECT_EQ(WM_GAUGES, RunState());
   Pass(1);
@@ -46,6 +47,8 @@ TEST_F(Dashboard, KeptVisibleItsEscStopsARecordingAndNothingElse) {
   QTest::keyClick(&Gauges(), Qt::Key_Escape);
   EXPECT_TRUE(Await([] { return !IsRecording(); }, 2));
   EXPECT_TRUE(IsGaugeFrameOpen());
+  ASSERT_TRUE(Await(PopupWindowOpen, 2));
+  EXPECT_TRUE(Loaded<frmPopup>()->windowFlags() & Qt::WindowStaysOnTopHint) << "the results are not hidden";
 }
 
 TEST_F(Dashboard, ShowsLiveValuesByAddressOrPolledAndNoneWithoutAUnit) {
