@@ -54,6 +54,8 @@ class CalmStyle : public QProxyStyle {
   int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                 QStyleHintReturn* more) const override {
     if (hint == SH_ToolTip_WakeUpDelay) return 500;
+    // Lists act at once, many of them on the unit: scrolling past one must not choose in it.
+    if (hint == SH_ComboBox_AllowWheelScrolling) return 0;
     if (hint == SH_EtchDisabledText || hint == SH_DitherDisabledText || hint == SH_DialogButtonBox_ButtonsHaveIcons) {
       return 0;
     }

@@ -100,7 +100,7 @@ QGroupBox* ChannelPanels::MiscFrame() {
     });
     return box;
   };
-  cmbUserType = Combo("cmbUserType", Chars{30}, Tip{"Scale, offset and unit of a common sensor"});
+  cmbUserType = Combo("cmbUserType", Chars{36}, Tip{"Scale, offset and unit of a common sensor"});
   // Also when the entry is the one shown: that is the first one as long as none was applied.
   QObject::connect(cmbUserType, &QComboBox::activated, window, [this] { ChooseUserType(); });
   QGroupBox* frame =

@@ -132,7 +132,8 @@ Layout frmConfiguration::UnitPage() {
       Row{Frame("fraLink", "Link", Fields{
               {"Network address", ToEnd(txtRemoteHost = Text("TCP_RemoteHost", Chars{20}, Tip{"IP address or name of a unit on the network. It counts from the next connection on."}))},
               f.Number({"COMMS/TCP_port", "TCP port", "The port on which that unit listens; usually 31099."}, {1, 65535}),
-              f.InvertedSwitch({"COMMS/disable_connection_window", "Show the progress while connecting", "A small window lists the steps of each connection."})}),
+              f.InvertedSwitch({"COMMS/disable_connection_window", "Show the progress while connecting", "A small window lists the steps of each connection."}),
+              f.Switch({"chkBallpoint", "Keep the serial mouse driver off", onlyKept, {}, BoundToCatalogue("enables/disable_ballpoint")})}),
           Frame("fraEchoes", "What the Unit Reports", Fields{
               f.InvertedSwitch({"main/DisableQV5reconfig", "Take over parameters that the unit reports", "Otherwise only its mode, target, relays and throttle are followed, and this PC's parameters hold."}),
               f.InvertedSwitch({"main/DisableFeedback", "The test type follows the unit's mode", "A mode chosen on the console changes the test type in the set-up window."}),
@@ -287,6 +288,10 @@ Layout frmConfiguration::OptionsPage() {
               f.InvertedSwitch({"enables/do_not_show_rollers_blocked", "Warn of blocked rollers", "A warning while the lift blocks the rollers."}),
               f.Switch({"enables/show_hidden_controls_message", "Tell of gauges out of sight", "When some lie outside the gauges window."}),
               f.Switch({"sequencer/ShowSequencerStatus", "Status of the sequencer", "A window that shows the step while a sequence runs."})})},
+      Frame("fraAddresses", "Addresses for Reports and E-mail", Fields{
+          f.StoredText({"print/web_address", "Web address", "Printed at the head of every report."}),
+          f.StoredText({"main/sender_email", "Sender of reports", "Reports are mailed from this address; when it is empty, from the operator's."}),
+          f.StoredText({"main/DiagnosisMailAddress", "Diagnosis service", "Test files are mailed there for a diagnosis; when it is empty, it is asked for."})}),
       Spring};
 }
 
@@ -318,7 +323,7 @@ Layout frmConfiguration::AboutPage() {
               {"Tests", lblTests = Label("lblTests", " ", RightAligned)},
               {"Running time", lblHours = Label("lblHours", " ", RightAligned), "h"},
               {"Maintenance in", Button("cmdMaintenance", " ", Tip{"Restart this counter after a maintenance"}, [this] { ResetMaintenance(); }), "tests"}})},
-      Frame("fraProgram", "Program", Column{picLogo = Picture("picLogo", Width{276}, Height{64}), Label("lblVersion", VersionString())}),
+      Frame("fraProgram", "Program", Column{picLogo = Picture("picLogo", Width{276}, Height{64}), Label("lblVersion", "Version " + VersionString())}),
       Spring};
 }
 // clang-format on

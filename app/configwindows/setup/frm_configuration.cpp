@@ -52,7 +52,7 @@ frmConfiguration::frmConfiguration()
                            {"&Options", {}, OptionsPage()},
                            {"&Access", {}, AccessPage()},
                            {"Abou&t the Unit", {}, AboutPage()}}),
-      ButtonRow{Button("cmdAceptar", "OK", 79, Confirms, [this] { if (Apply()) close(); }),
+      ButtonRow{Button("cmdAceptar", "OK", 79, Confirms, [this] { if (!fields.HasJustRefused() && Apply()) close(); }),
                 Button("cmdCancel", "Cancel", Cancels, [this] { close(); })},
   });
   // clang-format on

@@ -32,6 +32,7 @@ void SettingFields::Show() {
     bound.control.set(bound.setting.get());
     bound.shown = bound.control.get();
   }
+  for (const auto& [section, box] : texts) box->setText(GetSettingValue(settingsOwner, section, box->objectName(), {}));
 }
 
 void SettingFields::ShowImmediate() {
@@ -45,6 +46,9 @@ void SettingFields::Apply() {
   for (Bound& bound : fields) {
     const double value = bound.control.get();
     if (!bound.atOnce && value != bound.shown) bound.setting.set(bound.shown = value);
+  }
+  for (const auto& [section, box] : texts) {
+    if (box->isModified()) SaveSettingValue(settingsOwner, section, box->objectName(), box->text().trimmed());
   }
 }
 
@@ -64,7 +68,7 @@ SettingFields::Line SettingFields::InvertedSwitch(const Field& field) {
 
 NumberField* SettingFields::NumberOnly(const Field& field, NumberLimits limits, int decimals) {
   NumberField* box = NumberBox(ControlName(field), NumberDecimals{decimals}, Tip{field.tip});
-  box->check.accepts = [box, limits, decimals, caption = field.caption](double& value) {
+  box->check.accepts = [this, box, limits, decimals, caption = field.caption](double& value) {
     const std::optional<double> typed = TypedNumber(box->text());
     if (typed && *typed >= limits.least && *typed <= limits.most) {
       if (decimals >= 0) value = TextValue(FormatDecimals(value, decimals));
@@ -72,6 +76,8 @@ NumberField* SettingFields::NumberOnly(const Field& field, NumberLimits limits, 
     }
     ShowMessage(QString("%1: please enter a number from %2 to %3.").arg(caption).arg(limits.least).arg(limits.most),
                 MessageIcon::Warning);
+    hasJustRefused = true;
+    QMetaObject::invokeMethod(window, [this] { hasJustRefused = false; }, Qt::QueuedConnection);
     return false;
   };
   box->stored = Bind(field, {[box] { return box->Value(); }, [box](double value) { box->Echo(value); }});
@@ -112,6 +118,12 @@ QWidget* SettingFields::ColourOnly(const Field& field) {
 
 SettingFields::Line SettingFields::ColourOf(const Field& field) {
   return {Label({}, field.caption, Tip{field.tip}), ToEnd(Row{ColourOnly(field)})};
+}
+
+SettingFields::Line SettingFields::StoredText(const Field& field) {
+  QLineEdit* box = Text(ControlName(field), Chars{40}, Tip{field.tip});
+  texts.emplace_back(field.key.section('/', 0, 0), box);
+  return {Label({}, field.caption, Tip{field.tip}), box};
 }
 
 }  // namespace app

@@ -34,10 +34,13 @@ class SettingFields {
   Line OneOf(const Field& field, const std::vector<Choice>& choices);
   Line ColourOf(const Field& field);
   QWidget* ColourOnly(const Field& field);
+  Line StoredText(const Field& field);  // its "section/key" lives in the settings of this PC only
 
   void Show();           // all values as they are now; what was waiting is dropped
   void ShowImmediate();  // the same for those that never wait
   void Apply();          // what the operator has changed since
+  // The key or click that is being handled made a field refuse its entry.
+  bool HasJustRefused() const { return hasJustRefused; }
 
  private:
   struct Bound {
@@ -51,6 +54,8 @@ class SettingFields {
 
   platform::Form* const window;
   std::vector<Bound> fields;
+  std::vector<std::pair<QString, QLineEdit*>> texts;  // by section
+  bool hasJustRefused = false;
 };
 
 NumberBinding ScaledBy(const NumberBinding& binding, double factor);  // shown as so many times the value

@@ -50,8 +50,13 @@ void UnitSearch::Start(bool network, bool serialPorts) {
   changed();
 }
 
+// Without a result the program goes on looking where the unit was, not where the search ended.
 void UnitSearch::Stop() {
   timer.stop();
+  if (!Result()) {
+    Config.TcpRemoteHost = hostBefore;
+    SaveSettingValue(settingsOwner, "COMMS", "Main_COMM", Config.MainPort = portBefore);
+  }
   SetTcpRemoteHost({});
 }
 
@@ -101,8 +106,8 @@ void UnitSearch::Probe(Candidate& candidate) {
     return timer.start(searchAnswerMs);
   }
   if (std::exchange(isAsked, false) && ChannelListText.size() > 3) {
-    Stop();
     candidate.state = Found;
+    Stop();
     if (candidate.port == 0) candidate.name = "TCP: " + candidate.address;
     Config.MainPort = int16_t(candidate.port);
     hooks::UpdateConnectionStatus(true);
@@ -116,12 +121,9 @@ void UnitSearch::Next() {
   if (++current == candidates.size()) EndNotFound();
 }
 
-// The program goes on looking where the unit was, not where the search ended.
 void UnitSearch::EndNotFound() {
-  Config.TcpRemoteHost = hostBefore;
   Stop();
   EngineControl->PortClose();
-  SaveSettingValue(settingsOwner, "COMMS", "Main_COMM", Config.MainPort = portBefore);
   hooks::UncheckPorts();
   changed();
 }

@@ -21,7 +21,7 @@ class UnitSearch {
   explicit UnitSearch(std::function<void()> changed) : changed(std::move(changed)) {}
 
   void Start(bool network, bool serialPorts);  // anew, also while it runs
-  void Stop();                                 // the link that was tried last stays open
+  void Stop();  // the link that was tried last stays open, but only one that answered becomes the unit's
 
   const std::vector<Candidate>& Candidates() const { return candidates; }
   bool IsRunning() const { return timer.isActive(); }

@@ -1,4 +1,7 @@
 // From empty settings to a true run, through windows only.
+#include <fcntl.h>
+#include <unistd.h>
+
 #include "tests/program/commissioning/technician.h"
 #include "tests/support/discovery_port.h"
 
@@ -137,6 +140,24 @@ TEST_F(UnitWindows, ASearchThatFindsNothingLeavesTheProgramToFindItsUnitAgain) {
   EXPECT_EQ(Stored("auto", "not_com"), "0");
   EXPECT_FALSE(UnitConnected);
   EXPECT_TRUE(program.AwaitConnection());
+}
+
+TEST_F(UnitWindows, ASearchThatIsGivenUpDoesNotKeepThePortThatItWasTrying) {
+  const std::string port = Stored("COMMS", "Main_COMM");
+  const auto silent = ::posix_openpt(O_RDWR | O_NOCTTY);
+  ASSERT_EQ(::unlockpt(silent), 0);
+  qputenv("TORVANE_PORTS", QByteArray("7=") + ::ptsname(silent));
+  Within(
+      "frmAutoComms", [this] { program.Choose("mnAuto"); },
+      [&](Form& window) {
+        Click(window, "chkNotCOM");
+        ASSERT_TRUE(program.Await([] { return Config.MainPort == 7; }));
+        QTest::keyClick(&window, Qt::Key_Escape);
+      });
+  qunsetenv("TORVANE_PORTS");
+  EXPECT_EQ(Stored("COMMS", "Main_COMM"), port);
+  EXPECT_TRUE(program.AwaitConnection());
+  ::close(silent);
 }
 
 TEST_F(UnitWindows, OnlyValidNetworkSettingsGoToTheUnit) {

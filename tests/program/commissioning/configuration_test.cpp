@@ -71,6 +71,32 @@ TEST_F(Configuration, TheUnitGetsTeethAndDriveModeButNoInvalidValue) {
   EXPECT_FALSE(DynoTypeChanged);
 }
 
+TEST_F(Configuration, StaysOpenWhenEnterBringsARefusalAndStoresTheAddressesWithOk) {
+  Configure([&](Form& window) {
+    Type(window, "web_address", " www.dyno.example ");
+    Type(window, "sender_email", "hall2@dyno.example");
+    auto* field = Reach<QLineEdit>(window, "coasting_pct");
+    Replace(field, "300");
+    QTest::keyClick(field, Qt::Key_Return);
+    ASSERT_TRUE(window.isVisible());
+    EXPECT_EQ(Stored("print", "web_address"), "missing");
+    Replace(field, "35");
+    QTest::keyClick(field, Qt::Key_Return);
+    EXPECT_FALSE(window.isVisible());
+  });
+  EXPECT_EQ(Stored("record", "coasting_pct") + ' ' + Stored("print", "web_address"), "35 www.dyno.example");
+  Configure([](Form& window) { EXPECT_EQ(Shown(window, "sender_email"), "hall2@dyno.example"); });
+}
+
+TEST_F(Configuration, TheWheelChoosesNothingInAList) {
+  Configure([](Form& window) {
+    const int type = Config.DynoType;
+    QWheelEvent wheel({5, 5}, {}, {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(Reach<QComboBox>(window, "cmbDynoType"), &wheel);
+    EXPECT_EQ(Config.DynoType, type);
+  });
+}
+
 TEST_F(Configuration, AddsAndDeletesProfiles) {
   Configure([&](Form& window) {
     Click(window, "cmdAddProfile");
