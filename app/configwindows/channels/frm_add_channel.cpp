@@ -218,7 +218,7 @@ void frmAddChannel::RemoveChannel() {
 void frmAddChannel::ChangeKey() {
   const int key = ChosenKey();
   const int newKey = int(std::min(TypedHex(txtKey->text()).value_or(0), 256u));
-  if (TestToEdit() < 0) return;
+  if (TestToEdit() < 0 || (newKey == key && txtKey->hasFocus())) return;  // closing the window is no change
   txtKey->setText(UpperHex(uint32_t(key)));
   if (newKey < 1 || newKey > 255) return lblFault->setText("A key is a hexadecimal number from 1 to FF.");
   const int test = AskAboutTest(LangText(670), "Changing Key");

@@ -77,7 +77,8 @@ NumberField* SettingFields::NumberOnly(const Field& field, NumberLimits limits, 
     ShowMessage(QString("%1: please enter a number from %2 to %3.").arg(caption).arg(limits.least).arg(limits.most),
                 MessageIcon::Warning);
     hasJustRefused = true;
-    QMetaObject::invokeMethod(window, [this] { hasJustRefused = false; }, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(
+        window, [this] { hasJustRefused = false; }, Qt::QueuedConnection);
     return false;
   };
   box->stored = Bind(field, {[box] { return box->Value(); }, [box](double value) { box->Echo(value); }});

@@ -207,7 +207,12 @@ TEST_F(CalculatedChannels, AreAddedComputedRewrittenAndRemovedInTheTestShownOnly
   Click(window, "picAddCH");
   EXPECT_TRUE(EngineControl->FindCh(0, 128) < 0 && EngineControl->FindCh(1, 128) < 0);
   EXPECT_EQ(Shown(window, "txtTest"), Tests.Text(1, column::Name).toStdString());
-  window.close();
+
+  messages.shown.clear();
+  auto* key = Reach<QLineEdit>(window, "txtKey");
+  Replace(key, key->text());
+  QTest::keyClick(key, Qt::Key_Escape);
+  EXPECT_TRUE(messages.shown.empty()) << "leaving the window asks nothing";
 }
 
 }  // namespace
