@@ -177,6 +177,7 @@ void Commands::Configure() {
 
   const Busy busy;
   SaveAllSettings();
+  SaveChangedChannels(nullptr);  // they are loaded again with the language
   ApplyChartViewOptions();
   LoadLanguage();
   LoadRelaySettings();

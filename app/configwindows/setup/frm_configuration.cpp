@@ -348,6 +348,7 @@ void frmConfiguration::TakeLanguage() {
   SaveChangedChannels(this);
   LoadLanguage();
   ApplyUnits();
+  EngineControl->Refresh();  // it was last drawn with the units of the language file
   TranslateForm(this);
 }
 

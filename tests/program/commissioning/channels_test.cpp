@@ -57,6 +57,12 @@ TEST_F(ChannelEditor, EditsActAtOnceOutliveARestartAndGoWithAReset) {
   EXPECT_EQ(OfChannel(CH_ANA3, ch_interpolate), "0");
 }
 
+TEST_F(ChannelEditor, EditsLeftWithoutOkOutliveTheConfigurationWindow) {
+  EditChannels([](Form& window) { TypeCell(window, "grd1", RowOfKey(CH_LAMBDA1), COL_USER_SCALE, "7"); });
+  Configure([](Form&) {});
+  EXPECT_EQ(OfChannel(CH_LAMBDA1, ch_user_scale), "7");
+}
+
 TEST_F(ChannelEditor, ShowsWhatFitsTheChannelAndStoresNoWrongFormula) {
   EditChannels([&](Form& window) {
     Choose(window, "mnShowOnlyActive");
