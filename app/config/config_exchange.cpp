@@ -7,6 +7,7 @@
 #include "app/config/connection.h"
 #include "app/config/frm_connecting.h"
 #include "app/config/number_text.h"
+#include "app/config/profile_tuning.h"
 #include "app/config/unit_parameters.h"
 #include "app/services/services.h"
 #include "platform/wait.h"
@@ -160,6 +161,7 @@ void PrepareParametersForModel() {
 
 // A PC that was never told a parameter learns it from the unit, instead of setting it to 0 there.
 static void LearnFromUnit() {
+  if (!HasUnitParameter(CMD_CONFIG_ID)) LearnTuningFromUnit();  // no unit has been here before
   for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
     if (WasReceived(key) && !HasUnitParameter(key)) SetUnitParameter(key, OfUnit(key));
   }

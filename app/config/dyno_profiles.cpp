@@ -1,11 +1,14 @@
 #include "app/config/dyno_profiles.h"
 
+#include <QHash>
+
 #include "app/config/config_exchange.h"
 #include "app/config/config_values.h"
 #include "app/config/connection.h"
 #include "app/config/drive_mode.h"
 #include "app/config/hooks.h"
 #include "app/config/number_text.h"
+#include "app/config/profile_tuning.h"
 #include "app/config/settings_catalogue.h"
 #include "app/config/unit_parameters.h"
 #include "app/services/services.h"
@@ -207,6 +210,36 @@ void SaveDynoProfile(int profile) {
   }
   for (const Setting& setting : Profile()) SaveSetting(SectionName(profile), setting);
   SaveLossesSettings(profile);
+}
+
+void LearnTuningFromUnit() {
+  static const QHash<QString, int> tuning = {{"PID_KP", CMD_KP},
+                                             {"PID_TI", CMD_TI},
+                                             {"PID_TD", CMD_TD},
+                                             {"PID_AWD_KP", CMD_AWD_KP},
+                                             {"PID_AWD_TI", CMD_AWD_TI},
+                                             {"PID_AWD_TD", CMD_AWD_TD},
+                                             {"PID_AWD_KP_LR", CMD_AWD_KP_LR},
+                                             {"PID_AWD_TI_LR", CMD_AWD_TI_LR},
+                                             {"AIR_SPEED_MIN", CMD_AIR_SPEED_MIN},
+                                             {"AIR_SPEED_MAX", CMD_AIR_SPEED_MAX},
+                                             {"ABS_MIN_ROLLER", CMD_ABS_MIN_ROLLER},
+                                             {"ABS_MAX_ROLLER", CMD_ABS_MAX_ROLLER},
+                                             {"Brake_Offset", CMD_BRAKE_OFFSET},
+                                             {"Brake_Panic", CMD_BRAKE_PANIC},
+                                             {"RPM_Filter", CMD_RPM_FILTER},
+                                             {"AWD_Rol_Threshold", CMD_AWD_ROL_THRES}};
+  const QString section = SectionName(SelectedProfile());
+  for (const Setting& setting : Profile()) {
+    const int key = tuning.value(setting.key);
+    if (key == 0 || EngineControl->ReadConfig(CFG_GET_IS_AVAIL, key) == 0) continue;
+    const QString stored = platform::Settings().Get(settingsOwner, section, setting.key, setting.fallback);
+    if (TextValue(stored) != TextValue(setting.fallback)) continue;
+    float value = std::max(EngineControl->ReadConfig(CFG_TEMP_VALUE, key), float(setting.least));
+    SetUnitParameter(key, value);
+    SaveSettingValue(settingsOwner, section, setting.key, SpacedNumber(value));
+  }
+  LoadMap(SelectedProfile(), "PID_map", MAP_PID_RPM, MAP_PID_KP);  // whose base is the gain
 }
 
 struct CellParameter {

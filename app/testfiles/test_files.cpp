@@ -190,9 +190,15 @@ void CheckAuxTorqueData(int test) {
     if (EngineControl->DataMatrix(test, i, channel) != 0) return;
   }
   if (!Config.AddAuxTorque) return;
-  const HoldAutomaticSaves untilCalculated;
+  const HoldAutomaticSaves noSave;
+  const TestId id = Tests.Id(test);
   MarkTestEdited(test);
   hooks::UpdateAll(HPC_ALL, test);
+  // Opening writes nothing: not all damage can be seen, and this torque is worked out again the next time.
+  test = Tests.IndexOf(id);
+  if (test < 0 || !Tests.Is(test, TestList::AwaitsSave)) return;
+  Tests.Set(test, TestList::AwaitsSave, false);
+  ClearEditedMark(test);
 }
 
 }  // namespace app

@@ -362,6 +362,7 @@ void QVView41::Constant(int index, float value) {
 // --- Link to the unit ------------------------------------------------------------------------------------------------
 
 int QVView41::PortOpen(int port) {
+  if (!state->tick.isActive()) state->tick.start();  // the unit is heard even if the chart is never seen
   return core->transport->PortOpen(static_cast<int16_t>(port));
 }
 void QVView41::PortClose() {

@@ -43,12 +43,10 @@ struct LinkedBench {
     };
     control.RemoteHost("127.0.0.1");
     control.TCPport(bench.ListenTcp());
-    tick.start();
     alive.start();
   }
 
   ~LinkedBench() {
-    tick.stop();
     control.PortClose();
     for (platform::Form* form : platform::Forms()) form->close();
     app::ConnectionState = app::LINK_DOWN;
@@ -84,11 +82,6 @@ struct LinkedBench {
   virtualbench::VirtualBench bench;
 
  private:
-  void Tick() {
-    tick.start();  // so that it goes on inside handlers that wait
-    control.Core().Tick();
-  }
-
   static void SayAlive() {
     if (app::UnitConnected && app::ConnectionState == app::LINK_STOPPED) app::TellUnit('D');
   }
@@ -114,7 +107,6 @@ struct LinkedBench {
   }
 
   Pump pump{[this](double seconds) { bench.Advance(seconds); }};
-  platform::Timer tick{20, [this] { Tick(); }};  // the control's own begins when it is shown
   platform::Timer alive{500, SayAlive};
   qsizetype logged = platform::ReadFile(platform::DataFolder() + "config.log").size();
 };

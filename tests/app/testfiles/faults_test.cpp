@@ -128,7 +128,7 @@ TEST_F(Faults, ADamagedFileIsNeverSavedOver) {
 
 TEST_F(Faults, OpeningWhatIsNotWholeWarnsAndWritesNothing) {
   Record("run1", {CH_LCELL1});
-  engine.RemoveCh(0, engine.FindCh(0, CH_AUX_TQ));  // a whole test would get it, and be saved
+  engine.RemoveCh(0, engine.FindCh(0, CH_AUX_TQ));  // a whole test gets it on opening
   ASSERT_TRUE(SaveTest(0));
   const QByteArray good = Content("run1.qvx"), length = QByteArray::number(engine.testsize(0));
   const qsizetype body = good.indexOf('#') + 1, block = engine.testsize(0) * 4;
@@ -172,10 +172,13 @@ TEST_F(Faults, OpeningWhatIsNotWholeWarnsAndWritesNothing) {
     RemoveAllTests();
   }
 
+  // Nor is one written that seems whole.
   messages.shown.clear();
   ASSERT_TRUE(LoadTestFile("run1.qvx"));
   EXPECT_EQ(Shown(), QStringList());
-  EXPECT_FALSE(Content("run1.qvx") == good);
+  EXPECT_GE(engine.FindCh(0, CH_AUX_TQ), 0);
+  EXPECT_EQ(Mark(0), "");
+  EXPECT_TRUE(Content("run1.qvx") == good);
 }
 
 TEST_F(Faults, SaveAsAsksAboutTheFileThatWouldBeReplaced) {

@@ -57,6 +57,28 @@ TEST(NewPc, ThatWasStartedWithoutAUnitStillLearnsItsTeeth) {
   ExpectTrueRollerSpeed(program);
 }
 
+TEST(NewPc, KeepsTheTuningOfTheUnitUnlessItWasGivenItsOwn) {
+  SafetyBench program({}, WholeProgram::Fresh);
+  program.Preset("dyno1", "PID_TI", "0.5");
+  const std::pair<int, double> tuning[] = {
+      {CMD_KP, 2.5}, {CMD_AWD_KP, 3}, {CMD_ABS_MAX_ROLLER, 4000}, {CMD_RPM_FILTER, 9000}};
+  for (const auto& [key, value] : tuning) SetInUnit(program.bench, key, value);
+  SetInUnit(program.bench, CMD_TI, 4);
+  program.Connect();
+  program.Restart();
+  ASSERT_TRUE(program.AwaitConnection());
+  SendDynoProfileToUnit();
+  program.Pass(1);
+  for (const auto& [key, value] : tuning) EXPECT_EQ(program.bench.Parameter(key), value) << key;
+  EXPECT_EQ(program.bench.Parameter(CMD_TI), 0.5);
+}
+
+TEST(HiddenChart, KeepsNoUnitFromConnecting) {
+  SafetyBench program;
+  platform::Get<frmMain>()->oGraphs->hide();
+  program.Connect();
+}
+
 TEST(BenchProfile, ReachesTheUnitAfterAStart) {
   SafetyBench program;
   program.Preset("dyno1", "AWD_MODE", "1");
