@@ -36,7 +36,9 @@ TEST_P(FirstConnection, KeepsWhatTheUnitKnowsOfItsBenchAndMeasures) {
   EXPECT_EQ(program.bench.Parameter(CMD_TEETH), 60);
   EXPECT_EQ(program.bench.Parameter(CMD_TEETH2), 60);
   EXPECT_EQ(program.bench.Parameter(CMD_LC_SCALE), 4400);
-  if (RecCtrlInt(CTRL_has_commands) == 0) return;  // it cannot be asked
+  const bool canBeAsked = RecCtrlInt(CTRL_has_commands) != 0;
+  EXPECT_EQ(platform::Loaded<frmWarning>() == nullptr, canBeAsked);
+  if (!canBeAsked) return;
   EXPECT_EQ(Bench.Prescaler, program.bench.Parameter(CMD_PRESCALER));
   EXPECT_EQ(Config.LoadCellScale[0], 4400);
   ExpectTrueRollerSpeed(program);
