@@ -234,7 +234,8 @@ void LearnTuningFromUnit() {
     const int key = tuning.value(setting.key);
     if (key == 0 || EngineControl->ReadConfig(CFG_GET_IS_AVAIL, key) == 0) continue;
     const QString stored = platform::Settings().Get(settingsOwner, section, setting.key, setting.fallback);
-    if (TextValue(stored) != TextValue(setting.fallback)) continue;
+    const auto usual = float(TextValue(setting.fallback));
+    if (float(TextValue(stored)) != usual || UnitParameterOr(key, usual) != usual) continue;
     float value = std::max(EngineControl->ReadConfig(CFG_TEMP_VALUE, key), float(setting.least));
     SetUnitParameter(key, value);
     SaveSettingValue(settingsOwner, section, setting.key, SpacedNumber(value));
@@ -255,8 +256,8 @@ static std::vector<CellParameter> CellParameters() {
   const int model = RecCtrlInt(CTRL_qvx_device);
   std::vector<CellParameter> parameters;
   for (int cell = 0; cell < (model >= DEVICE_QV6 ? 4 : model == DEVICE_QV5 ? 2 : 1); ++cell) {
-    const bool isCalibrated =
-        Config.LoadCellZero[cell] != usualCellZero || Config.LoadCellScale[cell] != usualCellScale;
+    const float zero = Config.LoadCellZero[cell], scale = Config.LoadCellScale[cell];
+    const bool isCalibrated = (zero != 0 || scale != 0) && (zero != usualCellZero || scale != usualCellScale);
     parameters.push_back({zeros[cell], Config.LoadCellZero[cell], isCalibrated});
     parameters.push_back({scales[cell], Config.LoadCellScale[cell], isCalibrated});
   }

@@ -194,7 +194,7 @@ void ChannelList::RemoveCh() {
   const QString question = LangText(678)
                                .replace("%s1", EngineControl->Info(test, channel, ch_name).toString())
                                .replace("%s2", Tests.Text(test, column::Name));
-  if (!AskYesNo(question)) return;
+  if (!AskBeforeDestroying(question)) return;
   EngineControl->RemoveCh(test, channel);
   Tests.Text(test, column::Channels, platform::FromBytes(GetTestChannelString(test)));
   MarkTestEdited(test);

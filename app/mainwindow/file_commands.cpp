@@ -108,7 +108,7 @@ void ChangeFolder() {
 void DeleteTestFile(frmMain& window) {
   if (!HasTests()) return;
   const int test = window.tests.Chosen();
-  if (!AskYesNo(LangText(144) + " (" + Tests.Text(test, column::Name) + ')')) return;
+  if (!AskBeforeDestroying(LangText(144) + " (" + Tests.Text(test, column::Name) + ')')) return;
   const QString path = TestFilePath(test);
   const bool hasFile = Tests.Is(test, TestList::HasFile) && QFileInfo::exists(path);
   if (hasFile && !EngineControl->RecycleBin(path)) {

@@ -160,6 +160,8 @@ void CallOffRun() {
 }
 
 void NoticeRunCalledOff() {
+  // The lights have opened the throttle, and a question takes Esc away from them.
+  if ((RunState() == WM_RED || RunState() == WM_GREEN) && QuestionOpen()) CallOffRun();
   if (RunState() <= WM_GAUGES && std::exchange(Run.isLeadingIn, false)) TellWayOut(WayOut::RunCalledOff);
 }
 

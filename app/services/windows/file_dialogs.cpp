@@ -52,7 +52,7 @@ static QString SavedFile(QFileDialog& dialog, const FileQuestion& question) {
   while (dialog.exec()) {
     const QString path = FileToSave(dialog.selectedFiles().value(0), question, dialog.selectedNameFilter());
     if (!QFileInfo::exists(path) ||
-        AskYesNo(path + "\n\nThis file exists already. Do you want to replace it?", MessageIcon::Warning)) {
+        AskBeforeDestroying(path + "\n\nThis file exists already. Do you want to replace it?")) {
       return path;
     }
   }

@@ -35,8 +35,7 @@ TEST(Questions, AnAutomaticStartThatMeetsAModalWindowCallsTheRunOff) {
   frmMyMsgbox question;
   question.setWindowModality(Qt::ApplicationModal);
   question.show();
-  program.bench.driver.Pull();
-  EXPECT_TRUE(program.AwaitState(WM_GAUGES, 10));
+  EXPECT_TRUE(program.AwaitState(WM_GAUGES, 0.2));  // not only once the start speed is reached
   program.Pass(0.2);
   EXPECT_EQ(Tests.Count(), 0);
   EXPECT_EQ(program.Throttle(), 0);
