@@ -14,8 +14,4 @@ inline Hook<void()> UpdateCOM0caption{"UpdateCOM0caption"};
 // Windows behind buttons of the configuration window, both modal. A button is there once its hook is connected.
 inline Hook<void()> ShowPidMapModal{"ShowPidMapModal"};  // frmPIDmap, with map_type 0
 
-// Outside sources.
-inline Hook<void(int channel)> SendExtChannelScale{"SendExtChannelScale"};  // index of a live channel
-inline Hook<bool()> EcuListenerState{"EcuListenerState"};                   // it is on
-
 }  // namespace app::hooks

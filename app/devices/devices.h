@@ -8,4 +8,5 @@
 #include "app/devices/relays/relay_button.h"
 #include "app/devices/relays/relays.h"
 #include "app/devices/relays/wheel_base.h"
+#include "app/devices/sources/sources.h"
 #include "app/devices/weather/weather_stations.h"

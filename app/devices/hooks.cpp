@@ -3,16 +3,13 @@
 #include "app/config/config.h"
 #include "app/devices/keys/function_keys.h"
 #include "app/devices/relays/relays.h"
+#include "app/devices/sources/sources.h"
 #include "app/devices/weather/weather_stations.h"
-#include "shared/unit_commands.h"
 
 namespace app {
 
-void hooks::SendAirSpeed(float percent) {
-  SendUnitParameter(shared::CMD_AIR_SPEED_TEST, percent);
-}
-
 void ConnectDevices() {
+  ConnectSources();
   hooks::LoadRelaySettings = LoadRelaySettings;
   hooks::SaveRelaySettings = SaveRelaySettings;
   hooks::LoadWeatherSettings = LoadWeatherSettings;

@@ -8,9 +8,6 @@ namespace app {
 namespace hooks {
 inline Hook<void()> StartSteadyTimer{"StartSteadyTimer"};  // the countdown of a steady test
 inline Hook<void()> showResults{"showResults"};            // or hides them, over the chart
-
-void SendAirSpeed(float percent);  // to the unit's own output
-inline Hook<void(float percent)> SetTestAirSpeed{"SetTestAirSpeed", SendAirSpeed};
 }  // namespace hooks
 
 // Connects what the areas below need of the devices. Once, before the main window loads.

@@ -132,10 +132,10 @@ void Commands::BuildMenus() {
       Separator,
       Entry("mnWeatherConnect", "Weather Station", 303, [] { ShowWeatherStation(); }),
       Separator,
-      Offered("mnOBDII", "OBDII", {}, "frmOBDII"),
-      Offered("mnKLN", "KLN", {}, "frmKLN"),
+      Entry("mnOBDII", "OBDII", [] { ShowObdii(); }),
+      Entry("mnKLN", "KLN", [] { ShowKln(); }),
       Separator,
-      Offered("mnDataSources", "External Data Sources", 568, "frmExternalDataSources", Keys("Ctrl+E")),
+      Entry("mnDataSources", "External Data Sources", 568, Keys("Ctrl+E"), [] { ShowExternalDataSources(); }),
       Entry("mnEthernetConfig", "QVx Ethernet Configuration", 500, [] { ShowEthernetConfig(); }),
   });
   QMenu* channels = Menu("mnChannels", "Channels", 48, {

@@ -59,9 +59,9 @@ void OpenPanelWindow(const QString& key) {
     if (RunState() <= shared::WM_GAUGES) SearchUnit();  // the search closes the link
     return;
   }
-  static const QHash<QString, QString> windows = {
-      {"OBDII", "frmOBDII"}, {"KLN", "frmKLN"}, {"CAN", "frmExternalDataSources"}};
-  CallOffered(windows.value(key));
+  if (key == "OBDII") ShowObdii();
+  if (key == "KLN") ShowKln();
+  if (key == "CAN") ShowExternalDataSources();
 }
 
 // What the unit's controller does. Its target may change many times a second.

@@ -36,6 +36,7 @@ void ConnectProgramParts(frmMain* window) {
     window->commands.UpdateLossesSetting();
     MainEnumComs();
     UpdatePanels();
+    LoadSourceSettings();
   };
   hooks::MainEnumComs = [] { MainEnumComs(); };
   hooks::OpenMainCom = [](int port) { return OpenMainCom(port, true); };

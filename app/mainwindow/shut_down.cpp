@@ -56,9 +56,10 @@ bool frmMain::QueryUnload() {
   ProgramClosing = true;
   cargando = false;  // while it is set no command leaves
   ReleaseDynoControls();
-  CallAll({"UnbindObdiiChannels"});
+  UnbindObdiiChannels();
   EngineControl->PortClose();
-  CallAll({"CloseObdii", "CloseExternalDevices"});
+  CloseObdii();
+  CloseExternalDevices();
   CloseGaugeFrame();
   CloseBrakeWindows();
   CloseCorrections();

@@ -37,12 +37,8 @@ static void SetFirstValues() {
 
 void OpenDevices() {
   for (int station = 0; station < weatherStationCount; ++station) ReadWeatherStation(station);
-  CallAll({"InitObdii", "OpenExternalDevices", "InitKln", "OpenPidUnit"});
-  hooks::BindObdiiChannels();
-}
-
-void CallAll(std::initializer_list<const char*> names) {
-  for (const char* name : names) Quietly([name] { CallOffered(name); });
+  for (const auto open : {InitObdii, OpenExternalDevices, InitKln, OpenPidUnit}) Quietly(open);
+  BindObdiiChannels();
 }
 
 // The desktop starts the program with the test file that was opened there.

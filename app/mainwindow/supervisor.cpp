@@ -22,8 +22,10 @@ void Supervisor::Tick() {
   CheckFanRunOn();
   TickPopupTimer();
   if (!UnitConnected) MainEnumComs();
+  UpdateObdiiStatus();
+  UpdateKlnStatus();
   for (int station = 0; station < weatherStationCount; ++station) PollWeatherStation(station);
-  CallAll({"UpdateObdiiStatus", "UpdateKlnStatus", "UpdateCanStatusIcon"});
+  UpdateCanStatusIcon();
   RelayTimersTick();
   if (auto* window = platform::Loaded<frmMain>()) window->editor.CheckHideBoxes();
   if (UnitConnected) {

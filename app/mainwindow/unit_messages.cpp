@@ -124,7 +124,7 @@ void ProcessAvailableChannels(const QString& line) {
     // The "$" itself is also the key of a channel.
     EngineControl->Gch(channel, ch_available, keys.indexOf(char(key), 1) > 0 ? AVAIL_HW : AVAIL_NONE);
   }
-  CallOffered("RegisterExternalChannels");
+  RegisterExternalChannels();
   MainWindowLoading() = false;
   RefreshAvailableChannels();
   ChannelListReceived = true;

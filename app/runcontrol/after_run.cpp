@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "app/devices/devices.h"
 #include "app/runcontrol/hooks.h"
 #include "app/runcontrol/run_memory.h"
 #include "app/runcontrol/run_state.h"
@@ -120,7 +121,7 @@ void CheckStartRpmReached() {
 void CheckFanRunOn() {
   if (!Run.fanStop.Passed()) return;
   Run.fanStop.Clear();
-  hooks::SetTestAirSpeed(0);
+  SetTestAirSpeed(0);
 }
 
 }  // namespace app

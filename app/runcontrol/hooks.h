@@ -19,8 +19,6 @@ inline Hook<void(int test)> ChangeSelCur{"ChangeSelCur", [](int test) { EngineCo
 inline Hook<void()> ActualizaGrid{"ActualizaGrid"};  // the list, and all that tells of the selected test
 inline Hook<bool()> DropCutTool{"DropCutTool"};      // false when it was not armed
 
-inline Hook<void(int test)> AddExternalChannelsToTest{"AddExternalChannelsToTest"};
-
 // Sequencer, step and steady tests.
 inline Hook<void(int sequencer_type)> StartSequencer{"StartSequencer"};
 inline Hook<void()> StopSequencer{"StopSequencer"};

@@ -2,6 +2,7 @@
 
 #include "app/analysis/analysis.h"
 #include "app/channels/channels.h"
+#include "app/devices/devices.h"
 #include "app/reports/reports.h"
 #include "app/runcontrol/after_run.h"
 #include "app/runcontrol/hooks.h"
@@ -95,7 +96,7 @@ static void AddChannels() {
     if (inertia > 0) EngineControl->Test(0, TD_Inertia1 + roller, inertia);
   }
   AddStaticLossesToTest(0);
-  hooks::AddExternalChannelsToTest(0);
+  AddExternalChannelsToTest(0);
 }
 
 static void RunUnit() {

@@ -3,6 +3,7 @@
 #include "app/analysis/analysis.h"
 #include "app/channels/channels.h"
 #include "app/config/config.h"
+#include "app/devices/devices.h"
 #include "app/testsetup/frm_test_data.h"
 #include "app/testsetup/testsetup.h"
 #include "app/testsetup/typed_number.h"
@@ -116,8 +117,7 @@ void frmRatio::Load() {
   RecCtrl(CTRL_ratio_only_on_accel, 0);
   {
     const Loading loading(this);
-    const EcuRpmSource ecu = hooks::EcuRpm();
-    chkRpmOBDII->setEnabled(ecu.ObdiiLinkOn || ecu.EcuRpmKey > 0);
+    chkRpmOBDII->setEnabled(ObdiiLinkOn() || EcuRpmKey() > 0);
     chkRpmOBDII->setChecked(chkRpmOBDII->isEnabled() &&
                             TextValue(GetSettingValue(settingsOwner, "OBDII", "show_rpm_in_ratio", "1")) != 0);
     chkTwoStepCal->setChecked(RatioSetting("two_step_calibration", "0"));
@@ -155,7 +155,7 @@ void frmRatio::Unload() {
 // --- The dials -------------------------------------------------------------------------------------------------------
 
 void frmRatio::SetupRatioGauges() {
-  const int ecuKey = hooks::EcuRpm().EcuRpmKey;
+  const int ecuKey = EcuRpmKey();
   gaugeECU->Keys(0, CH_CALC_RPM);
   gaugeECU->Keys(1, ecuKey > 0 ? ecuKey : int(CH_OBD_ENGINE));
   gaugeECU->Caption(
@@ -214,7 +214,7 @@ void frmRatio::Measure() {
   gaugeRoller->Value(0, std::floor(roller));
 
   if (chkRpmOBDII->isChecked()) {
-    const int key = hooks::EcuRpm().EcuRpmKey;
+    const int key = EcuRpmKey();
     txtRPM->setText(isLive(key) ? FormatDecimals(EngineControl->ChValue(key), 0) : "-");
   }
   txtRPM->setReadOnly(chkRpmOBDII->isChecked());

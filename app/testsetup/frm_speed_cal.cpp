@@ -6,6 +6,7 @@
 #include "app/analysis/analysis.h"
 #include "app/channels/channels.h"
 #include "app/config/config.h"
+#include "app/devices/devices.h"
 #include "app/reports/reports.h"
 #include "app/testsetup/hooks.h"
 #include "platform/files.h"
@@ -82,7 +83,7 @@ void frmSpeedCal::Load() {
       GetSettingValue(settingsOwner, "frmSpeedCal", "speeds", "40|60|80|100|120").replace('|', '\n'));
   txtDate->setText(QLocale::system().toString(QDate::currentDate(), QLocale::ShortFormat));
   ShowRunButtons(false);
-  hooks::AddObdiiQuery(vehicleSpeedPid);
+  AddObdiiQuery(vehicleSpeedPid);
   SendUnitParameter(CMD_MODE, TM_INERTIAL);
   DecideOnLiveData();
   Timer1.start();

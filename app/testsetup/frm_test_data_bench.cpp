@@ -1,4 +1,5 @@
 // Beside the pages: what acts on the bench at once, and Start with the options of a run.
+#include "app/devices/devices.h"
 #include "app/testsetup/frm_test_data.h"
 #include "app/testsetup/hand_controls.h"
 #include "app/testsetup/testsetup.h"
@@ -71,7 +72,7 @@ QWidget* frmTestData::SliderPanel() {
 QWidget* frmTestData::RecordFrame() {
   const auto measure = [this] {
     EgaRunning = !EgaRunning;
-    hooks::SendEgaCommand(EgaRunning);
+    SendEgaCommand(EgaRunning);
     cmdStartStopEGA->setText(EgaRunning ? "Stop EGA" : "Start EGA");
   };
   picThrottleOptions =
@@ -81,7 +82,7 @@ QWidget* frmTestData::RecordFrame() {
                        Label("lblthrottlepct", "%")},
                    FlagBox("chkCloseThrottle", "Close Throttle at the end of the Test", Config.CloseThrottle)});
   picEGA = Panel("picEGA", Row{cmdStartStopEGA = Button("cmdStartStopEGA", "Start EGA", measure),
-                               Button("cmdZeroEGA", "Zero EGA", [] { hooks::SendEgaCommand(2); }),
+                               Button("cmdZeroEGA", "Zero EGA", [] { SendEgaCommand(2); }),
                                lblEGAStatus = Label("lblEGAStatus", "-", Wrapped)});
   picRunOptions =
       Panel("picRunOptions",

@@ -95,7 +95,7 @@ void frmTestData::tmrWeather_Timer() {
   ShowWeatherValues(0);
   ShowWeatherValues(1);
   ShowWeatherPort();
-  const std::optional<QString> analyser = hooks::EgaStatusText();
+  const std::optional<QString> analyser = EgaStatusText();
   picEGA->setVisible(analyser.has_value());
   lblEGAStatus->setText(analyser.value_or("").trimmed());
 }

@@ -20,7 +20,8 @@ ObdDialogue::Request ObdDialogue::Next() {
   if (stage == Stage::SettingUp) {
     request = {adapterSetUp[step], 0, resetPatienceMs};
   } else if (stage == Stage::Searching) {
-    request = {PidRequest(step * pidsPerBlock), board.status == OBD_VEHICLE_SILENT ? retryPauseMs : 0, searchPatienceMs};
+    request = {PidRequest(step * pidsPerBlock), board.status == OBD_VEHICLE_SILENT ? retryPauseMs : 0,
+               searchPatienceMs};
   } else if (stage == Stage::Polling) {
     request = NextQuery();
   }

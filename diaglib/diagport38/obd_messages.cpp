@@ -8,8 +8,9 @@
 namespace diaglib {
 
 static constexpr double bytePercent = 100.0 / 255;
-static constexpr char celsius[] = "\xBA"
-                                  "C";
+static constexpr char celsius[] =
+    "\xBA"
+    "C";
 static constexpr PidScaling pidScalings[] = {
     {0x04, 1, bytePercent, 0, "Engine Load", "%"},
     {0x05, 1, 1, -40, "Coolant Temp", celsius},
@@ -123,9 +124,15 @@ QByteArray SimulatedReply(const QByteArray& request, double seconds) {
   if (pid >= 0 && pid % 0x20 == 0) return "41" + request.mid(2) + "FFFFFFFF\r>";
 
   const double load = 0.5 - 0.5 * std::cos(seconds / 2);
-  const std::map<int, double> values = {{0x04, 20 + 75 * load},   {0x05, 88},         {0x0B, 30 + 70 * load},
-                                        {0x0C, 900 + 5100 * load}, {0x0D, 140 * load}, {0x0E, 10 + 20 * load},
-                                        {0x0F, 28},                {0x11, 100 * load}, {0x42, 13.8}};
+  const std::map<int, double> values = {{0x04, 20 + 75 * load},
+                                        {0x05, 88},
+                                        {0x0B, 30 + 70 * load},
+                                        {0x0C, 900 + 5100 * load},
+                                        {0x0D, 140 * load},
+                                        {0x0E, 10 + 20 * load},
+                                        {0x0F, 28},
+                                        {0x11, 100 * load},
+                                        {0x42, 13.8}};
   if (!values.contains(pid)) return "NO DATA\r>";
   const PidScaling& scaling = *ScalingOf(pid);
   const int number = qRound((values.at(pid) - scaling.offset) / scaling.scale);

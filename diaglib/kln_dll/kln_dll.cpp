@@ -81,7 +81,8 @@ int16_t KLN_Get_Status() {
 }
 
 int16_t KLN_Get_Status_txt(char* text, int32_t size) {
-  if (klnStatus == KLN_REFUSED) return CopyText("This version cannot talk to a real ECU: only the simulation works", text, size);
+  if (klnStatus == KLN_REFUSED)
+    return CopyText("This version cannot talk to a real ECU: only the simulation works", text, size);
   return CopyText(klnStatus == KLN_CONNECTED ? "Connected to the simulation" : "Closed", text, size);
 }
 

@@ -4,6 +4,7 @@
 #include "app/configwindows/channels/formula_check.h"
 #include "app/configwindows/hooks.h"
 #include "app/configwindows/typed_numbers.h"
+#include "app/devices/devices.h"
 #include "shared/config_exchange.h"
 #include "shared/rec_ctrl.h"
 
@@ -54,7 +55,7 @@ void ChannelPanels::Select(int index) {
   fraCAN_baud->setVisible(type == CT_CAN);
   fraCAN->setVisible(type == CT_CAN);
   fraMisc->setVisible(channel >= 0 && type != CT_UCC);
-  fraMisc->setEnabled(type == CT_OBD ? hooks::EcuListenerState() : type != CT_CAN || CanChannel() >= fixedCanChannels);
+  fraMisc->setEnabled(type == CT_OBD ? EcuListenerState() : type != CT_CAN || CanChannel() >= fixedCanChannels);
   if (channel < 0) return fraInterpolation->hide();
 
   txtFormula->setText(ChannelText(channel, ch_formula));
@@ -87,7 +88,7 @@ QGroupBox* ChannelPanels::MiscFrame() {
         [=, this](double value) {
           if (channel < 0) return;
           EditChannel(channel, item, float(value));
-          hooks::SendExtChannelScale(channel);
+          SendExtChannelScale(channel);
           edited();
         }};
   };
@@ -164,7 +165,7 @@ void ChannelPanels::ChooseUserType() {
   }
   RequestChannelList();
   Select(channel);
-  hooks::SendExtChannelScale(channel);
+  SendExtChannelScale(channel);
 }
 
 void ChannelPanels::StoreFormula() {

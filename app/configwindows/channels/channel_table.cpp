@@ -3,6 +3,7 @@
 #include "app/config/config.h"
 #include "app/configwindows/hooks.h"
 #include "app/configwindows/typed_numbers.h"
+#include "app/devices/devices.h"
 #include "platform/settings_store.h"
 #include "shared/rec_ctrl.h"
 
@@ -134,7 +135,7 @@ void StoreChannelCell(int channel, int col, const QString& text) {
       return EditChannel(channel, item, int(text.trimmed().toUpper() == "R"));
     default:
       EditChannel(channel, item, number);
-      if (col == COL_USER_SCALE) hooks::SendExtChannelScale(channel);
+      if (col == COL_USER_SCALE) SendExtChannelScale(channel);
   }
 }
 

@@ -6,6 +6,7 @@
 #include "app/devices/hooks.h"
 #include "app/devices/keys/remote_options.h"
 #include "app/devices/relays/relays.h"
+#include "app/devices/sources/sources.h"
 #include "platform/clock.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
@@ -79,7 +80,7 @@ static bool PressWindowKey(int key) {
 
 static bool PressOutputKey(int key) {
   if (key == keys::F12) {
-    hooks::SetTestAirSpeed(GetUnitParameter(CMD_AIR_SPEED_TEST) > 0 ? 0 : Config.fixed_air_speed);
+    SetTestAirSpeed(GetUnitParameter(CMD_AIR_SPEED_TEST) > 0 ? 0 : Config.fixed_air_speed);
     return true;
   }
   if (key < keys::F1 || key > keys::F8) return false;

@@ -23,7 +23,8 @@ TEST(SetupWindow, LooksRightWithEveryOption) {
   Config.show_throttle = Config.enable_gears = Config.enable_engine_OFF = Config.enable_inverted_tests = 1;
   Config.Sequencer = Config.engine_corr_enable = Config.EnableWheelBase = Config.KeepLastCoastingData = 1;
   Config.DynoLinkedType = 1;
-  hooks::EgaStatusText = [] { return std::optional<QString>("Ready"); };
+  program.Preset("EGA", "COM", "1000");
+  LoadSourceSettings();
   peers::SerialPeer station(3);
   station.Answer("D", peers::WeatherLine(21.5, 48, 1004));
   ChooseWeatherPort(0, 3);

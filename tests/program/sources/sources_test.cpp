@@ -1,0 +1,306 @@
+// Outside sources, from their windows to the saved test; and the drives that follow the bench.
+#include "app/devices/devices.h"
+#include "devicelib/linkbox40/linkbox40.h"
+#include "tests/program/setup/setup_bench.h"
+#include "tests/support/instruments.h"
+#include "tests/support/obd_adapter.h"
+
+using namespace app;
+using namespace shared;
+using peers::AwaitWorker;
+using peers::Hex;
+using testing::HasSubstr;
+
+namespace {
+
+struct SourcesBench : SetupBench {
+  explicit SourcesBench(Presets presets = {})
+      : SetupBench((presets.push_back({"enables", "enable_external_sources", "1"}), presets), {.ownDriver = true}) {}
+
+  Hands Opened(const char* entry, const char* name) {
+    Choose(entry);
+    return {platform::LoadedForm(name)};
+  }
+  Hands DataSources() { return Opened("mnDataSources", "frmExternalDataSources"); }
+
+  static void Pick(const Hands& hands, const QString& name, int data) {
+    auto& combo = static_cast<QComboBox&>(hands.Reach(name));
+    ASSERT_GE(combo.findData(data), 0) << name.toStdString();
+    combo.setCurrentIndex(combo.findData(data));
+  }
+  static void Fill(const Hands& hands, const QString& name, int row, const std::map<int, QString>& cells) {
+    auto& table = static_cast<platform::FlexGrid&>(hands.Reach(name));
+    for (const auto& [col, text] : cells) {
+      table.Current(row, col);
+      hands.Type(name + "Text", text, false);
+      QTest::keyClick(&hands.Control(name + "Text"), Qt::Key_Return);
+    }
+  }
+
+  static bool Reads(int key, float value) { return std::abs(EngineControl->ChValue(key) - value) < 0.01; }
+  static bool IsAvailable(int key) { return Config.AvailableChannelKeys.contains(char(key)); }
+  static float Recorded(int key, int sample) {
+    return EngineControl->DataMatrixF(0, sample, EngineControl->FindCh(0, key));
+  }
+
+  bool Record() {
+    Click("cmdEmpezar");
+    return AwaitState(WM_RECORD, 40);
+  }
+  void FinishAndReopen() {
+    ASSERT_TRUE(Await([] { return !IsRecording(); }, 90));
+    ASSERT_EQ(Tests.Count(), 1);
+    const FileAnswers file({Tests.Text(0, column::Path)});
+    Choose("mnRemoveAll");
+    Choose("mnAbrir");
+    ASSERT_EQ(Tests.Count(), 1);
+  }
+  void RunByItself() {
+    Click("chkAutomaticStart");
+    Click("chkAutomaticStop");
+    Type("txtRampRPM_ini", "2500");
+    Type("txtRampRPM_end", "5500");
+  }
+};
+
+TEST(OutsideSources, BecomeChannelsAreRecordedAndComeBack) {
+  peers::SerialPeer sensor(7), adapter(8);
+  peers::TcpPeer module;
+  peers::ModbusSlaves slaves{{{1, {{100, 234}, {101, 500}}}}};
+  peers::ObdAdapter car;
+  car.engine = {{0x05, Hex("7B")}, {0x5C, Hex("8C")}};
+  SourcesBench program;
+  sensor.Answer("C\r\n", peers::InfraredAnswer(61.5));
+  module.Answer(std::ref(slaves));
+  adapter.Answer(std::ref(car));
+
+  const Hands sources = program.DataSources();
+  program.Pick(sources, "cmbPort(0)", 7);
+  sources.Type("txtTcpPort(16)", QString::number(module.Port()));
+  sources.Type("txtAddress(16)", module.address);
+  program.Fill(sources, "grdModbus", 9,
+               {{1, "Boost"}, {2, "kPa"}, {3, "1"}, {4, "1"}, {5, "6"}, {6, "100"}, {7, "2"}, {9, "0,1"}});
+  const Hands obdii = program.Opened("mnOBDII", "frmOBDII");
+  program.Pick(obdii, "cmbPort", 8);
+  obdii.Control<QComboBox>("cmbPid").setCurrentText("5C");
+  obdii.Click("cmdAdd");
+
+  constexpr int boost = CH_EXT_ANA_BASE + 8, oil = CH_OBD_LAST - 1;
+  const std::map<int, float> expected = {
+      {CH_IR_0, 61.5f}, {boost, 23.4f}, {boost + 1, 50.f}, {CH_OBD_ENGINE_TEMP, 83.f}, {oil, 100.f}};
+  const auto allLive = [&] {
+    return std::ranges::all_of(expected, [](const auto& of) {
+      return SourcesBench::Reads(of.first, of.second) && SourcesBench::IsAvailable(of.first);
+    });
+  };
+  ASSERT_TRUE(AwaitWorker(allLive));
+  program.Pass(0.3);
+  EXPECT_TRUE(LooksRight(*obdii.window));
+  EXPECT_TRUE(LooksRight(*sources.window, {}, {"grdModbusText", "grdRulesText"}));
+  ASSERT_TRUE(AwaitWorker(allLive));
+
+  program.RunByItself();
+  ASSERT_TRUE(program.Record());
+  program.FinishAndReopen();
+  for (const auto& [key, value] : expected) EXPECT_NEAR(program.Recorded(key, 50), value, 0.05) << key;
+  EXPECT_EQ(EngineControl->Info(0, EngineControl->FindCh(0, boost), ch_name), "Boost");
+  EXPECT_EQ(Tests.Text(0, column::VehicleLink), "AUTO, ISO 15765-4 (CAN 11/500)");
+
+  program.Restart();
+  ASSERT_TRUE(program.AwaitConnection());
+  program.Pass(2);
+  EXPECT_TRUE(AwaitWorker(allLive));
+  EXPECT_EQ(EngineControl->GchKey(oil, ch_name), "OBD Oil Temp");
+}
+
+TEST(OutsideSources, OneThatIsUnpluggedHasNoDataAndIsOpenedAfterTheRun) {
+  auto sensor = std::make_unique<peers::SerialPeer>(7);
+  SourcesBench program({{"IR", "COM0", "7"}});
+  sensor->Answer("C\r\n", peers::InfraredAnswer(61.5));
+  const Hands sources = program.DataSources();
+  program.RunByItself();
+  ASSERT_TRUE(program.Record());
+  program.Pass(1);
+  EXPECT_FALSE(sources.Control("cmbPort(0)").isEnabled());
+  EXPECT_TRUE(program.Reads(CH_IR_0, 61.5));
+  sensor.reset();
+  program.Pass(1.5);
+  EXPECT_EQ(EngineControl->ChValue(CH_IR_0), 0);
+  EXPECT_EQ(sources.Text("lblStatus(0)"), "Not connected");
+  ASSERT_TRUE(IsRecording());
+
+  sensor = std::make_unique<peers::SerialPeer>(7);
+  sensor->Answer("C\r\n", peers::InfraredAnswer(70));
+  EXPECT_TRUE(program.Await([&] { return !IsRecording() || EngineControl->ChValue(CH_IR_0) != 0; }, 90));
+  EXPECT_FALSE(IsRecording());
+  EXPECT_TRUE(program.Await([&] { return program.Reads(CH_IR_0, 70); }, 10));
+  EXPECT_EQ(Tests.Count(), 1);
+}
+
+TEST(OutsideSources, TheEngineSpeedOfTheEcuGivesTheGearRatio) {
+  peers::SerialPeer adapter(8);
+  peers::ObdAdapter car;
+  SourcesBench program({{"OBDII", "COM", "8"}, {"OBDII", "queries", "c"}});
+  constexpr double ratio = 2.5;  // not that of the clamp
+  adapter.Answer([&](const QByteArray& request) {
+    car.engine[0x0C] = peers::HighFirst<uint16_t>(qRound(program.bench.model.RollerRpm() * ratio * 4));
+    return car(request);
+  });
+  program.Click(platform::At("optRatioMode", RM_OBDII_KLN));
+  ASSERT_TRUE(AwaitWorker([] { return EngineControl->ChValue(CH_OBD_ENGINE) != 0; }));
+  EXPECT_EQ(EcuRpmKey(), CH_OBD_ENGINE);
+  program.bench.driver.Pull();
+  EXPECT_TRUE(AwaitWorker([&] { return std::abs(program.bench.Parameter(CMD_RATIO) - ratio) < 0.05; }));
+}
+
+TEST(OutsideSources, CanRulesBecomeChannelsAndGiveThemBack) {
+  peers::CanPeer bus;
+  SourcesBench program;
+  const QVariant usualName = EngineControl->GchKey(CH_OBD_ENGINE, ch_name);
+  const Hands sources = program.DataSources();
+  program.Pick(sources, "cmbCanAdapter", 4);
+  program.Pick(sources, "cmbAnalogueModules", 1);
+  program.Fill(sources, "grdRules", 2, {{1, "Motor"}, {3, "18FEF101"}, {4, "2"}, {11, "0.25"}});
+  EXPECT_EQ(EcuRpmKey(), 0);
+  sources.Click("chkEcuListener");
+  platform::Timer frames(20, [&] {
+    bus.SendFrame(0x18FEF101, Hex("00 00 12 34 00 00 00 00"));
+    bus.SendFrame(0x18FFDCC1, Hex("C4 09 00 00 00 00 00 00"));
+  });
+  frames.start();
+  EXPECT_TRUE(
+      program.Await([&] { return program.Reads(CH_OBD_ENGINE, 1165) && program.Reads(CH_EXT_ANA_BASE, 2.5); }, 2));
+  EXPECT_EQ(EngineControl->GchKey(EcuRpmKey(), ch_name), "Motor");
+
+  for (const int key : {CH_OBD_ENGINE, CH_EXT_ANA_BASE}) {
+    EngineControl->GchKey(key, ch_user_scale, 2.f);
+    SendExtChannelScale(EngineControl->FindCh(TEST_GRD, key));
+  }
+  EXPECT_TRUE(
+      program.Await([&] { return program.Reads(CH_OBD_ENGINE, 9320) && program.Reads(CH_EXT_ANA_BASE, 5); }, 2));
+
+  sources.Click("chkEcuListener");
+  program.Pass(0.1);
+  EXPECT_FALSE(program.IsAvailable(CH_OBD_ENGINE));
+  EXPECT_EQ(EngineControl->ChValue(CH_OBD_ENGINE), 0);
+  EXPECT_EQ(EngineControl->GchKey(CH_OBD_ENGINE, ch_name), usualName);
+}
+
+TEST(OutsideSources, TheMotorcycleLinkSimulatesAndRefusesARealPort) {
+  peers::SerialPeer cable(7);
+  SourcesBench program;
+  const Hands kln = program.Opened("mnKLN", "frmKLN");
+  program.Pick(kln, "cmbPort", 7);
+  EXPECT_THAT(kln.Text("lblStatus"), HasSubstr("only the simulation works"));
+  EXPECT_FALSE(program.IsAvailable(CH_OBD_ENGINE));
+  EXPECT_TRUE(LooksRight(*kln.window, "frmKLN-refused"));
+  program.Pick(kln, "cmbPort", 1000);
+  program.Pick(kln, "cmbMake", 1);
+  program.Pass(0.5);
+  EXPECT_GT(EngineControl->ChValue(EcuRpmKey()), 1000);
+  EXPECT_EQ(IdentifyVehicle().text, "Simulated Honda");
+  EXPECT_TRUE(LooksRight(*kln.window));
+  EXPECT_TRUE(cable.Received().isEmpty());
+}
+
+TEST(OutsideSources, FollowAResetAndBearDamagedSettings) {
+  SourcesBench program({{"IR", "COM1", "1000"},
+                        {"MODBUS", "COM", "1000"},
+                        {"MODBUS", "channel0", "x||1|0|3|0|1|0|1|0"},
+                        {"MODBUS", "period", "-5"}});
+  EXPECT_TRUE(program.IsAvailable(CH_IR_1));
+  EXPECT_FALSE(program.IsAvailable(CH_EXT_ANA_BASE));
+  platform::Settings().Set(settingsOwner, "IR", "COM1", "0");
+  LoadAllSettings();
+  SaveAllSettings();
+  EXPECT_FALSE(program.IsAvailable(CH_IR_1));
+  EXPECT_EQ(GetSettingValue(settingsOwner, "IR", "COM1", {}), "0");
+}
+
+// What the two drives were told last.
+struct Drives {
+  void Listen() {
+    const auto frequencyOf = [](const QByteArray& bytes) {
+      const qsizetype at = bytes.lastIndexOf(Hex("01 05 02"));
+      return at < 0 ? -1 : qFromBigEndian<uint16_t>(bytes.data() + at + 3);
+    };
+    fanBytes += fan.Received();
+    motorBytes += motor.Received();
+    frequency = frequencyOf(fanBytes);
+    const qsizetype at = motorBytes.lastIndexOf(Hex("02 05 05"));
+    duty = at < 0 ? -1 : qFromBigEndian<int32_t>(motorBytes.data() + at + 3);
+  }
+  bool Await(int wantedFrequency, bool motorRuns) {
+    return WholeProgram::Await(
+        [&] { return Listen(), frequency == wantedFrequency && (motorRuns ? duty > 0 : duty == 0); }, 20);
+  }
+  peers::SerialPeer fan{7}, motor{8};
+  QByteArray fanBytes, motorBytes;
+  int frequency = -1, duty = -1;
+};
+
+TEST(OutsideDrives, FollowTheBenchAndStopOnTheWayOut) {
+  Drives drives;
+  SourcesBench program(
+      {{"enables", "enableVFD", "1"}, {"enables", "enableVESC", "1"}, {"VFD", "COM", "7"}, {"VESC", "COM", "8"}});
+  const auto drive = [&](float air, int frequency) {
+    SendUnitParameter(CMD_AIR_SPEED_TEST, air);
+    SendUnitParameter(CMD_THR1, 30);
+    EXPECT_TRUE(drives.Await(frequency, true)) << drives.frequency << ' ' << drives.duty;
+  };
+  drive(60, 3000);
+  TellWayOut(WayOut::RunEnded);
+  EXPECT_TRUE(drives.Await(3000, false));
+  drive(80, 4000);
+  TellWayOut(WayOut::LinkLost);
+  program.Pass(1);
+  EXPECT_TRUE(drives.Await(0, false));
+  drive(80, 4000);
+  program.Restart([&] { EXPECT_TRUE(drives.Await(0, false)); });
+}
+
+TEST(OutsideDrives, ThePidUnitGetsTheTargetAndLetsGo) {
+  SourcesBench program({{"QVID", "COM", "1000"}});
+  const auto output = [] { return COMM_Get_CH_Attr(devicelib::DEV_PID_UNIT, devicelib::PID_OUTPUT, 0, nullptr); };
+  SendUnitParameter(CMD_KP, 1);
+  SendUnitParameter(CMD_PID_TARGET, EngineControl->ChValue(CH_CALC_RPM) + 3000);
+  SendUnitParameter(CMD_MODE, TM_STEADY);
+  program.Pass(0.1);
+  EXPECT_EQ(output(), 1);  // far below the target
+  TellWayOut(WayOut::LinkLost);
+  program.Pass(0.1);
+  EXPECT_EQ(output(), 0);
+}
+
+TEST(OutsideDrives, TheThrottleBoxTakesOverAtRestAndLetsGoWhenUnplugged) {
+  peers::HidPeer box;
+  SourcesBench program({{"HID", "enabled", "1"}});
+  const auto lever = [&](uint8_t position) {
+    box.Send(char(255 - position) + Hex("FF FF 00 00"));
+    EXPECT_TRUE(AwaitWorker([=] { return COMM_Get_CH_Raw(devicelib::DEV_THROTTLE_BOX, 0) == 255 - position; }));
+    program.Pass(0.5);
+    return qRound(EngineControl->ReadCommand(CMD_THR1));
+  };
+  EXPECT_EQ(lever(204), 0);
+  EXPECT_EQ(lever(0), 0);
+  EXPECT_EQ(lever(204), 80);
+  TellWayOut(WayOut::RunEnded);
+  EXPECT_EQ(lever(200), 0);
+  lever(0);
+  SendUnitParameter(CMD_PID_TARGET, 3000);
+  SendUnitParameter(CMD_MODE, TM_STEADY);
+  EXPECT_EQ(lever(204), 80);
+  EXPECT_EQ(EngineControl->ReadCommand(CMD_PID_TARGET), 3000);
+  SendUnitParameter(CMD_THR1, 0);
+  SendUnitParameter(CMD_BRAKE1, 50);
+  SendUnitParameter(CMD_MODE, TM_BRAKE);
+  EXPECT_EQ(lever(200), 0);
+  lever(0);
+  EXPECT_EQ(lever(102), 40);
+  EXPECT_EQ(EngineControl->ReadCommand(CMD_BRAKE1), 50);
+  box.Unplug();
+  EXPECT_TRUE(AwaitWorker(WarningWindowOpen));
+  EXPECT_EQ(EngineControl->ReadCommand(CMD_THR1), 0);
+}
+
+}  // namespace
