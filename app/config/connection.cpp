@@ -54,7 +54,7 @@ void TellUnit(char order) {
 }
 
 bool LiveDataNeeded() {
-  if (LoadedForm("frmConnecting")) return false;
+  if (platform::Loaded<frmConnecting>()) return false;
   if (RecCtrlInt(CTRL_waiting) >= WM_GAUGES || RecCtrlInt(CTRL_datarec) != 0 || SequencerState.SequencerRunning)
     return true;
   if (ModalWindowOpen()) return true;  // a stopped unit would get no keep-alive, and count as lost
@@ -226,7 +226,7 @@ static void Connect() {
   }
   if (frmConnecting::traceMode) {
     Log("(End)");
-  } else if (platform::Form* window = LoadedForm("frmConnecting")) {
+  } else if (platform::Form* window = platform::Loaded<frmConnecting>()) {
     window->close();
   }
   RefreshWindows();
@@ -266,9 +266,8 @@ void OnUnitDisconnected() {
   link = Down;
   missed = Nothing;
   TraceMoment("Disconnected");
-  for (const char* name : {"frmConnecting", "frmWarning"}) {
-    if (platform::Form* window = LoadedForm(name)) window->close();
-  }
+  UnloadSafe(platform::Loaded<frmConnecting>());
+  UnloadSafe(platform::Loaded<frmWarning>());
   RecCtrl(CTRL_echo_cmd_enabled, 0);
   UnitVersionText = UnitPidTypeText = UnitAwdText = UnitMacText = "---";
   SetConnectionState(LINK_DOWN);

@@ -3,7 +3,6 @@
 #include "app/channels/channels.h"
 #include "app/mainwindow/frm_main.h"
 #include "app/mainwindow/main_status.h"
-#include "app/mainwindow/other_areas.h"
 #include "app/sequencer/sequencer.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"

@@ -3,7 +3,6 @@
 #include "app/channels/channels.h"
 #include "app/mainwindow/frm_main.h"
 #include "app/mainwindow/frm_scales.h"
-#include "app/mainwindow/other_areas.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
@@ -33,8 +32,7 @@ struct Rule {
   bool (*holds)();
 };
 
-// Without a rule a command is there, and can be used unless a test records. One that another area offers is there once
-// it does.
+// Without a rule a command is there, and can be used unless a test records.
 static const Rule rules[] = {
     {"mnHistograma mnCalcLambda mnSlip mnFiltrar mnFiltrarAnalog mnAddCalcChannel mnImportTestSetup mnBorrar "
      "mnCompareChTests mnRemoveTest mnRemoveCh mnRemoveAll mnInvertLoadCells mnRecalculateRPM mnRemoveHiddenTests "
@@ -46,7 +44,7 @@ static const Rule rules[] = {
     {"mnDir folders", Rule::Usable, [] { return !Config.ManageFolders; }},
     {"mnShowGauges", Rule::Usable, [] { return Config.arrange != 0; }},
 
-    {"mnPIDmonitor mnLoadCell mnDisableBallpoint cell", Rule::Shown, IsTechnician},
+    {"mnPIDmonitor mnLoadCell cell", Rule::Shown, IsTechnician},
     {"mnThrottleConfig", Rule::Shown, [] { return Config.show_throttle != 0; }},
     {"mnStepper", Rule::Shown, [] { return Config.StepperEnabled != 0; }},
     {"mnSequencer", Rule::Shown, [] { return Config.Sequencer != 0; }},
@@ -77,11 +75,8 @@ void Commands::Update() {
   for (QAction* command : window.findChildren<QAction*>()) {
     const QString name = command->objectName();
     if (name.isEmpty() || command->isSeparator()) continue;
-    const QString offer = command->property("offer").toString();
     // Lists of ports and files keep their own entries.
-    if (!name.endsWith(')')) {
-      command->setVisible((offer.isEmpty() || IsOffered(offer)) && Holds(name, Rule::Shown));
-    }
+    if (!name.endsWith(')')) command->setVisible(Holds(name, Rule::Shown));
     command->setEnabled((!isRecording || always.contains(name)) && Holds(name, Rule::Usable));
   }
   for (QMenu* menu : window.findChildren<QMenu*>()) {
@@ -170,12 +165,10 @@ QAction* Commands::AddButton(const char* key, int text, std::function<void()> ac
   return button;
 }
 
-// Does what an entry of the menus does, and is there when that is.
+// Does what an entry of the menus does.
 QAction* Commands::AddButton(const char* key, int text, const char* entry) {
   auto* command = window.Find<QAction>(entry);
-  QAction* button = AddButton(key, text, [command] { command->trigger(); });
-  button->setProperty("offer", command->property("offer"));
-  return button;
+  return AddButton(key, text, [command] { command->trigger(); });
 }
 
 void Commands::BuildToolbar() {

@@ -8,7 +8,6 @@
 #include "app/channels/channels.h"
 #include "app/mainwindow/busy.h"
 #include "app/mainwindow/frm_main.h"
-#include "app/mainwindow/other_areas.h"
 #include "app/mainwindow/test_removal.h"
 #include "app/reports/reports.h"
 #include "app/runcontrol/runcontrol.h"

@@ -4,7 +4,6 @@
 #include "app/corrections/corrections.h"
 #include "app/devices/devices.h"
 #include "app/mainwindow/frm_main.h"
-#include "app/mainwindow/other_areas.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/testfiles/testfiles.h"
 #include "app/testsetup/testsetup.h"

@@ -9,7 +9,6 @@
 #include "app/mainwindow/file_commands.h"
 #include "app/mainwindow/frm_main.h"
 #include "app/mainwindow/main_status.h"
-#include "app/mainwindow/other_areas.h"
 #include "app/mainwindow/test_removal.h"
 #include "app/mainwindow/test_tools.h"
 #include "app/mainwindow/unit_ports.h"
@@ -26,17 +25,6 @@ namespace app {
 
 using namespace platform;
 using namespace shared;
-
-// An entry that opens a window of another area, or does what another area offers: by the name of the window, or else
-// by its own.
-template <class... Rest>
-static QAction* Offered(const char* name, const char* caption, const Tag& tag, const char* offer, const Rest&... rest) {
-  const QString offered = offer ? offer : name;
-  QAction* entry = Entry(
-      name, caption, tag, [offered] { CallOffered(offered); }, rest...);
-  entry->setProperty("offer", offered);
-  return entry;
-}
 
 static Shortcut Keys(const char* keys) {
   return {keys};
@@ -120,7 +108,6 @@ void Commands::BuildMenus() {
       Entry("mnLoadCell", "Load Cell Wizard", 270, [] { ShowLoadCellWizard(); }),
       Entry("mnLossesConfig", "Add Static Brake Losses", 472, Keys("Ctrl+B"), [] { ShowCorrections(-1, true); }),
       Entry("mnOpenRemote", "Remote Options", 856, Keys("Shift+F9"), [] { ShowRemoteOptions(); }),
-      Offered("mnDisableBallpoint", "Disable Serial Mouse", 815, nullptr),
   });
   QMenu* connections = Menu("mnConnections", "Connections", 403, {
       Entry("mnAuto", "Automatic COM Port Detection", 372, [] { SearchUnit(); }),

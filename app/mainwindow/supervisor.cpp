@@ -47,7 +47,7 @@ void Supervisor::KeepUnitGoing() {
   if (ConnectionState > LINK_CONNECTING) {
     const bool isRecording = EngineControl->RecCtrl(shared::CTRL_datarec) != 0;
     if (isRecording || KeepUnitRunning || ModalWindowOpen()) {
-      if (!ModalWindowOpen() && !platform::LoadedForm("frmConnecting")) TellUnit('R');
+      if (!ModalWindowOpen() && !platform::Loaded<frmConnecting>()) TellUnit('R');
     } else {
       if (ConnectionState == LINK_STOPPED) TellUnit('D');
       if (FrameSeen && !platform::LoadedForm("frmAutoComms")) UpdateConnectionStatus(true);

@@ -5,6 +5,7 @@
 #include "app/devices/devices.h"
 #include "app/reports/reports.h"
 #include "app/runcontrol/after_run.h"
+#include "app/runcontrol/frm_semaphore.h"
 #include "app/runcontrol/hooks.h"
 #include "app/runcontrol/results_popup.h"
 #include "app/runcontrol/run_memory.h"
@@ -45,7 +46,7 @@ void MakeRoomForTest() {
 }
 
 bool BeginRecording() {
-  CloseWindow("frmSemaphore");
+  UnloadSafe(platform::Loaded<frmSemaphore>());
   if (SequencerState.SequencerRunning && SequencerState.sequencer_type != SEQ_DRIVE_PROFILE)
     return true;  // it records by itself
   const int type = Config.TestTypeMode;
@@ -172,7 +173,7 @@ static bool PausesForNextTest() {
 
 static void ReleaseBench() {
   hooks::ShowGaugesRunning(false);
-  CloseWindow("frmSemaphore");
+  UnloadSafe(platform::Loaded<frmSemaphore>());
   RearmAfterRun();
   hooks::EndStepTest();
   TellWayOut(WayOut::RunEnded);

@@ -3,6 +3,7 @@
 #include <QScopedValueRollback>
 
 #include "app/gauges/gauges.h"
+#include "app/runcontrol/frm_semaphore.h"
 #include "app/runcontrol/hooks.h"
 #include "app/runcontrol/run_memory.h"
 #include "app/runcontrol/run_state.h"
@@ -52,7 +53,7 @@ static void StepTarget(int direction) {
 static void PressEscape() {
   if (Config.left_remote_button || CloseWindow("frmRatio")) return;
   if (RunState() == WM_RED || RunState() == WM_GREEN) {
-    CloseWindow("frmSemaphore");
+    UnloadSafe(platform::Loaded<frmSemaphore>());
   } else if (IsGaugeFrameOpen()) {
     if (!Config.keep_gauges_open) CloseGaugeFrame();
   } else if (!CloseWindow("frmLoadCell")) {

@@ -137,6 +137,7 @@ int main(int argc, char** argv) {
   add("firmware", "Firmware version, 0 for the usual one of the model.", "number", "0");
   add("inertia", "Inertia of a roller set in kg*m^2.", "value", "4.7");
   add("diameter", "Roller diameter in mm.", "value", "325");
+  add("strength", "The engine's torque, as a multiple of the small car's (41 HP).", "value", "1");
   add("brake", "Torque of a brake at full output in N*m.", "value", "600");
   parser.addOption({"four-sets", "Left and right rollers are measured apart."});
   parser.addOption({"four-hubs", "Four hubs, each with a brake of its own."});
@@ -162,6 +163,8 @@ int main(int argc, char** argv) {
   options.rollers.inertia = number("inertia");
   options.rollers.diameter = number("diameter") / 1000;
   options.rollers.brakeTorque = number("brake");
+  const double strength = number("strength");
+  for (auto& point : options.vehicle.torque) point.second *= strength;
   options.rollers.fourSets = parser.isSet("four-sets");
   options.fourHubs = parser.isSet("four-hubs");
   options.stepperValve = parser.isSet("stepper");
@@ -170,7 +173,7 @@ int main(int argc, char** argv) {
   options.ownDriver = !parser.isSet("no-driver");
   const int port = int(number("port"));
   if (good && (options.model < 1 || options.model > 6 || options.rollers.inertia <= 0 ||
-               options.rollers.diameter <= 0 || port > 65535)) {
+               options.rollers.diameter <= 0 || strength <= 0 || port > 65535)) {
     std::fprintf(stderr, "There is no such bench: see --help.\n");
     good = false;
   }

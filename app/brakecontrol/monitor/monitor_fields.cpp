@@ -182,7 +182,7 @@ const ControllerField* frmPIDMonitor::FieldAt(const QWidget* control) const {
 void frmPIDMonitor::StepFocusedField(const ControllerField& field, int direction, bool byKey) {
   const NumberField* box = Field(field.key);
   const bool isTarget = IsSteadyTarget(field.key);
-  const bool byList = isTarget && StepListMode == 1 && hooks::MoveStepIndex.IsConnected();
+  const bool byList = isTarget && StepListMode == 1;
   if (box->isReadOnly() || (!byList && field.Step() == 0)) return;
 
   const double from = isTarget && byKey ? std::floor(box->Value() / 50) * 50 : box->Value();
@@ -210,7 +210,7 @@ void frmPIDMonitor::SendFieldValue(const ControllerField& field, double value) {
 // --- From the unit to the operator -----------------------------------------------------------------------------------
 
 void frmPIDMonitor::UpdateSettings(int& key, float& value) {
-  if (LoadedForm("frmConnecting")) return;
+  if (Loaded<frmConnecting>()) return;
   cargando = true;
   if (const ControllerField* field = ControllerFieldOf(key)) {
     ShowField(*field, value);

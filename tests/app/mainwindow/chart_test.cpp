@@ -52,6 +52,7 @@ TEST_F(ChartTest, TellsTheValuesUnderTheCursor) {
 }
 
 TEST_F(ChartTest, KeysStepThroughTheViewsButNotTooFast) {
+  const platform::HeldClock clock;
   const auto step = [this](Qt::Key key) {
     QTest::keyClick(&window, key, Qt::ControlModifier);
     return window.optX->currentIndex();

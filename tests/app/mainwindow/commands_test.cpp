@@ -15,20 +15,6 @@ class CommandsTest : public OpenedWindow {
   QAction* Command(const char* name) const { return window.Find<QAction>(name); }
 };
 
-TEST_F(CommandsTest, WhatNobodyOffersIsNotThere) {
-  QAction* entry = Command("mnDatabase");
-  entry->setProperty("offer", "frmToCome");
-  window.UpdateButtons();
-  EXPECT_FALSE(entry->isVisible());
-
-  int opened = 0;
-  Offer("frmToCome", [&] { ++opened; });
-  window.UpdateButtons();
-  EXPECT_TRUE(entry->isVisible());
-  CallOffered("frmToCome");
-  EXPECT_EQ(opened, 1);
-}
-
 TEST_F(CommandsTest, FollowTestsUnitAndUser) {
   Config.Sequencer = 1;
   EXPECT_FALSE(Command("mnBorrar")->isEnabled());

@@ -1,5 +1,4 @@
 #include "app/devices/keys/frm_remote_popup.h"
-#include "app/mainwindow/other_areas.h"
 #include "shared/chart_options.h"
 #include "tests/app/config/setup_window.h"
 #include "tests/program/relays/relay_bench.h"

@@ -1,6 +1,5 @@
 // What a run shows is what the vehicle did.
 #include "app/channels/channels.h"
-#include "app/mainwindow/other_areas.h"
 #include "tests/program/safety/safety_bench.h"
 
 using namespace app;
