@@ -7,8 +7,7 @@
 namespace {
 
 TEST(WindowNames, ThatAreLookedUpBelongToWindows) {
-  const QRegularExpression defined(R"re(\w+::\w+\([^;{}]*\)\s*:\s*[\w:]+\(\s*"(\w+)")re"),
-      used(R"re("(frm[A-Z]\w*|MDIgauge)")re");
+  const QRegularExpression defined(R"re(\)\s*:\s*[\w:]+\(\s*"(\w+)")re"), used(R"re("(frm[A-Z]\w*|MDIgauge)")re");
   // Sections of the settings that are spelt otherwise than their window.
   QSet<QString> names = {"frmPIDmonitor"};
   QMap<QString, QString> uses;
