@@ -65,11 +65,11 @@ void EngineEvents::TakeFrame(int position) {
     RefreshWindow("frmHubMonitor");
   }
   StepTestFrame(position);
+  SyncRelaysFromUnit();  // first: an alarm in the first frame of a connection must know which relays are on
   if (nextAlarmCheck.Passed()) {
     nextAlarmCheck.Set(0.9);
     CheckAlarms();
   }
-  SyncRelaysFromUnit();
   CountRunningHours();
 }
 

@@ -87,7 +87,10 @@ void frmMain::KeyDown(int& key, int shift) {
     key = 0;
     return HandleEscape(false);
   }
-  if (pressed == keys::F5 && !shift) return NextRunState(0);  // the menu is locked while a test records
+  if (pressed == keys::F5 && !shift) {  // the menu is locked while a test records
+    if (!keys::IsRepeat()) NextRunState(0);
+    return;
+  }
   if (focusWidget() != txtComments) {
     if (pressed == keys::Add) chart.ZoomIn();
     if (pressed == keys::Subtract) chart.ZoomOut();

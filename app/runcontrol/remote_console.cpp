@@ -55,7 +55,8 @@ static void PressEscape() {
   if (RunState() == WM_RED || RunState() == WM_GREEN) {
     UnloadSafe(platform::Loaded<frmSemaphore>());
   } else if (IsGaugeFrameOpen()) {
-    if (!Config.keep_gauges_open) CloseGaugeFrame();
+    if (!Config.keep_gauges_open) return CloseGaugeFrame();
+    if (IsRecording() || SequencerState.SequencerRunning) HandleEscape(true);  // the gauges stay, the run does not
   } else if (!CloseWindow("frmLoadCell")) {
     HandleEscape(true);
   }

@@ -8,8 +8,10 @@
 #include <QPushButton>
 #include <QScopedValueRollback>
 #include <QTabBar>
+#include <QWindow>
 
 #include "platform/forms/form.h"
+#include "platform/timer.h"
 
 namespace platform {
 
@@ -52,11 +54,54 @@ static Form* FormOf(QWidget* control) {
   return nullptr;
 }
 
+// A desktop repeats a held key as a release and a press of the same moment. Qt marks the two only when the press has
+// arrived by the time it reads the release: on a busy PC every fifth pair looks like a new stroke, and a relay
+// chatters.
+class HeldKey {
+ public:
+  HeldKey() { wait.setSingleShot(true); }
+
+  // True when the event is kept back: the release of a function key waits for the press that would undo it.
+  bool KeepsBack(QWindow* to, const QKeyEvent& event) {
+    if (delivering || event.timestamp() == 0) return false;
+    if (Repeats(event)) release.reset();
+    Deliver();
+    if (event.type() != QEvent::KeyRelease || event.isAutoRepeat()) return false;
+    key = event.key();
+    releasedAt = event.timestamp();
+    if (key < Qt::Key_F1 || key > Qt::Key_F12) return false;
+    window = to;
+    release.reset(event.clone());
+    wait.start();
+    return true;
+  }
+
+  bool Repeats(const QKeyEvent& event) const {
+    return event.type() == QEvent::KeyPress && event.key() == key && releasedAt != 0 && event.timestamp() == releasedAt;
+  }
+
+ private:
+  void Deliver() {
+    const QScopedValueRollback passes(delivering, true);
+    if (const auto event = std::move(release); event && window) QCoreApplication::sendEvent(window, event.get());
+  }
+
+  bool delivering = false;
+  int key = 0;
+  quint64 releasedAt = 0;
+  QPointer<QWindow> window;
+  std::unique_ptr<QKeyEvent> release;
+  Timer wait{50, [this] { Deliver(); }};
+};
+
 class Watcher : public QObject {
  public:
   using QObject::QObject;
 
   bool eventFilter(QObject* receiver, QEvent* event) override {
+    if (receiver->isWindowType() && (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease)) {
+      return heldKey.KeepsBack(static_cast<QWindow*>(receiver), *static_cast<QKeyEvent*>(event));
+    }
     if (!receiver->isWidgetType()) return false;
     auto* control = static_cast<QWidget*>(receiver);
     switch (event->type()) {
@@ -127,7 +172,7 @@ class Watcher : public QObject {
     const bool hasCode = key != 0;  // most signs and accented letters have none, and are still typed
     const int shift = ShiftBits(event->modifiers());
     const QPointer<QWidget> target = control;
-    const QScopedValueRollback repeats(keyRepeats, event->isAutoRepeat());
+    const QScopedValueRollback repeats(keyRepeats, event->isAutoRepeat() || heldKey.Repeats(*event));
     if (event->type() == QEvent::KeyRelease) {
       if (keyRepeats) return false;  // the key is still down
       form->KeyUp(key, shift);
@@ -154,6 +199,7 @@ class Watcher : public QObject {
     return true;
   }
 
+  HeldKey heldKey;
   const QEvent* seen = nullptr;
   QPointer<QWidget> seenBy;
   bool replacing = false;

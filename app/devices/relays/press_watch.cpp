@@ -16,8 +16,8 @@ void PressWatch::Watch(bool on) {
 
 static bool EndsPress(const QObject* receiver, const QEvent* event) {
   switch (event->type()) {
-    case QEvent::KeyRelease:
-      return !static_cast<const QKeyEvent*>(event)->isAutoRepeat();
+    case QEvent::KeyRelease:  // only one that reaches a control is known to be no repeat
+      return receiver->isWidgetType() && !static_cast<const QKeyEvent*>(event)->isAutoRepeat();
     case QEvent::MouseButtonRelease:
     case QEvent::UngrabMouse:
     case QEvent::TouchCancel:

@@ -39,6 +39,9 @@ void frmAlarmWarning::Load() {
   grd->ColWidths({1600, 3900, 1900});
   grd->setMinimumWidth(int(grd->ColPos(2) + grd->ColWidth(2)) / twipsPerPixel + 20);
   grd->ColAlignment(2, Qt::AlignRight | Qt::AlignVCenter);
+  OnWayOut(this, [this](WayOut way) {  // no pass of the check comes to take the last values away
+    for (int row = 1; way == WayOut::LinkLost && row < grd->Rows(); ++row) grd->Text(row, 2, "-");
+  });
   if (WasPlaced()) return;
   // Over the list of tests, where no live value is.
   resize(sizeHint().width(), 240);

@@ -59,6 +59,18 @@ TEST(Alarms, ActWithinASecondAndOncePerChange) {
   EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_BRAKE);
 }
 
+// It is asked for one frame every half second, and the limit may be passed at any moment between two.
+TEST(Alarms, ActWithinASecondWhileTheUnitIsStopped) {
+  RelayBench program(RelayBench::Pc, WithAlarms({FanAlarm("0,0,0", "Higher,70,3-Fan 1")}));
+  for (int step = 0; step < 20; ++step) {
+    const bool isHigh = step % 2 == 0;
+    SetFan(isHigh ? 90 : 30);
+    EXPECT_EQ(program.IsOn(RELAY_FAN1), isHigh) << step;
+    program.Pass(0.05);
+  }
+  EXPECT_EQ(ConnectionState, LINK_STOPPED);
+}
+
 TEST(Alarms, IgnitionStaysOffThoughTheSequenceSwitchesItOffToo) {
   RelayBench program(RelayBench::Console, WithAlarms({FanAlarm("0,0,0", "Higher,70,1-Ignition OFF")}));
   StreamData();
@@ -73,6 +85,29 @@ TEST(Alarms, IgnitionStaysOffThoughTheSequenceSwitchesItOffToo) {
   program.Pass(1);
   EXPECT_FALSE(SequencerState.SequencerRunning);
   EXPECT_EQ(program.bench.Relays(), 0);
+}
+
+// The unit keeps its relays while the link is down; the program has forgotten them.
+TEST(Alarms, ALimitPassedWhileTheLinkWasDownSwitchesTheIgnitionOff) {
+  for (const auto owner : {RelayBench::Pc, RelayBench::Console}) {
+    RelayBench program(owner, WithAlarms({FanAlarm("0,0,0", "Higher,70,1-Ignition OFF")}));
+    RequestRelayState(RELAY_IGNITION, true);
+    Alarms.alarm_enabled = 0;
+    SetFan(90);
+    ASSERT_TRUE(program.IsOn(RELAY_IGNITION));
+    program.bench.Unplug();
+    ASSERT_TRUE(program.Await([] { return !UnitConnected; }));
+    Alarms.alarm_enabled = 1;
+    program.bench.Plug();
+    ASSERT_TRUE(program.AwaitConnection());
+    program.Pass(3);
+    ASSERT_TRUE(Alarms.slot[0].alarmOn) << owner;
+    EXPECT_FALSE(program.IsOn(RELAY_IGNITION)) << owner;
+
+    program.bench.Unplug();
+    ASSERT_TRUE(program.Await([] { return !UnitConnected; }));
+    EXPECT_EQ(Get<frmAlarmWarning>()->Find<platform::FlexGrid>("grd")->Text(1, 2), "-");
+  }
 }
 
 TEST(Alarms, ADamagedOneIsReportedAndKeptAndTheOthersWork) {

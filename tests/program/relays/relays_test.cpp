@@ -1,3 +1,5 @@
+#include <QWindow>
+
 #include "tests/app/config/setup_window.h"
 #include "tests/program/relays/relay_bench.h"
 
@@ -120,6 +122,42 @@ TEST(Relays, AKeyThatIsHeldTogglesOnce) {
     program.Pass(0.2);
   }
   EXPECT_EQ(program.Orders(CMD_RELAYS), 1);
+}
+
+// On a busy PC Qt does not mark them: only their common time tells a release and a press from a new stroke.
+TEST(Relays, RepeatsThatComeUnmarkedNeitherToggleNorInterruptTheStarter) {
+  RelayBench program(RelayBench::Console);
+  quint64 time = 1000;
+  const auto send = [&](QEvent::Type type, Qt::Key key) {
+    QKeyEvent event(type, key, Qt::ShiftModifier);
+    event.setTimestamp(time);
+    QApplication::sendEvent(program.Window().windowHandle(), &event);
+  };
+  const auto repeatForASecond = [&](Qt::Key key) {
+    for (int repeat = 0; repeat < 5; ++repeat, time += 200) {
+      send(QEvent::KeyRelease, key);
+      send(QEvent::KeyPress, key);
+      program.Pass(0.2);
+    }
+  };
+  const auto hold = [&](Qt::Key key) {
+    ++time;
+    send(QEvent::KeyPress, key);
+    repeatForASecond(key);
+  };
+  hold(Qt::Key_F3);
+  EXPECT_EQ(program.Orders(CMD_CONS_RELAY), 1);
+
+  hold(Qt::Key_F2);
+  EXPECT_TRUE(program.IsOn(RELAY_START));
+  send(QEvent::KeyRelease, Qt::Key_F2);
+  program.Pass(0.5);
+  EXPECT_FALSE(program.IsOn(RELAY_START));
+
+  hold(Qt::Key_F2);
+  HandleEmergencyStop();
+  repeatForASecond(Qt::Key_F2);
+  EXPECT_FALSE(program.IsOn(RELAY_START));
 }
 
 TEST(Relays, OnTimesFansAndNamesFollowTheSettings) {

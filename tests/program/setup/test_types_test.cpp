@@ -140,6 +140,23 @@ TEST(TestType, TorqueIsHeldInEveryRun) {
   }
 }
 
+TEST(TestType, ChosenFromTheConsoleIsRunAndItsEscapeStopsItWithTheGaugesKept) {
+  DrivenBench program({{"main", "keep_gauges_open", "1"}});
+  constexpr int minus = 0x5530, menu = 0x5520, escape = 0x5503;
+  for (const int button : {menu, minus, minus, minus, minus, menu}) {
+    program.bench.PressConsole(button);
+    program.Pass(0.6);
+  }
+  EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_BRAKE);
+  ASSERT_TRUE(program.Record());
+  program.Pass(2);
+  ASSERT_TRUE(IsRecording());
+  program.bench.PressConsole(escape);
+  program.Pass(0.6);
+  EXPECT_FALSE(IsRecording());
+  EXPECT_TRUE(platform::LoadedForm("frmGauge"));
+}
+
 TEST(TestType, IsToldToTheUnitInItsOrder) {
   using Sent = SetupBench::Sent;
   const struct {
