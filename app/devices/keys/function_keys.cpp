@@ -52,8 +52,14 @@ void StepSteadyTarget(float step) {
       SendUnitParameter(CMD_TQ_DEMAND, std::floor(torque / 10) * 10);
       return;
     }
-    case TM_INERTIAL:
-      return RoundRpmStep(SteadyRpmTarget, step);
+    case TM_INERTIAL: {
+      // A steady test that is being set up: the unit gets its target at the start.
+      TestSetupWindow* setup = Config.TestTypeMode == TM_STEADY ? OpenTestSetup() : nullptr;
+      if (setup) SteadyRpmTarget = RecCtrl(CTRL_steady_rpm_set);
+      RoundRpmStep(SteadyRpmTarget, step);
+      if (setup) setup->TakeSteadyTarget(SteadyRpmTarget);
+      return;
+    }
     default:
       SteadyRpmTarget = ValueToStep(CMD_PID_TARGET);
       RoundRpmStep(SteadyRpmTarget, step);

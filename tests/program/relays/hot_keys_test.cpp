@@ -176,6 +176,9 @@ TEST(HotKeys, ModeKeysChooseInTheSetUpWindow) {
   Config.DisableInertialMode = 1;
   EXPECT_EQ(press(platform::keys::F6), "205=0");
   EXPECT_EQ(Config.TestTypeMode, TM_STEADY);
+  RecCtrl(CTRL_steady_rpm_set, 3020);
+  EXPECT_EQ(press(platform::keys::PageDown), "");
+  EXPECT_EQ(setup.steadyTarget, 3500) << "shown before it is sent";
 
   SendUnitParameter(CMD_MODE, TM_STEADY);
   SendUnitParameter(CMD_PID_TARGET, 2000);
