@@ -80,7 +80,7 @@ TEST_F(Motor, AsksDecodesAndDrives) {
   Says(Values(1, 66) + Values(2, 58) + Values(3).replace(5, 1, "x") + peers::MotorPacket(QByteArray(60, 5)));
   EXPECT_EQ(Value(DEV_MOTOR_CONTROLLER, MOTOR_ERPM), 12000);
 
-  Pass(1);
+  for (int tick = 0; tick < 70; ++tick) Says(Hex("55 AA"));
   EXPECT_EQ(COMM_Get_Status(DEV_MOTOR_CONTROLLER), DEV_NO_DATA);
   EXPECT_EQ(Value(DEV_MOTOR_CONTROLLER, MOTOR_ERPM), 0);
   Set(DEV_MOTOR_CONTROLLER, MOTOR_ERPM, {{ATTR_SCALE, 0.5}});

@@ -1,6 +1,7 @@
 #include "app/devices/sources/actuators.h"
 
 #include "app/config/config.h"
+#include "app/devices/sources/source_channels.h"
 #include "app/devices/sources/source_links.h"
 #include "app/devices/sources/source_settings.h"
 #include "app/devices/sources/sources.h"
@@ -103,6 +104,8 @@ void ReleaseActuators(WayOut way) {
   DismissThrottleBox(!isRunOver);
   SetMotorControllerThrottle(0);
   if (isRunOver) return;  // the fan cools on and the brake slows the rollers, until run control ends them
+  // Without the unit nothing is measured and no alarm goes off, while the CAN bus would go on carrying the throttle.
+  if (way == WayOut::LinkLost && SourceChannels().contains(CH_OBD_LAST)) SendUnitParameter(CMD_THR1, 0);
   SendPidUnitParameter(CMD_MODE, TM_INERTIAL);
   if (way != WayOut::LinkBack) StopFan();
 }

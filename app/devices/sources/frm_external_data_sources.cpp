@@ -74,19 +74,21 @@ class frmExternalDataSources : public SourceWindow {
     const auto isSerial = [] { return Sources.links[DEV_CAN].option == CAN_SERIAL; };
     const QStringList kinds{"(OFF)", "CAN interface (QM USB)", "Serial adapter (slcan)", "CAN interface (PCAN)",
                             "CAN interface (Canvia)"};
-    return Column{Fields{{"Adapter", ChoiceBox("cmbCanAdapter", can.option, kinds),
-                          FlagBox("chkCanSimulation", "Simulation", Sources.canSimulated)},
-                         {"Port", Locked(PortBox(At("cmbPort", DEV_CAN), DEV_CAN, SerialOnly), isSerial)},
-                         {"Bit rate",
-                          ChoiceBox("cmbBitRate", can.speed, {"100", "125", "250", "500", "800", "1000"},
-                                    {100, 125, 250, 500, 800, 1000}),
-                          "kbit/s"},
-                         {"Read every", Row{WholeBox("txtCanPeriod", can.periodMs, 20, 500), "ms", Spring}},
-                         {"Analogue modules", ChoiceBox("cmbAnalogueModules", Sources.analogueModules,
-                                                        {"None", "1 (8 inputs)", "2 (16 inputs)", "3 (24 inputs)"})},
-                         {"Status", StatusLabel(At("lblStatus", DEV_CAN), DEV_CAN)}},
-                  ValueGrid("grdCan", "Choose an adapter, then modules or ECU rules",
-                            [](int source) { return source == DEV_CAN; })};
+    return Column{
+        Row{Fields{{"Adapter", ChoiceBox("cmbCanAdapter", can.option, kinds),
+                    FlagBox("chkCanSimulation", "Simulation", Sources.canSimulated)},
+                   {"Port", Locked(PortBox(At("cmbPort", DEV_CAN), DEV_CAN, SerialOnly), isSerial)},
+                   {"Bit rate",
+                    ChoiceBox("cmbBitRate", can.speed, {"100", "125", "250", "500", "800", "1000"},
+                              {100, 125, 250, 500, 800, 1000}),
+                    "kbit/s"},
+                   {"Read every", Row{WholeBox("txtCanPeriod", can.periodMs, 20, 500), "ms", Spring}},
+                   {"Analogue modules", ChoiceBox("cmbAnalogueModules", Sources.analogueModules,
+                                                  {"None", "1 (8 inputs)", "2 (16 inputs)", "3 (24 inputs)"})},
+                   {"Status", StatusLabel(At("lblStatus", DEV_CAN), DEV_CAN)}},
+            Spring},
+        ValueGrid("grdCan", "Choose an adapter, then modules or ECU rules",
+                  [](int source) { return source == DEV_CAN; })};
   }
 
   Layout CanEcu() {
@@ -118,16 +120,18 @@ class frmExternalDataSources : public SourceWindow {
                        [&enabled] { return enabled ? "" : "Not enabled in the configuration"; });
     };
     return Column{
-        Fields{DeviceLine(DEV_FAN_INVERTER, Simulation, unless(DEV_FAN_INVERTER, Config.enableVFD)),
-               {"Fan at 100 %", Row{WholeBox("txtFanHertz", Sources.fanFullHertz, 1, 320), "Hz", Spring}},
-               DeviceLine(DEV_MOTOR_CONTROLLER, Simulation, unless(DEV_MOTOR_CONTROLLER, Config.enableVESC)),
-               DeviceLine(DEV_PID_UNIT, Simulation),
-               {"Throttle box", ChoiceBox("cmbThrottleBox", Sources.links[DEV_THROTTLE_BOX].port, {"(OFF)", "USB"}),
-                StatusLabel(At("lblStatus", DEV_THROTTLE_BOX), DEV_THROTTLE_BOX)},
-               {"Lever 1: throttle up to", Row{WholeBox("txtBoxThrottle", Sources.boxThrottle, 0, 100), "%", Spring}},
-               {"Lever 2: speed up to", Row{WholeBox("txtBoxRpm", Sources.boxRpm, 0, 20000), "RPM", Spring}},
-               {"Lever 3: air speed up to", Row{WholeBox("txtBoxAir", Sources.boxAir, 0, 100), "%", Spring}},
-               {"Switch 1: brake", Row{WholeBox("txtBoxBrake", Sources.boxBrake, 0, 100), "%", Spring}}},
+        Row{Fields{
+                DeviceLine(DEV_FAN_INVERTER, Simulation, unless(DEV_FAN_INVERTER, Config.enableVFD)),
+                {"Fan at 100 %", Row{WholeBox("txtFanHertz", Sources.fanFullHertz, 1, 320), "Hz", Spring}},
+                DeviceLine(DEV_MOTOR_CONTROLLER, Simulation, unless(DEV_MOTOR_CONTROLLER, Config.enableVESC)),
+                DeviceLine(DEV_PID_UNIT, Simulation),
+                {"Throttle box", ChoiceBox("cmbThrottleBox", Sources.links[DEV_THROTTLE_BOX].port, {"(OFF)", "USB"}),
+                 StatusLabel(At("lblStatus", DEV_THROTTLE_BOX), DEV_THROTTLE_BOX)},
+                {"Lever 1: throttle up to", Row{WholeBox("txtBoxThrottle", Sources.boxThrottle, 0, 100), "%", Spring}},
+                {"Lever 2: speed up to", Row{WholeBox("txtBoxRpm", Sources.boxRpm, 0, 20000), "RPM", Spring}},
+                {"Lever 3: air speed up to", Row{WholeBox("txtBoxAir", Sources.boxAir, 0, 100), "%", Spring}},
+                {"Switch 1: brake", Row{WholeBox("txtBoxBrake", Sources.boxBrake, 0, 100), "%", Spring}}},
+            Spring},
         EcuNotice(DEV_MOTOR_CONTROLLER),
         ValueGrid("grdMotor", "No motor controller", [](int source) { return source == DEV_MOTOR_CONTROLLER; })};
   }

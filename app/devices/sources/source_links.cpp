@@ -5,6 +5,7 @@
 
 #include "app/config/config.h"
 #include "app/devices/sources/actuators.h"
+#include "app/devices/sources/source_channels.h"
 #include "app/devices/sources/source_settings.h"
 #include "app/services/services.h"
 #include "diaglib/diagport38/diagport38.h"
@@ -108,6 +109,13 @@ bool ModuleAnswers(KeptLink& kept) {
   return false;
 }
 
+// The status of a MODBUS TCP module tells only that it is connected.
+bool DeliversAValue(int source) {
+  return std::ranges::any_of(SourceChannels(), [source](const auto& entry) {
+    return entry.second.source == source && entry.second.slot && entry.second.slot->Load() != 0;
+  });
+}
+
 void SetAttribute(int device, int channel, int attribute, double value) {
   COMM_Set_CH_Attr(device, int16_t(channel), int16_t(attribute), float(value), nullptr);
 }
@@ -189,11 +197,12 @@ SourceStatus StatusOfSource(int source) {
   if (!IsSourceOpen(source))
     return kept.wasTried ? SourceStatus{Failed, "Not connected"} : SourceStatus{Waiting, "Connecting..."};
   if (source == DEV_THROTTLE_BOX && !IsThrottleBoxInCharge()) return {Waiting, "Pull the levers back"};
-  const bool hasData = COMM_Get_Status(source) == DEV_DATA;
-  if (IsTcpModule(source) || COMM_Get_Status_txt(source, text) == 0) {
+  const bool hasData = IsTcpModule(source) ? DeliversAValue(source) : COMM_Get_Status(source) == DEV_DATA;
+  const bool isOutdated = source == DEV_GAS_ANALYSER && !hasData;  // its text is the last thing that it said
+  if (IsTcpModule(source) || isOutdated || COMM_Get_Status_txt(source, text) == 0) {
     return {hasData ? Ready : Waiting, hasData ? "Connected" : "No data"};
   }
-  return {hasData ? Ready : Waiting, QString::fromLatin1(text)};
+  return {hasData ? Ready : Waiting, QString::fromLatin1(text).trimmed()};
 }
 
 QString SourceName(int source) {

@@ -7,6 +7,7 @@
 #include "app/devices/sources/source_links.h"
 #include "app/devices/sources/sources.h"
 #include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
 
 namespace app {
 
@@ -153,7 +154,9 @@ QString SourceWindow::ReadingText(float reading, int decimals) {
 QString SourceWindow::ChannelText(int key) {
   const auto bound = SourceChannels().find(key);
   const bool isFed = bound != SourceChannels().end() && bound->second.slot;
-  return ReadingText(isFed ? bound->second.slot->Load() : 0, EngineControl->GchKey(key, shared::ch_decs).toInt());
+  const int decimals = EngineControl->GchKey(key, shared::ch_decs).toInt();
+  if (isFed && key == shared::CH_OBD_LAST) return NumberOrDash(bound->second.slot->Load(), decimals);  // we send it
+  return ReadingText(isFed ? bound->second.slot->Load() : 0, decimals);
 }
 
 }  // namespace app

@@ -3,10 +3,12 @@
 #include <QScopedValueRollback>
 
 #include "app/brakecontrol/brakecontrol.h"
+#include "app/config/config.h"
 #include "app/devices/devices.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/sequencer/alarms/alarms.h"
 #include "app/sequencer/steps/step_test.h"
+#include "shared/unit_commands.h"
 
 namespace app {
 
@@ -16,6 +18,7 @@ void HandleEmergencyStop() {
   {
     const QScopedValueRollback nothingLoads(MainWindowLoading(), false);  // or nothing would be sent
     EndBenchTests();
+    SendUnitParameter(shared::CMD_THR1, 0);  // motor controller, CAN throttle and throttle box do not hear the button
     StopWheelBaseDrive();
     ReleaseHeldRelay();
     if (Alarms.em_stop_relays_off) SwitchAllRelaysOff();

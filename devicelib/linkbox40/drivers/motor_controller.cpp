@@ -37,9 +37,8 @@ void MotorController::Tick() {
     ClearAll(values);
   }
   Command(MOTOR_VALUES, 0);
-  const QByteArray bytes = link.Read();
-  if (!bytes.isEmpty()) patience.SetOneSecond(timer.interval());
-  for (const MotorCodec::Values& reading : codec.Feed(bytes)) {
+  for (const MotorCodec::Values& reading : codec.Feed(link.Read())) {
+    patience.SetOneSecond(timer.interval());  // noise must not keep old values standing
     silent = false;
     for (int channel = 0; channel < motorChannels; ++channel) {
       values[channel].PublishUnmarked(reading[channel] * (multipliers[channel] != 0 ? multipliers[channel] : 1));

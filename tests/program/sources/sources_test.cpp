@@ -137,6 +137,26 @@ TEST(OutsideSources, OneThatIsUnpluggedHasNoDataAndIsOpenedAfterTheRun) {
   EXPECT_EQ(Tests.Count(), 1);
 }
 
+TEST(OutsideSources, OneThatFallsSilentSaysSo) {
+  peers::SerialPeer analyser(7);
+  peers::TcpPeer module;
+  peers::ModbusSlaves slaves{{{1, {{100, 0}}}}};
+  bool answers = true;
+  const QByteArray ready = Hex("01 10 02 00 00 00 05AA 01F4 00000064 0032 04D2 00 06");
+  analyser.Answer([&](const QByteArray&) { return answers ? ready : QByteArray(); });
+  module.Answer([&](const QByteArray& request) { return answers ? slaves(request) : QByteArray(); });
+  SourcesBench program({{"EGA", "COM", "7"}, {"MODBUS", "channel0", "||1|1|3|100|1|2|1|0"}});
+  const Hands sources = program.DataSources();
+  sources.Type("txtTcpPort(16)", QString::number(module.Port()));
+  sources.Type("txtAddress(16)", module.address);
+  const auto say = [&](const char* gas, const char* modbus) {
+    return AwaitWorker([&] { return EgaStatusText() == gas && sources.Text("lblStatus(16)") == modbus; });
+  };
+  EXPECT_TRUE(say("OK", "Connected"));
+  answers = false;
+  EXPECT_TRUE(say("No data", "No data"));
+}
+
 TEST(OutsideSources, TheEngineSpeedOfTheEcuGivesTheGearRatio) {
   peers::SerialPeer adapter(8);
   peers::ObdAdapter car;
@@ -251,12 +271,31 @@ TEST(OutsideDrives, FollowTheBenchAndStopOnTheWayOut) {
   drive(60, 3000);
   TellWayOut(WayOut::RunEnded);
   EXPECT_TRUE(drives.Await(3000, false));
+  drive(70, 3500);
+  program.bench.PressEmergencyStop();
+  EXPECT_TRUE(drives.Await(3500, false));
   drive(80, 4000);
   TellWayOut(WayOut::LinkLost);
   program.Pass(1);
   EXPECT_TRUE(drives.Await(0, false));
   drive(80, 4000);
   program.Restart([&] { EXPECT_TRUE(drives.Await(0, false)); });
+}
+
+TEST(OutsideDrives, TheCanThrottleClosesWithoutTheUnit) {
+  peers::SerialPeer adapter(7);
+  SourcesBench program({{"CAN", "adapter", "2"},
+                        {"CAN", "COM", "7"},
+                        {"CAN", "send_throttle", "1"},
+                        {"CAN", "rule47", "||512|0|1|0|0|0|0|0|1|0"}});
+  const auto sends = [&](const char* frame) {
+    return program.Await([&] { return adapter.Received().endsWith(frame); }, 2);
+  };
+  Config.CloseThrottle = 0;
+  SendUnitParameter(CMD_THR1, 100);
+  EXPECT_TRUE(sends("t20086400000000000000\r"));
+  TellWayOut(WayOut::LinkLost);
+  EXPECT_TRUE(sends("t20080000000000000000\r"));
 }
 
 TEST(OutsideDrives, ThePidUnitGetsTheTargetAndLetsGo) {
