@@ -5,6 +5,7 @@
 // What the corrections need of the areas above them.
 namespace app::hooks {
 
-inline Hook<bool()> StartTest{"StartTest"};  // leaves the throttle alone; false when nothing is recorded
+// Records a drive cycle of that length, and leaves the throttle alone. False when nothing is recorded.
+inline Hook<bool(double seconds)> StartTest{"StartTest"};
 
 }  // namespace app::hooks

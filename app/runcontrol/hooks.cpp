@@ -10,6 +10,7 @@
 #include "app/runcontrol/run_memory.h"
 #include "app/runcontrol/run_ratio.h"
 #include "app/runcontrol/run_state.h"
+#include "shared/rec_ctrl.h"
 #include "shared/unit_commands.h"
 
 namespace app {
@@ -29,10 +30,29 @@ static void EndRunWithoutLink(WayOut way) {
   platform::Timer::singleShot(0, EngineControl, [] { platform::Get<frmWarning>()->ShowWarning(news); });
 }
 
+static std::optional<float> automaticStopBeforeCycle;
+
 // Along a drive cycle the throttle is the driver's: opened by the bench, the vehicle would leap from a standstill.
-static bool StartTestOfCycle() {
+// Neither the usual length of a test nor its end speed may cut the cycle short.
+static bool StartTestOfCycle(double seconds) {
+  using namespace shared;
+  constexpr double timeToStop = 60, longestTest = 4 * 3600;
   const QScopedValueRollback<int16_t> closed(Config.OpenThrottle, 0);
-  return StartTest();
+  const float usualLength = RecCtrl(CTRL_Max_Test_Length);
+  RecCtrl(CTRL_Max_Test_Length, std::max(usualLength, float(std::min(seconds + timeToStop, longestTest) * FrameRate)));
+  const bool records = StartTest();
+  RecCtrl(CTRL_Max_Test_Length, usualLength);
+  if (!records) return false;
+  automaticStopBeforeCycle = RecCtrl(CTRL_AutomaticStop);
+  RecCtrl(CTRL_AutomaticStop, 0);
+  Run.isStopped = true;  // no test follows by itself
+  RunState(WM_RECORD);
+  return true;
+}
+
+static void RestoreAutomaticStop(WayOut way) {
+  if (way != WayOut::RunEnded && way != WayOut::ProgramEnds) return;
+  if (const auto before = std::exchange(automaticStopBeforeCycle, {})) RecCtrl(shared::CTRL_AutomaticStop, *before);
 }
 
 void ConnectRunControl() {
@@ -47,6 +67,7 @@ void ConnectRunControl() {
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, FollowRunRatio);
   OnWayOut(EngineControl, CloseThrottle);
   OnWayOut(EngineControl, EndRunWithoutLink);
+  OnWayOut(EngineControl, RestoreAutomaticStop);
 }
 
 }  // namespace app

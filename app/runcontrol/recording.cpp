@@ -163,8 +163,8 @@ void StopRun(const QString& reason) {
 
 // A full test in a continuous run: the next one goes on where it ends.
 static bool PausesForNextTest() {
-  if (!Config.continuous_tests || !Config.keep_gauges_open || !EngineControl->Test(0, TD_End_Reached).toInt())
-    return false;
+  if (Run.isStopped || !Config.continuous_tests || !Config.keep_gauges_open) return false;
+  if (!EngineControl->Test(0, TD_End_Reached).toInt()) return false;
   EngineControl->Test(0, TD_End_Reached, 0);
   RecCtrl(CTRL_rec_pause, 1);
   EngineControl->Test(0, TD_Copy_Pretime, 0);

@@ -86,7 +86,8 @@ void frmRoadSimul::LoadCyclePage() {
   connect(stab, &QTabWidget::currentChanged, this, followPage);
   followPage();
   OnWayOut(this, [this](WayOut way) {
-    if (way == WayOut::RunEnded) recordedTest = TestId::None;
+    // Who ends the recording, at the console for one, ends the run: the bench now slows the vehicle down.
+    if (way == WayOut::RunEnded && std::exchange(recordedTest, TestId::None) != TestId::None) Enter(Phase::Preview);
     if (way == WayOut::RunEnded || way == WayOut::RunCalledOff) return;
     if (IsDriving()) Enter(Phase::Preview);
     ReleaseRoad();
@@ -191,7 +192,7 @@ void frmRoadSimul::BeginRun() {
   SendUnitParameter(CMD_MODE, float(TM_ROAD_SIMUL));
   SetConnectionState(LINK_DECIDE);
   const QPointer<Form> self = this;
-  if (!chkRecTest->isChecked() || !hooks::StartTest()) return;
+  if (!chkRecTest->isChecked() || !hooks::StartTest(LoadedCycle.CycleTotalTime)) return;
   if (!self || !RoadRunActive()) return hooks::EndTest();  // it was stopped while the recording began
   recordedTest = Tests.Id(0);
   raise();

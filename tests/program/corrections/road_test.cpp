@@ -43,6 +43,12 @@ TEST_F(RoadBench, TheDriverFollowsTheSampleCycleAgainstTheRoad) {
   Road().Find<QLineEdit>("txtCoef", 2)->setText("120");
   Type("txtSimulMass", 700);
   Click("chkRecTest");
+  // What ends an ordinary test must not end this one.
+  RecCtrl(CTRL_Max_Test_Length, 500);
+  RecCtrl(CTRL_AutomaticStop, 1);
+  RecCtrl(CTRL_stopmode, SM_STOP_HIGHER);
+  RecCtrl(CTRL_ramp_rpm_mode, RAM_ROLLER);
+  RecCtrl(CTRL_auto_rol_end, 500);
   for (const RoadCycleRow& row : LoadedCycle.RoadCycleTable) {
     bench.cycle.push_back({row.StartSpeed, row.EndSpeed, row.Duration, row.Gear});
   }
@@ -60,10 +66,34 @@ TEST_F(RoadBench, TheDriverFollowsTheSampleCycleAgainstTheRoad) {
   QTest::keyClick(&Road(), Qt::Key_Escape);
   EXPECT_FALSE(IsRecording());
   EXPECT_EQ(Tests.Count(), 1);
+  EXPECT_NEAR(Tests.Number(0, column::Duration), 91, 1);
+  const float recorded = EngineControl->DataMatrixF(0, 47 * 50, EngineControl->FindCh(0, CH_ROLLER_M));
+  EXPECT_NEAR(recorded * RollerSpeedFactor(Bench.RollerDiameter[0]), 50, 4);
+  EXPECT_EQ(RecCtrl(CTRL_Max_Test_Length), 500);
+  EXPECT_EQ(RecCtrl(CTRL_AutomaticStop), 1);
   const QByteArrayList report = Report();
   EXPECT_NEAR(report.size(), 91 * 20, 20);
   EXPECT_EQ(report.join().count(";0\r"), 0);
   EXPECT_FALSE(Road().Find("cmdSaveWLTP")->isEnabled());
+}
+
+TEST_F(RoadBench, ARecordedRunEndsAtTheConsoleAndNoTestFollowsIt) {
+  Click("chkRecTest");
+  Road().Find<QCheckBox>("chkWLTPTrial")->setChecked(true);
+  Config.continuous_tests = Config.keep_gauges_open = 1;
+  NextRunState(0);  // the set-up has its own say about the brake's mode
+  Pass(2);
+  const MessageAnswers discard(Answer::Yes);
+  for (const auto& stop : std::initializer_list<std::function<void()>>{RemoteButtonStart, [] { Click("cmdStop"); }}) {
+    StartCycle();
+    Pass(3);
+    ASSERT_TRUE(Road().RoadRunActive());
+    stop();
+    EXPECT_FALSE(Road().RoadRunActive());
+    Pass(2);
+    EXPECT_LE(RunState(), WM_GAUGES);
+    EXPECT_NEAR(Tests.Number(0, column::Duration), 3, 0.3);
+  }
 }
 
 TEST_F(RoadBench, LeavingTheBandEndsTheRunAndItsSamplesStayUntilTheyAreSaved) {
