@@ -118,6 +118,7 @@ void Form::ShowModal() {
     raise();
     return;
   }
+  if (isVisible()) hide();  // a window becomes modal, and comes to the front, only as it appears
   setWindowModality(Qt::ApplicationModal);
   EnsureLoaded();
   QWidget* owner = QApplication::activeWindow();

@@ -184,7 +184,7 @@ void frmRoadSimul::StartRun() {
 }
 
 void frmRoadSimul::BeginRun() {
-  if (EngineControl->running()) return Enter(Phase::Preview);  // another run has come first
+  if (EngineControl->running() || QuestionOpen()) return Enter(Phase::Preview);  // that has come first
   phase = Phase::Running;
   ResultsUnsaved = true;
   if (Config.TestTypeMode != TM_ROAD_SIMUL) formerTestType = Config.TestTypeMode;

@@ -134,6 +134,16 @@ TEST_F(CorrectionsBench, WithTheTrueLossesTheEnginesPowerIsThatOfTheVehicle) {
   for (const LossPoint& point : imported) EXPECT_NEAR(point.loss, drag(point.rpm), drag(point.rpm) * 0.25) << point.rpm;
 }
 
+TEST_F(CorrectionsBench, TheOpenWindowBecomesModalWhenItIsAskedForSo) {
+  Choose("mnCorrections");
+  QTimer::singleShot(0, [] {
+    EXPECT_EQ(QApplication::activeModalWidget(), &Corrections());
+    CloseCorrections();
+  });
+  ShowCorrections(-1, true);
+  EXPECT_FALSE(QuestionOpen());
+}
+
 TEST_F(CorrectionsBench, ATableForAllTestsIsInTheirPowerWhenTheWindowCloses) {
   Pull(false);
   const double measured = Peak();
