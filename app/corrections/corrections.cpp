@@ -35,6 +35,13 @@ void CloseCorrections() {
   if (auto* window = Loaded<frmCorrections>()) UnloadSafe(window);
 }
 
+bool StopDriveCycle() {
+  auto* window = Loaded<frmRoadSimul>();
+  if (!window || !window->IsDriving()) return false;
+  window->StopRun();
+  return true;
+}
+
 bool CloseRoadSimulation() {
   auto* window = Loaded<frmRoadSimul>();
   return !window || window->close();

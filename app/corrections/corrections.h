@@ -13,6 +13,7 @@ void ShowCorrections(int test, bool modal = false);  // of a stored test, or wit
 void ReturnToCorrections();                          // an open window keeps its test; else that is the newest
 void SelTest();                                      // an open window shows its values anew
 void CloseCorrections();
+bool StopDriveCycle();       // as its Stop button does; false when none is being driven
 bool CloseRoadSimulation();  // false when the operator wants to keep the results of a cycle
 
 // Connects what the configuration needs of these windows. Once, before the main window loads.

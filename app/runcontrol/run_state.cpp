@@ -3,6 +3,7 @@
 #include <QApplication>
 
 #include "app/channels/channels.h"
+#include "app/corrections/corrections.h"
 #include "app/gauges/gauges.h"
 #include "app/runcontrol/after_run.h"
 #include "app/runcontrol/frm_semaphore.h"
@@ -96,6 +97,7 @@ void GoOnWithRun(float step) {
   }
   if (!Run.nextPress.Passed()) return;
   Run.nextPress.Set(pressTime);
+  if (!IsRecording() && StopDriveCycle()) return;  // the set-up would take the road from under the vehicle
   if (!MayStartUnconnected()) return;
 
   int state = RunState();
@@ -203,6 +205,7 @@ void HandleEscape(bool fromRemote) {
   NoteStopReason("esc_pressed");
   if (SequencerState.SequencerRunning) return hooks::StopSequencer();  // a script would outlast its recording
   if (IsRecording() || EngineControl->RecCtrl(CTRL_datarec) != 0) return StopRun();
+  if (StopDriveCycle()) return;
   if (!fromRemote && AskYesNo(LangText(146)) && MainWindow.window) MainWindow.window->close();
 }
 

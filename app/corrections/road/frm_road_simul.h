@@ -23,6 +23,8 @@ class frmRoadSimul : public ProgramWindow, public UnitWindow {
   void cmbAWDmode_Click();
   void UpdateWLTPcycle();  // one step of a run
   bool RoadRunActive() const { return phase == Phase::Running; }
+  bool IsDriving() const { return phase >= Phase::LeadIn; }  // from Start on
+  void StopRun();
 
  private:
   // --- Road and linearisation
@@ -41,12 +43,10 @@ class frmRoadSimul : public ProgramWindow, public UnitWindow {
   void OpenCycle();
   void ShowCycleName(const QString& path);
   void Enter(Phase next);
-  bool IsDriving() const { return phase >= Phase::LeadIn; }
   double CycleTime() const;
   void StartCycleTrace(Phase next);
   void StartRun();
   void BeginRun();
-  void StopRun();
   static void UseTestType(int type);
   static bool IsOnTheRoad();
   void ReleaseRoad();

@@ -96,6 +96,18 @@ TEST_F(RoadBench, ARecordedRunEndsAtTheConsoleAndNoTestFollowsIt) {
   }
 }
 
+TEST_F(RoadBench, TheConsoleStopsACycleAndLeavesTheRoadUnderTheVehicle) {
+  const MessageAnswers discard(Answer::Yes);
+  for (const auto& stop : std::initializer_list<std::function<void()>>{RemoteButtonStart, [] { HandleEscape(true); }}) {
+    StartCycle();
+    stop();
+    EXPECT_FALSE(Road().RoadRunActive());
+    Pass(1);
+    EXPECT_FALSE(OpenTestSetup());
+    EXPECT_EQ(bench.Parameter(CMD_MODE), TM_ROAD_SIMUL);
+  }
+}
+
 TEST_F(RoadBench, LeavingTheBandEndsTheRunAndItsSamplesStayUntilTheyAreSaved) {
   StartCycle();
   auto* pages = Road().Find<QTabWidget>("stab");
