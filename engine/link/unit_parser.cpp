@@ -211,6 +211,8 @@ UnitMessage UnitParser::EndText() {
   UnitMessage message{.kind = UnitMessage::Text, .text = QByteArray::fromStdString(item)};
   // A press of the remote start button; older units do not send its length reliably.
   if (state == State::Hashes && unit.model != 2 && unit.model <= 4) message.text = "###";
+  // Frames that come before the unit has told its model are cut in the wrong places, and any byte of them may be a '#'.
+  if (state == State::Hashes && (unit.model == 0 || unit.firmware == 0)) message = {};
   BecomeIdle();
   return message;
 }

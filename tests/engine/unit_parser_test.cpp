@@ -107,6 +107,7 @@ TEST(UnitParser, CutsEveryKindOfMessage) {
       {"a channel list", 6, 5, "$01I\xFF%\xFF\r", {"text:$01I", "text:%\xFF"}},
       {"the start button", 6, 5, "##\r#?", {"text:##", "text:#"}},
       {"the start button of an older unit", 1, 3, "##\r", {"text:###"}},
+      {"a value of a unit that has not told its model", 0, 0, "\xFE\x01#\x02", {"BAD frame"}},
       {"a reply", 6, 5, Checked(QByteArray("(\x02\x7B\x79", 4)), {"reply:28027b7928"}},
       {"a reply with a wrong check", 6, 5, "(\x02\x7B\x79\x01%V\r", {"text:%V"}},
   };
