@@ -1,6 +1,7 @@
 #include "app/sequencer/steps/step_test.h"
 
 #include <cmath>
+#include <optional>
 
 #include "app/analysis/analysis.h"
 #include "app/runcontrol/runcontrol.h"
@@ -31,8 +32,8 @@ struct StepRunState {
   int step = 0;  // of these; the first is 1
   int target = 0;
   float recordingTime = 1;
-  int framesLeft = 0, framesSummed = 0;
-  StepValues sums{}, previousAverages{};
+  int framesLeft = 0, framesRecorded = 0;
+  std::optional<StepValues> previousAverages;  // none in the first step
   int segmentStart = 0, stepEnd = 0;
   float filteredRpm = 0, filteredCell1 = 0, filteredCell2 = 0;
   bool stable = false, resultPending = false, isUsedUp = false;
@@ -74,8 +75,7 @@ void BreakOffStepTest() {
 
 static void BeginStepWindow() {
   StepRun.framesLeft = ToLong(std::max(StepRun.recordingTime, 1.F) * FrameRate);
-  StepRun.framesSummed = 0;
-  StepRun.sums = {};
+  StepRun.framesRecorded = 0;
 }
 
 static void UpdateStepStatus() {
@@ -156,8 +156,7 @@ void StartStepTest() {
   ShowStepStatus("Step Test Status");
   SendStepThrottle();
   StepRun.segmentStart = 0;
-  for (size_t i = 0; i < stepChannels.size(); ++i)
-    StepRun.previousAverages[i] = EngineControl->ChValue(stepChannels[i]);
+  StepRun.previousAverages.reset();  // not the live values: making the test may just have cleared the speed
 }
 
 static void ClearAverageTimes() {
@@ -224,31 +223,48 @@ static void StoreSteadyResult(int pos) {
   StoreStepResult(TestValue(0, TD_AverageRPM), TestValue(0, TD_AverageWHP), TestValue(0, TD_AverageTQ), times);
 }
 
-// The mean of the step's samples, as far as their power is known. Before they are interpolated: the filters would
-// carry the slope from the last step into it.
+// Of the step's samples up to this one. Its first frame came during the pause, and has been overwritten.
+static double MeanOfStep(int key, int last) {
+  const int channel = EngineControl->FindCh(0, key);
+  const int first = std::min(StepRun.stepEnd - StepRun.framesRecorded + 2, last);
+  double sum = 0;
+  for (int i = first; i <= last; ++i) sum += EngineControl->DataMatrix(0, i, channel);
+  return sum / (last - first + 1);
+}
+
+// As far as the power is known. Before the interpolation: the filters would carry the slope from the last step into it.
 static void StoreResultOfSegment() {
   engine::QVView41& engine = *EngineControl;
   const int last = std::min(StepRun.stepEnd, engine.Info(0, engine.FindCh(0, CH_POWER), ch_pos).toInt());
-  const int first = std::min(StepRun.stepEnd - StepRun.framesSummed + 1, last);
-  const auto mean = [&](int key) {
-    const int channel = engine.FindCh(0, key);
-    double sum = 0;
-    for (int i = first; i <= last; ++i) sum += engine.DataMatrix(0, i, channel);
-    return sum / (last - first + 1);
-  };
   StepRun.resultDue.Clear();
-  StoreStepResult(mean(CH_CALC_RPM), mean(CH_POWER), mean(CH_TORQUE));
+  StoreStepResult(MeanOfStep(CH_CALC_RPM, last), MeanOfStep(CH_POWER, last), MeanOfStep(CH_TORQUE, last));
+}
+
+// The engine's maxima may be of samples that are gone: overwritten in a pause while the brake overshot, or interpolated.
+static void FindStepMaxima(int pos) {
+  engine::QVView41& engine = *EngineControl;
+  for (const int key : stepChannels) {
+    const int channel = engine.FindCh(0, key);
+    int at = pos;
+    for (int i = pos; i > 0 && channel >= 0; --i) {
+      if (engine.DataMatrix(0, i, channel) > engine.DataMatrix(0, at, channel)) at = i;
+    }
+    engine.Info(0, channel, ch_max, engine.DataMatrix(0, at, channel));
+    // It takes the place of the highest speed for the beginning of the coast-down, and would end the curve there.
+    engine.Info(0, channel, ch_maxAT, key == CH_ROLLER_M ? pos : at);
+  }
 }
 
 // A straight line from the last step to this one.
 static void InterpolateStepSegment(int pos, const StepValues& averages) {
   engine::QVView41& engine = *EngineControl;
   const int start = std::min(StepRun.segmentStart, pos - 1);
+  const StepValues from = StepRun.previousAverages.value_or(averages);
   for (size_t k = 0; k < stepChannels.size(); ++k) {
     const int channel = engine.FindCh(0, stepChannels[k]);
     for (int i = start; i <= pos && channel >= 0; ++i) {
       engine.DataMatrix(0, i, channel,
-                        float(std::lerp(StepRun.previousAverages[k], averages[k], double(i - start) / (pos - start))));
+                        float(std::lerp(from[k], averages[k], double(i - start) / (pos - start))));
     }
   }
   engine.Test(0, TD_Edited, 1);
@@ -286,9 +302,10 @@ static void EndStepList(int pos, int lastTarget) {
 static void GoToNextStep(int pos) {
   RecCtrl(CTRL_rec_pause, 1);
   StoreResultOfSegment();
-  StepValues averages = StepRun.sums;
-  for (double& average : averages) average /= StepRun.framesSummed;
+  StepValues averages{};
+  std::ranges::transform(stepChannels, averages.begin(), [](int key) { return MeanOfStep(key, StepRun.stepEnd); });
   if (StepTestSettings.interpolate_steptest) InterpolateStepSegment(pos, averages);
+  FindStepMaxima(pos);
   StepRun.previousAverages = averages;
   StepRun.segmentStart = pos;
   EngineControl->Test(0, TD_pos_view, pos - 1);
@@ -325,10 +342,11 @@ static void MoveLiveMarkers(int pos) {
   constexpr int lag = 10;
   engine::QVView41& engine = *EngineControl;
   if (const int view = engine.Test(0, TD_pos_view).toInt(); view > 0) {
+    // Every curve gets a dot, which would read 0 without a value.
+    for (int channel = engine.Test(0, TD_Channels).toInt() - 1; channel >= 0; --channel)
+      engine.Info(0, channel, ch_draw_dot, engine.DataMatrix(0, view - lag, channel));
     for (const int key : {CH_ROLLER_M, CH_CALC_RPM, CH_LCELL1})
-      engine.Info(0, engine.FindCh(0, key), ch_draw_dot, engine.ChValue(key));
-    const int power = engine.FindCh(0, CH_POWER);
-    engine.Info(0, power, ch_draw_dot, engine.DataMatrix(0, view - lag, power));
+      engine.Info(0, engine.FindCh(0, key), ch_draw_dot, engine.DataMatrix(0, pos, engine.FindCh(0, key)));
   }
   engine.Test(0, TD_pos_view, pos - lag);
 }
@@ -353,8 +371,7 @@ void StepTestFrame(int pos) {
   }
   if (StepRun.framesLeft <= 0) return;
 
-  for (size_t i = 0; i < stepChannels.size(); ++i) StepRun.sums[i] += EngineControl->ChValue(stepChannels[i]);
-  ++StepRun.framesSummed;
+  ++StepRun.framesRecorded;
   MoveLiveMarkers(pos);
   if (--StepRun.framesLeft > 0) return;
   StepRun.stepEnd = pos;
@@ -368,6 +385,10 @@ void EndStepTest() {
   if (IsStepTest()) {
     RecCtrl(CTRL_test_mode, TM_STEP_TEST);  // or the next run would stop by itself at the last speed
     if (RecCtrlInt(CTRL_datarec) == 0) RecCtrl(CTRL_rec_pause, 0);
+  }
+  if (IsStepTest() || Config.TestTypeMode == TM_STEADY) {  // the peaks again, in place of the live dots
+    EngineControl->Test(0, TD_pos_view, -1);
+    EngineControl->SetViewOptions(0, VO_SHOW_PEAK_VALUES, Config.show_peak_dots);
   }
   if (!SequencerState.SequencerRunning) DismissSequencerStatus();
   LoadAverageSettings();

@@ -30,12 +30,15 @@ struct StepBench : SequencerBench {
   }
 };
 
+// Only the load cell counts in a step. In the usual band the speed may still creep, which is worth some percent.
+const StepBench::Presets::value_type settled = {"step_test", "rpm_threshold", "60"};
+
 struct StepsAtThrottle : testing::TestWithParam<int> {};
 INSTANTIATE_TEST_SUITE_P(Throttles, StepsAtThrottle, testing::Values(0, 1));
 
 TEST_P(StepsAtThrottle, GiveTheTrueTorque) {
   const bool isFull = GetParam() == 1;
-  StepBench program({{"step_test", "ramp", isFull ? "500" : "0"}});
+  StepBench program({settled, {"step_test", "ramp", isFull ? "500" : "0"}});
   ASSERT_TRUE(program.StartsSteps(GetParam()));
   for (const int target : {2500, 3500, 4500}) program.ExpectResult(target);
   EXPECT_EQ(program.bench.Parameter(CMD_THR1), isFull ? 100 : 60);
@@ -45,7 +48,30 @@ TEST_P(StepsAtThrottle, GiveTheTrueTorque) {
   program.bench.driver.Stop();
   ASSERT_TRUE(program.Await([] { return !IsRecording(); }));
   EXPECT_FALSE(program.Status());
+  // The curve goes on to the last step, however far the brake overshot on its way there.
+  const int power = EngineControl->FindCh(0, CH_ENGINE_HP), peak = EngineControl->Info(0, power, ch_maxAT).toInt();
+  const auto atPeak = [peak](int key) {
+    const int channel = EngineControl->FindCh(0, key);
+    return EngineControl->DataMatrix(0, peak, channel) * EngineControl->Info(0, channel, ch_graph_scale).toDouble();
+  };
+  EXPECT_NEAR(atPeak(CH_CALC_RPM), 4500, 120);
+  EXPECT_NEAR(atPeak(CH_TORQUE), program.torque, program.torque * 0.04);  // the filters end short of the step
   EXPECT_TRUE(platform::ReadFile(Tests.Text(0, column::Path)).contains("Target: 4500 RPM"));
+}
+
+TEST(StepTest, HasAWholeCurveDownwardsAndAfterADriveProfile) {
+  StepBench program({settled, {"step_test", "step_list_RPM", "4000|3500|"}});
+  program.Sequencer(SEQ_DRIVE_PROFILE, program.Sample("sample.csv")).window->close();  // its track joins new tests
+  ASSERT_TRUE(program.StartsSteps(1));
+  for (const int target : {4000, 3500}) program.ExpectResult(target);
+  program.bench.driver.Stop();
+  ASSERT_TRUE(program.Await([] { return !IsRecording(); }));
+  const int torque = EngineControl->FindCh(0, CH_TORQUE);
+  const double scale = EngineControl->Info(0, torque, ch_graph_scale).toDouble();
+  for (const int at : {55, EngineControl->testsize(0) - 30})
+    EXPECT_NEAR(EngineControl->DataMatrix(0, at, torque) * scale, program.torque, program.torque * 0.04) << at;
+  EXPECT_GT(EngineControl->DataMatrix(0, EngineControl->testsize(0) - 30, EngineControl->FindCh(0, CH_ENGINE_HP)), 0);
+  EXPECT_EQ(TestValue(0, TD_pos_view), -1);
 }
 
 TEST(StepTest, EndsAtItsLastStepWithoutCoasting) {
