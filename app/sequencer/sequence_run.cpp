@@ -36,7 +36,8 @@ struct SequenceRun : QObject {
   bool isBusy = false;       // in a line or phase, where events may run
   bool lostItsLink = false;  // so the unit may not have heard of the stop
   bool startsWithPause = false;
-  int mode = SEQ_SCRIPT;  // of the last start: the window's page changes sequencer_type afterwards
+  int mode = SEQ_SCRIPT;       // of the last start: the window's page changes sequencer_type afterwards
+  int16_t testTypeBefore = 0;  // a sequence changes the type by which the power of new tests is computed
   std::shared_ptr<ScriptInterpreter> script;
   int ProfilePhase = 0;
   double PhaseStart = 0;
@@ -156,6 +157,8 @@ static void RunProfilePhase(int phase) {
                           {CMD_MODE, TM_STEADY},
                           {CMD_THR1_OPR, ThrottleRate(is.seqOPR_time)}});
     case 1:
+      // The power of an inertial test would lack the brake, that of a steady one the acceleration.
+      if (Config.ActiveTestType <= TM_STEADY) Config.ActiveTestType = TM_RAMP;
       ScriptRecord("ON");
       return SendInOrder({{CMD_MAX_RPM, is.seqMax}, {CMD_RAMP_RATE, rates.rising}, {CMD_MODE, TM_RAMP}});
     case 2:
@@ -210,6 +213,8 @@ static bool MayStartSequence() {
 void StartSequencer(int mode) {
   const bool pauses = std::exchange(sequence->startsWithPause, false);
   if (!MayStartSequence()) return;
+  // A unit that came later would get the rest of the sequence only: its throttle, perhaps, without its brake.
+  if (ConnectionState < LINK_STOPPED) return ShowMessage("The Sequencer needs a connected unit.", MessageIcon::Warning);
   const QString& file = mode == SEQ_SCRIPT ? SequencerSettings.FileName_seq : SequencerSettings.FileName_csv;
   if (mode < SEQ_FIXED_PROFILE || mode > SEQ_DRIVE_PROFILE || (mode != SEQ_FIXED_PROFILE && file.isEmpty())) {
     return ShowMessage("Choose a sequence in the Sequencer window first.");
@@ -222,6 +227,7 @@ void StartSequencer(int mode) {
   SequencerState.SequencerRunning = true;
   sequence->mode = SequencerState.sequencer_type = int16_t(mode);
   sequence->lostItsLink = false;
+  sequence->testTypeBefore = Config.ActiveTestType;
   DecideOnLiveData();
   ShowSequenceState();
   if (Config.ShowSequencerStatus) ShowFormSafe<frmSequencerStatus>();
@@ -256,6 +262,7 @@ static void EndSequence(bool endsRecording) {
   TestSetupWindow* setup = OpenTestSetup();
   if (setup && sequence->mode == SEQ_FIXED_PROFILE) setup->ReleaseBrakeSlider();
   DismissSequencerStatus();
+  Config.ActiveTestType = sequence->testTypeBefore;
   if (endsRecording && IsRecording()) StopRun();
 
   SequencerState.SequencerRunning = SequencerState.ScriptRunActive = false;

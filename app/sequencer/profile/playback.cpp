@@ -73,6 +73,7 @@ static void SetupProfileChannels(const CsvProfile& profile) {
     if (head.minzv > 0) set(ch_minzv, head.minzv);
     set(ch_uppb, column == CsvProfile::Throttle ? 100 : 0);
     set(ch_lowb, 0);
+    set(ch_graph_side, int(column == CsvProfile::Throttle));  // of two scales side by side only one has numbers
     set(ch_freq, profile.frequency);
   }
   EngineControl->SelKey(CH_ENGINE);

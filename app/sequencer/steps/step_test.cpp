@@ -240,7 +240,8 @@ static void StoreResultOfSegment() {
   StoreStepResult(MeanOfStep(CH_CALC_RPM, last), MeanOfStep(CH_POWER, last), MeanOfStep(CH_TORQUE, last));
 }
 
-// The engine's maxima may be of samples that are gone: overwritten in a pause while the brake overshot, or interpolated.
+// The engine's maxima may be of samples that are gone: overwritten in a pause while the brake overshot, or
+// interpolated.
 static void FindStepMaxima(int pos) {
   engine::QVView41& engine = *EngineControl;
   for (const int key : stepChannels) {
@@ -263,8 +264,7 @@ static void InterpolateStepSegment(int pos, const StepValues& averages) {
   for (size_t k = 0; k < stepChannels.size(); ++k) {
     const int channel = engine.FindCh(0, stepChannels[k]);
     for (int i = start; i <= pos && channel >= 0; ++i) {
-      engine.DataMatrix(0, i, channel,
-                        float(std::lerp(from[k], averages[k], double(i - start) / (pos - start))));
+      engine.DataMatrix(0, i, channel, float(std::lerp(from[k], averages[k], double(i - start) / (pos - start))));
     }
   }
   engine.Test(0, TD_Edited, 1);

@@ -37,6 +37,20 @@ TEST_P(WholeSequence, EndsInASavedTest) {
   EXPECT_THAT(program.messages.shown, testing::IsEmpty());
 }
 
+TEST(Sequence, RecordsRampsAsRampsAndLeavesTheTypeOfTest) {
+  SequencerBench program;
+  program.ChooseType(TM_INERTIAL);
+  SequencerSettings.FileName_seq = program.Sample("sample.seq");
+  for (const int mode : {SEQ_FIXED_PROFILE, SEQ_SCRIPT}) {
+    StartSequencer(mode);
+    ASSERT_TRUE(program.AwaitState(WM_RECORD, 30));
+    program.Pass(2);
+    StopSequencer();
+    EXPECT_EQ(TestValue(0, TD_Test_Mode), TM_RAMP) << mode;
+    EXPECT_EQ(Config.ActiveTestType, TM_INERTIAL) << mode;
+  }
+}
+
 enum class BreakBy { Stop, Esc, Alarm, Panic, LostLink, Closing, AnyKey };
 struct BrokenSequence : testing::TestWithParam<std::tuple<int, BreakBy>> {};
 INSTANTIATE_TEST_SUITE_P(Ways, BrokenSequence,
@@ -131,6 +145,28 @@ TEST(Sequence, WithAnErrorNamesTheLineAndStartsNothing) {
     EXPECT_TRUE(program.messages.shown[0].text.startsWith("Line 3"));
     EXPECT_FALSE(program.Runs() || IsRecording());
   }
+}
+
+TEST(Sequence, DoesNotStartWithoutAUnit) {
+  SequencerBench program;
+  program.Pass(2);
+  program.bench.faults.silent = true;
+  ASSERT_TRUE(program.Await([] { return ConnectionState == LINK_DOWN; }));
+  StartSequencer(SEQ_FIXED_PROFILE);
+  EXPECT_FALSE(program.Runs());
+  EXPECT_EQ(program.messages.shown.size(), 1u);
+}
+
+TEST(Sequence, RecordsOneTestFromTheStartingSpeed) {
+  SequencerBench program;
+  SequencerSettings.FileName_seq = program.Written(
+      "wait.seq", "MIN_RPM = 2500\nAUTO_START = ON\nRECORD = WAIT\nTHR = 100\nWAIT_CH 35 > 4000\nRECORD = OFF\n");
+  StartSequencer(SEQ_SCRIPT);
+  ASSERT_TRUE(program.AwaitState(WM_RECORD, 30));
+  EXPECT_NEAR(program.bench.Now().engineRpm, 2500, 200);
+  ASSERT_TRUE(program.Await([&] { return !program.Runs(); }));
+  EXPECT_EQ(Tests.Count(), 1);
+  EXPECT_GT(Tests.Number(0, column::Duration), 0.5);
 }
 
 TEST(SequencerWindow, SavesWhatWasEditedOrKeepsIt) {
