@@ -1,4 +1,5 @@
 #include "app/analysis/analysis.h"
+#include "app/analysis/tool_windows.h"
 #include "app/config/config.h"
 
 namespace app {
@@ -23,7 +24,7 @@ class frmAverageRanges : public ProgramWindow {
     Content(Column{
         option(0, "No Average", 304),
         option(1, "Average over an RPM Range", 305),
-        Frame("Frame1", "RPM Range", 306,
+        Frame("Frame1", "RPM Range", 306, Width{260},  // room for the title
               Fields{{Caption("Min RPM", 241), limit(0, &Engine::avRPMini, &Engine::avRPMini)},
                      {Caption("Max RPM", 242), limit(1, &Engine::avRPMend, &Engine::avRPMend)}}),
         option(2, "Average over a Time Range", 307),
@@ -45,9 +46,21 @@ class frmAverageRanges : public ProgramWindow {
  private:
   void ApplyAverageRanges() {
     EngineControl->EnableAverageHP(optRange.Index());
+    if (!TestIsRecording()) StoreRanges();  // a run may have its own
     UpdateAverageHPButton();
     EngineControl->Refresh();
     hooks::ShowTestResults();
+  }
+
+  // The end of each run reads them back from the settings.
+  static void StoreRanges() {
+    const engine::QVView41& engine = *EngineControl;
+    const std::pair<const char*, float> values[] = {{"average_hp", float(engine.EnableAverageHP())},
+                                                    {"avrpmini", engine.avRPMini()},
+                                                    {"avrpmend", engine.avRPMend()},
+                                                    {"avtimeini", engine.avTimeIni()},
+                                                    {"avtimeend", engine.avTimeEnd()}};
+    for (const auto& [key, value] : values) SaveSettingValue(settingsOwner, "menu", key, PlainNumber(value));
   }
 
   OptionGroup optRange;

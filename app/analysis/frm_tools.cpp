@@ -36,6 +36,7 @@ class frmTools : public ProgramWindow, public FollowingWindow {
     Topmost(true);
     DisableWhileRecording(Find("cmdAutoLPFilter"));
     Form_Load();
+    move(screen()->availableGeometry().center() - QRect({}, sizeHint()).center());
   }
   void TestsChanged() override { Form_Load(); }
 

@@ -183,8 +183,8 @@ void TakeRatioFromHistogram(TestId id) {
   if (EngineControl->GetHisto(test) <= 0) EngineControl->HPcalculate(test, HPC_ALL);  // a file holds no histogram
   const float ratio = EngineControl->GetHisto(test);
   if (ratio <= 0) return ShowMessage("This test has no engine RPM to take the ratio from.", MessageIcon::Warning);
-  Tests.Text(test, column::Ratio, FormatDecimals(ratio, 2));
-  ShowEditedTest(id, false);
+  // As if it were typed: the exports and the engine's inertia go by the engine's ratio, not by the list's.
+  ShowEditedTest(id, StoreCell(test, column::Ratio, FormatDecimals(ratio, 2)));
 }
 
 }  // namespace app

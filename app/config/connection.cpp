@@ -54,7 +54,8 @@ void TellUnit(char order) {
 }
 
 bool LiveDataNeeded() {
-  if (platform::Loaded<frmConnecting>()) return false;
+  // A trace stays on the screen after the sequence, and holds nothing up then.
+  if (platform::Loaded<frmConnecting>() && (sequenceRuns || !frmConnecting::traceMode)) return false;
   if (RecCtrlInt(CTRL_waiting) >= WM_GAUGES || RecCtrlInt(CTRL_datarec) != 0 || SequencerState.SequencerRunning)
     return true;
   if (ModalWindowOpen()) return true;  // a stopped unit would get no keep-alive, and count as lost

@@ -46,8 +46,10 @@ void Supervisor::KeepUnitGoing() {
   if (!FrameSeen && silence.Passed() && LiveDataNeeded()) KeepUnitRunning = true;
   if (ConnectionState > LINK_CONNECTING) {
     const bool isRecording = EngineControl->RecCtrl(shared::CTRL_datarec) != 0;
-    if (isRecording || KeepUnitRunning || ModalWindowOpen()) {
-      if (!ModalWindowOpen() && !platform::Loaded<frmConnecting>()) TellUnit('R');
+    // The connection window keeps the unit stopped. Without a keep-alive it would count as lost.
+    const bool isHeld = platform::Loaded<frmConnecting>() && !LiveDataNeeded();
+    if (ModalWindowOpen() || (!isHeld && (isRecording || KeepUnitRunning))) {
+      if (!ModalWindowOpen()) TellUnit('R');
     } else {
       if (ConnectionState == LINK_STOPPED) TellUnit('D');
       if (FrameSeen && !platform::LoadedForm("frmAutoComms")) UpdateConnectionStatus(true);

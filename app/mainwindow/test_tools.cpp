@@ -77,7 +77,7 @@ void RecalculateRpm(frmMain& window) {
 
   ApplyTestGridValues(test);
   std::vector<float> samples = ReadChannel(test, EngineControl->FindCh(test, CH_ROLLER_M));
-  for (float& sample : samples) sample = float(sample * ratio * (Bench.unit_speed ? 1.609 : 1));
+  for (float& sample : samples) sample *= ratio;  // both are in rpm, whatever the unit of speed
   WriteChannel(test, FindOrAddChannel(test, CH_ENGINE), samples);
   const QString keys = Tests.Text(test, column::Channels);
   if (!keys.contains(QChar(CH_ENGINE))) Tests.Text(test, column::Channels, keys + QChar(CH_ENGINE));

@@ -86,6 +86,8 @@ TEST_F(Averages, OverARangeFollowEachChange) {
   const double before = Tests.Number(0, column::AverageWheelPower);
   TypeInto(ranges, "txtCampo(3)", "2,5x");
   QTest::keyClick(ranges, Qt::Key_Escape);
+  LoadAverageSettings();  // as the end of a run does
+  EXPECT_EQ(EngineControl->EnableAverageHP(), 2);
   EXPECT_EQ(EngineControl->avTimeEnd(), 2.5);
   EXPECT_TRUE(Tests.Text(0, column::AverageWheelPower).contains("1..2.5 s"));
   EXPECT_LT(Tests.Number(0, column::AverageWheelPower), before);

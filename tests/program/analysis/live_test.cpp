@@ -40,6 +40,24 @@ TEST(LiveTable, ShowsWhatArrivesAndSwitchesInputsOfAQv4) {
   EXPECT_EQ(ConnectionState, LINK_STOPPED);
 }
 
+TEST(ConnectionTrace, LeftOpenByTheToolsKeepsTheLinkAndLetsLiveDataCome) {
+  WholeProgram program;
+  program.Start();
+  ASSERT_TRUE(program.AwaitConnection());
+  ShowTools();
+  program.bench.Unplug();
+  ASSERT_TRUE(program.Await([] { return !UnitConnected; }));
+  KeepUnitRunning = true;  // as when a live window was open
+  program.bench.Plug();
+  ASSERT_TRUE(program.AwaitConnection());
+  EXPECT_FALSE(program.Await([] { return !UnitConnected; }, 6));
+  ASSERT_TRUE(platform::Loaded<frmConnecting>());
+  program.Choose("mnOnline");
+  program.Pass(1);
+  EXPECT_GT(EngineControl->ChTimeout(CH_ENGINE), 0);
+  frmConnecting::traceMode = false;
+}
+
 TEST(TorquePeak, IsHeldWithItsOwnXAndNeedsALiveChannel) {
   WholeProgram program;
   platform::ApplyLooks(*qApp);

@@ -90,6 +90,7 @@ TEST_F(Properties, AnEditInTheListChangesThatTestAloneAndSurvivesItsFile) {
   QTest::keyClick(box, Qt::Key_Return);
   ClickButton(&window, "picCalcular");
   EXPECT_EQ(Tests.Text(0, column::Ratio), "2.47");
+  EXPECT_FLOAT_EQ(TestValue(0, TD_Ratio), 2.47f);
 }
 
 TEST_F(Properties, APendingEditFollowsItsTest) {

@@ -67,6 +67,14 @@ TEST_F(Tools, EngineSpeedIsNeverRecalculatedWithoutARatio) {
   EXPECT_NEAR(Tests.Number(0, column::MaxEngineRpm), 4800, 10);
 }
 
+TEST_F(Tools, EngineSpeedDoesNotDependOnTheUnitOfSpeed) {
+  const float recorded = Sample(0, CH_ENGINE, 200);
+  Bench.unit_speed = 1;
+  window.UpdateAll(HPC_NONE, -1);
+  Press("mnRecalculateRPM");
+  EXPECT_FLOAT_EQ(Sample(0, CH_ENGINE, 200), recorded);
+}
+
 TEST_F(Tools, SlipIsTheEnginesLeadOverTheRollers) {
   Fill(CH_ENGINE, [](int at) { return Sample(0, CH_ROLLER_M, at) * 2.5f * 1.06f; });
   Use("mnSlip", {"0"});  // its first smoothed value, a sixth, is the zero line
