@@ -22,10 +22,10 @@ std::array<uint32_t, 8> UserColours{};
 static const QString colourSection = "color32";
 
 static const std::pair<int, uint32_t> channelColours[] = {
-    {CH_ROLLER1, 0x0000FF}, {CH_ROLLER2, 0x5000F0}, {CH_ROLLER_M, 0x006000}, {CH_ENGINE, 0x40FFA0},
-    {CH_POWER, 0x0000FF},   {CH_TORQUE, 0xFF0000},  {CH_CALC_RPM, 0x008000}, {CH_LOSSES_HP, 0x006000},
-    {CH_PID_REF, 0xA000A0}, {CH_BRAKE1, 0x00A0FF},  {CH_BRAKE2, 0x50C000},   {CH_TERMO1, 0x40F0FF},
-    {CH_ANA1, 0xFF00FF},
+    {CH_ROLLER1, 0x0000FF}, {CH_ROLLER2, 0x5000F0},   {CH_ROLLER_M, 0x006000}, {CH_ENGINE, 0x40FFA0},
+    {CH_POWER, 0x0000FF},   {CH_TORQUE, 0xFF0000},    {CH_CALC_RPM, 0x008000}, {CH_LOSSES_HP, 0x006000},
+    {CH_PID_REF, 0xA000A0}, {CH_BRAKE1, 0x00A0FF},    {CH_BRAKE2, 0x50C000},   {CH_TERMO1, 0x40F0FF},
+    {CH_ANA1, 0xFF00FF},    {CH_ENGINE_HP, 0x0068B0},
 };
 static const uint32_t testColours[] = {0x0000FF, 0xFF8C00, 0x00508C, 0x00FFFF, 0x008C8C, 0x00FF00, 0x008C00, 0x00008C};
 static const uint32_t userColours[] = {0xFFFFFF, 0x000000, 0xFFFFA0, 0xFFFFFF, 0xD0F0D0, 0x000000, 0x0000FF, 0xFF8000};

@@ -85,7 +85,9 @@ void ChartView::DrawPeaks(QPainter& painter) {
     }
   }
 
-  const std::vector<QRectF> places = PlaceLabels(labels, QRectF(plotLeft, 0, plotWidth, height));
+  // The labels leave the X axis and its numbers free, unless a point lies below it.
+  const bool above = std::ranges::all_of(marks, [this](const Mark& mark) { return mark.point.y() <= AxisLine(); });
+  const std::vector<QRectF> places = PlaceLabels(labels, QRectF(plotLeft, 0, plotWidth, above ? AxisLine() : height));
   painter.save();
   painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing);
   painter.setFont(GridFont());

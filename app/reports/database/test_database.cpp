@@ -15,6 +15,7 @@ namespace {
 constexpr char databaseHeader[] =
     "#;Filename;Date;Time;Customer;Brand;Model;Plate;Year;Displacement;Temp;Humidity;Pressure;Weather Correction;"
     "Power;Torque;TestMode;E. Inertia;Path;Comments;\r\n";
+constexpr int displacementField = 9;
 
 QByteArray TestDatabaseRecord(int test) {
   QString time = Tests.Text(test, column::DateTime).trimmed();
@@ -112,6 +113,7 @@ DatabaseRecords ReadDatabase(const std::vector<FieldFilter>& filters, int most) 
   }
   while (std::ssize(found.records) < most && !file.atEnd() && !file.error()) {
     QStringList record = ReadDatabaseLine(file);
+    if (!record.isEmpty() && record[displacementField].trimmed() == "-1") record[displacementField].clear();  // none
     if (record.isEmpty() || !std::ranges::all_of(conditions, [&](const auto& one) { return one.Accepts(record); })) {
       continue;
     }

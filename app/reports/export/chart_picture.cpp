@@ -1,7 +1,7 @@
 #include "app/reports/export/chart_picture.h"
 
-#include "app/channels/channels.h"
 #include "app/config/config.h"
+#include "app/reports/page/report_page.h"
 #include "app/reports/reports.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
@@ -19,34 +19,18 @@ void SavePictureAs(const std::function<QImage()>& picture) {
 }
 
 static QImage ChartPicture() {
-  ApplyChartViewOptions();
-  const std::pair<int, QVariant> options[] = {// What a report may have left in the view.
-                                              {VO_CHART_MODE, 0},
-                                              {VO_ANTIALIASING, 1.f},
-                                              {VO_PRINT_PAGE, -1},
-                                              {VO_SCALES_BACKGRD, -1},
-                                              {VO_TORQUE_DASH, 0},
-                                              {VO_RPM_START_0, 0},
-                                              {VO_MIN_VAL_IS_ZERO, 0},
-                                              {VO_5252_RPM, 0},
-                                              {VO_SHOW_SUB_GRID, 0},
-                                              {VO_GRID_SHADOWS, 1},
-                                              {VO_SEL_THICK, 1},
-                                              {VO_SHOW_LOSSES, 1},
-                                              {VO_HIDE_NEGATIVE, EngineControl->HideNegative()},
-                                              // As on the screen.
-                                              {VO_PRINT_MODE, int(GM_WHATEVER)},
-                                              {VO_DARK, 0},
-                                              {VO_FILTER, EngineControl->ScalesQueue()},
-                                              {VO_BACKCOLOR, EngineControl->BackColor()},
-                                              {VO_SHOW_PEAK_VALUES, Config.show_peak_dots},
-                                              {VO_SEL_KEY, EngineControl->SelKey()}};
+  ResetReportView();
+  const std::pair<int, QVariant> options[] = {
+      {VO_HIDE_NEGATIVE, EngineControl->HideNegative()}, {VO_PRINT_MODE, int(GM_WHATEVER)},
+      {VO_FILTER, EngineControl->ScalesQueue()},         {VO_BACKCOLOR, EngineControl->BackColor()},
+      {VO_SHOW_PEAK_VALUES, Config.show_peak_dots},      {VO_SEL_KEY, EngineControl->SelKey()}};
   for (const auto& [option, value] : options) EngineControl->SetViewOptions(VI_REPORT, option, value);
 
   QImage picture(EngineControl->size(), QImage::Format_RGB32);
   picture.fill(platform::Colour(int(EngineControl->BackColor())));
   QPainter painter(&picture);
   EngineControl->Render(EngineControl->TestSelCUR(), &painter, picture.width(), picture.height(), 0);
+  ResetReportView();
   return picture;
 }
 

@@ -22,6 +22,7 @@ class ReportChartState {
     Losses(Config.show_losses_chart, Config.show_losses_chart);
   }
   ~ReportChartState() {
+    ResetReportView();
     Losses(addLosses, hideNegative);
     Axis(mode);
   }

@@ -1,9 +1,11 @@
 // The charts of a page, which the engine's report view draws.
 #include <QPicture>
 
+#include "app/channels/channels.h"
 #include "app/config/config.h"
 #include "app/reports/page/report_page.h"
 #include "app/services/services.h"
+#include "engine/chart/scales.h"
 #include "platform/text.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
@@ -103,6 +105,12 @@ QString LiveName(int key) {
   return EngineControl->GchKey(key, ch_name).toString();
 }
 
+// At most: the room of two scales for the powers or the torques, and one for every other channel of the second chart.
+double LeftScalesWidth() {
+  const qsizetype scales = 2 + (Config.enable_second_chart ? (SecondChartKeys().size() + 1) / 2 : 0);
+  return double(scales) * engine::scaleWidth * ChartScale * twipsPerChartPixel;
+}
+
 void PrintLegend(ReportPage& page, int test) {
   platform::Sheet& sheet = page.sheet;
   std::vector<std::pair<int, QString>> curves;
@@ -115,7 +123,8 @@ void PrintLegend(ReportPage& page, int test) {
   if (curves.empty()) return;
 
   QString position = Config.report_legend_position;
-  const double x = TextValue(PopToken(position, ';')) / 100 * page.DrawWidth;
+  const double x = std::max(TextValue(PopToken(position, ';')) / 100 * page.DrawWidth,
+                            page.LeftMargin + LeftScalesWidth() + 2 * page.padding);
   const double y = page.ReportY + TextValue(position) / 100 / 2 * page.DrawHeight;
   const double indent = ToLong(page.DrawWidth * 0.017), gap = page.DrawHeight * 0.003;
   // It lies on the curves: no larger than its texts, and they shine through.
@@ -159,6 +168,17 @@ bool TestNegativeEarly(int test) {
 }
 
 }  // namespace
+
+void ResetReportView() {
+  ApplyChartViewOptions();
+  ReportOption(VO_ANTIALIASING, 1.f);
+  const std::pair<int, int> options[] = {{VO_CHART_MODE, 0},         {VO_DARK, 0},          {VO_PRINT_PAGE, -1},
+                                         {VO_SCALES_BACKGRD, -1},    {VO_TORQUE_DASH, 0},   {VO_RPM_START_0, 0},
+                                         {VO_MIN_VAL_IS_ZERO, 0},    {VO_5252_RPM, 0},      {VO_SHOW_SUB_GRID, 0},
+                                         {VO_GRID_SHADOWS, 1},       {VO_SEL_THICK, 1},     {VO_SHOW_LOSSES, 1},
+                                         {VO_INVERT_HP_TQ_SIDES, 0}, {VO_HIDE_NEGATIVE, 0}, {VO_SHOW_PEAK_VALUES, 0}};
+  for (const auto& [option, value] : options) ReportOption(option, value);
+}
 
 bool AnyTestNegativeEarly(int test) {
   if (test != allPrintableTests) return TestNegativeEarly(test);

@@ -62,6 +62,7 @@ void PaintChartBackground(ReportPage& page, const QRectF& box, double twipsPerCh
 void PrintGraphs(ReportPage& page, int test);
 void PrintResultsBlock(ReportPage& page, int test);
 
+void ResetReportView();         // of the engine: the chart's picture and the XY graph draw with it too
 bool IsTestInverted(int test);  // it ran with falling speed
 bool AnyTestNegativeEarly(int test);
 int RpmStep();  // of the data table and the power summary

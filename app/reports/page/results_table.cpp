@@ -73,6 +73,7 @@ std::vector<ResultColumn> PlaceResultColumns(const ReportPage& page) {
 void PrintResultRow(ReportPage& page, int test, const std::vector<ResultColumn>& columns) {
   for (const auto& [number, left, right] : columns) {
     QString text = Tests.Text(test, number);
+    if (number == column::Displacement && text.trimmed() == "-1") text = missingValue;  // none was chosen
     if (number == column::PeakPower || number == column::PeakTorque) {
       page.sheet.foreColour = PrintColour(Tests.BackColour(test, number));
     } else if (number == column::ShownTemperature) {

@@ -10,6 +10,7 @@ TEST_F(Database, ASemicolonOrACutLineShiftsNoField) {
   SaveSettingValue(settingsOwner, "main", "DBfile_path", folder.filePath("runs.csv"));
   AddCar("Run");
   Tests.Text(0, column::Customer, "Miller; Ann");
+  Tests.Text(0, column::Displacement, "-1");
   AppendTestToDatabase(0);
   platform::WriteFile(DatabasePath(), platform::ReadFile(DatabasePath()) + "7;Cut o");
   AppendTestToDatabase(0);
@@ -17,6 +18,7 @@ TEST_F(Database, ASemicolonOrACutLineShiftsNoField) {
   EXPECT_EQ(found.fieldNames.at(databasePathField), "Path");
   ASSERT_EQ(found.records.size(), 3u);
   EXPECT_EQ(found.records[2].mid(1, 5), QStringList({"Run", "2026-03-14", "09:26:53", "Miller, Ann", "Falcon"}));
+  EXPECT_EQ(found.records[2][found.fieldNames.indexOf("Displacement")], "");
   EXPECT_EQ(found.records[2][databasePathField], DefaultTestFilePath(0));
 
   SaveSettingValue(settingsOwner, "main", "DBfile_path", folder.filePath("missing/runs.csv"));

@@ -1,3 +1,4 @@
+#include "app/analysis/analysis.h"
 #include "app/reports/page/report_page.h"
 #include "app/reports/page/report_pictures.h"
 #include "app/reports/preview/frm_print_columns.h"
@@ -110,6 +111,39 @@ TEST_F(Report, TheDataTableStepsThroughTheRun) {
   EXPECT_EQ(steps[0], (int(rpm(50)) / 500 + 1) * 500);
   for (size_t i = 1; i < steps.size(); ++i) EXPECT_EQ(steps[i] - steps[i - 1], 500);
   EXPECT_GE(peaks, 1);
+}
+
+TEST_F(Report, TheTableOfAnInvertedTestStepsDownTheSpeedAxis) {
+  AddCar("Run");
+  const int roller = EngineControl->FindCh(0, CH_ROLLER_M), size = EngineControl->testsize(0);
+  for (int i = 0; i < size; ++i) EngineControl->DataMatrix(0, i, roller, 2400 - 1600.f * float(i) / float(size));
+  window.UpdateAll(HPC_ALL, 0);
+  window.optX->setCurrentIndex(GM_MODE_SPEED);
+  Config.enable_inverted_tests = 1;
+  Config.report_type = ScreenshotReport;
+  Config.print_data_page = DataOnOwnPage;
+  Config.column[4] = Config.column[5] = 0;
+  const QStringList texts = PageTexts(2);
+  EXPECT_THAT(texts, Contains("NOTE: this test is inverted"));
+  const int first = int((EngineControl->DataMatrixF(0, 50, roller) * EngineControl->Xratio(0) + 5) / 10) * 10;
+  const auto row = [&](int speed) { return texts.indexOf(QRegularExpression(QString::number(speed) + "(\\.0)?")); };
+  EXPECT_GT(row(first - 10), 0) << qPrintable(texts.join('|'));
+  EXPECT_GT(row(first - 20), row(first - 10));
+}
+
+TEST_F(Report, LeavesTheGraphXYAsItWas) {
+  AddCar("Run");
+  const auto graph = [] {
+    ShowGraphXY();
+    QWidget* shown = platform::LoadedForm("frmGraphXY");
+    const QImage picture = shown->grab().toImage();
+    shown->close();
+    platform::RunEvents();
+    return picture;
+  };
+  const QImage before = graph();
+  PageTexts();
+  EXPECT_TRUE(graph() == before);
 }
 
 TEST_F(Report, ADamagedLogoLosesNothingElseAndReplacesNoGoodOne) {
