@@ -158,7 +158,8 @@ QString GetSavePath(int test, bool& overwritten, const QString& agreed) {
   if (QFile::exists(file)) {
     // Its own file is replaced unasked, unless samples would be lost with it.
     const bool isAgreed = is(agreed) || (isOwn && !isDamaged);
-    if (!isAgreed && !AskYesNo(LangText(397), MessageIcon::Information)) return {};
+    const Message overwrite{LangText(397), MessageIcon::Information, {}, Buttons::YesNo, true};
+    if (!isAgreed && Ask(overwrite) != Answer::Yes) return {};
     if (!MakeWritable(file)) return {};
     overwritten = !isOwn;
   }
