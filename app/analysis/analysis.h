@@ -19,7 +19,4 @@ void ShowRealTime();  // its table follows UnitWindow::ChannelListChanged
 void ShowCompareChTests();
 void ShowTQpeak();
 
-// A window that needs live values has come or gone: a unit that is connected runs or stops.
-void DecideOnLiveData();
-
 }  // namespace app

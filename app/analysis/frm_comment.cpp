@@ -3,6 +3,7 @@
 #include <QMimeData>
 
 #include "app/analysis/analysis.h"
+#include "app/config/config.h"
 #include "app/testfiles/testfiles.h"
 
 namespace app {

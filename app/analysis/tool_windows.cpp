@@ -16,11 +16,6 @@ void DisableWhileRecording(QWidget* control) {
   follow();
 }
 
-// Without a unit the next connection would skip its first step.
-void DecideOnLiveData() {
-  if (ConnectionState >= LINK_STOPPED && !ProgramClosing) SetConnectionState(LINK_DECIDE);
-}
-
 QString ChannelKeyText(int key) {
   return QString::number(key, 16).toUpper();
 }

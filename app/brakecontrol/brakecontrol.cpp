@@ -56,6 +56,12 @@ void EndBenchTests() {
   HeldOutput::EndAll();
 }
 
+void YieldToRun() {
+  if (auto* monitor = Loaded<frmPIDMonitor>()) monitor->StopPulseTest();
+  if (auto* hubs = Loaded<frmHubMonitor>()) hubs->StopTest();
+  if (auto* throttle = Loaded<frmThrottle>()) throttle->StopTune();
+}
+
 void ShowSteadyTimer(int seconds) {
   if (auto* monitor = Loaded<frmPIDMonitor>()) monitor->ShowSteadyTimer(seconds);
 }

@@ -17,6 +17,8 @@ void CloseBrakeWindows();  // all six; they store what they keep
 
 // Ends every brake test, the self-tune and what was set by hand in these windows, with their outputs at 0.
 void EndBenchTests();
+// A run begins: the brake tests and the self-tune end. What the operator holds by hand stays.
+void YieldToRun();
 
 extern int16_t StepListMode;  // 1: the monitor's steady targets go through the step list; 0: by a fixed step
 

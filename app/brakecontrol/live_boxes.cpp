@@ -47,9 +47,4 @@ QString HexKey(int key) {
   return QString::number(uint16_t(key), 16).toUpper();
 }
 
-// Asked without a unit, the link would pass for connected.
-void StreamAsNeeded() {
-  if (EngineControl && !ProgramClosing && ConnectionState >= LINK_STOPPED) SetConnectionState(LINK_DECIDE);
-}
-
 }  // namespace app

@@ -12,6 +12,4 @@ void UpdateValueBox(gauge::Dialix41* box);  // unless the gauges read their valu
 double FreshValue(int key);  // missingNumber while the unit does not report it
 QString HexKey(int key);     // "3D"; -1 is "FFFF"
 
-void StreamAsNeeded();  // a window that needs the unit to stream has come or gone
-
 }  // namespace app

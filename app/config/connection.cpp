@@ -103,6 +103,11 @@ int SetConnectionState(int state) {
   return ConnectionState;
 }
 
+// Asked without a unit, the link would pass for connected.
+void DecideOnLiveData() {
+  if (EngineControl && !ProgramClosing && ConnectionState >= LINK_STOPPED) SetConnectionState(LINK_DECIDE);
+}
+
 // A unit that comes or goes during the sequence or the debounce time is looked at again after it: no second event will
 // tell. A slow one may only have been silent.
 static void FollowMissedEvent();

@@ -11,10 +11,10 @@ namespace app {
 enum : int { LINK_DOWN, LINK_CONNECTING, LINK_DECIDE, LINK_STOPPED, LINK_RUNNING };  // the last two are connected
 extern int ConnectionState;
 
-// Asks for a state and answers the one entered. A window that needs live data asks for LINK_DECIDE when it loads and
-// unloads: the unit then runs or stops as the open windows need it.
+// Asks for a state and answers the one entered. With LINK_DECIDE the unit runs or stops as the open windows need it.
 int SetConnectionState(int state);
 bool LiveDataNeeded();
+void DecideOnLiveData();  // a window that needs live values has come or gone; nothing happens without a unit
 
 // What the main window hands over from the engine.
 void RunConnectSequence();  // OnConnected

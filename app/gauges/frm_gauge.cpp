@@ -113,7 +113,7 @@ void frmGauge::Unload() {
   hooks::WarnOfHiddenGauges(false);
   if (!EngineControl || ProgramClosing) return;
   CallOffRun();
-  if (ConnectionState > LINK_CONNECTING) SetConnectionState(LINK_DECIDE);
+  DecideOnLiveData();
   if (MainWindow.window && !KeepUnitRunning) MainWindow.window->activateWindow();
 }
 

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 
+#include "app/brakecontrol/brakecontrol.h"
 #include "app/channels/channels.h"
 #include "app/corrections/corrections.h"
 #include "app/gauges/gauges.h"
@@ -134,8 +135,7 @@ static void EnterGaugesState() {
     GaugeFrameMode.clear();
     OpenGaugeFrame();
   }
-  if (ConnectionState >= LINK_STOPPED)
-    SetConnectionState(LINK_DECIDE);  // the engine finds the start in what the unit measures
+  DecideOnLiveData();  // the engine finds the start in what the unit measures
 
   TestSetupWindow* setup = OpenTestSetup();
   if (Config.keep_gauges_open && Config.enable_direct_ratio_mode && setup && setup->AreTestTypesLocked()) {
@@ -169,7 +169,10 @@ void NoticeRunCalledOff() {
 
 void OnRunStateChanged() {
   if (ProgramClosing || !EngineControl) return;
-  if (RunState() > WM_GAUGES && RunState() <= WM_START_PAUSE && !IsRecording()) Run.isLeadingIn = true;
+  if (RunState() > WM_GAUGES && RunState() <= WM_START_PAUSE && !IsRecording()) {
+    Run.isLeadingIn = true;
+    YieldToRun();
+  }
   NoticeRunCalledOff();
   switch (RunState()) {
     case WM_GAUGES:

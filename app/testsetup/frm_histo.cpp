@@ -1,6 +1,7 @@
 #include "app/testsetup/frm_histo.h"
 
 #include "app/analysis/analysis.h"
+#include "app/config/config.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"

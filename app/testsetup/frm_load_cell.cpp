@@ -158,7 +158,7 @@ void frmLoadCell::Unload() {
     SendUnitParameter(CMD_DRIVE_MODE, float(*SavedDriveMode));
   }
   KeepUnitRunning = false;
-  if (!ProgramClosing) DecideOnLiveData();
+  DecideOnLiveData();
 }
 
 void frmLoadCell::KeyDown(int& key, int shift) {

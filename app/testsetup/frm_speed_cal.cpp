@@ -96,7 +96,7 @@ bool frmSpeedCal::QueryUnload() {
 }
 
 void frmSpeedCal::Unload() {
-  if (EngineControl && !ProgramClosing) DecideOnLiveData();
+  DecideOnLiveData();
 }
 
 void frmSpeedCal::KeyDown(int& key, int) {

@@ -34,7 +34,7 @@ frmHubMonitor::frmHubMonitor()
 }
 
 void frmHubMonitor::Load() {
-  StreamAsNeeded();
+  DecideOnLiveData();
   BindBoxes();
   Find("cmdBrakesOFF")->setFocus();  // a stray Enter puts no brake on
   OnWayOut(this, [this](WayOut way) {
@@ -46,7 +46,7 @@ void frmHubMonitor::Load() {
 
 void frmHubMonitor::Unload() {
   test.Stop();
-  StreamAsNeeded();
+  DecideOnLiveData();
 }
 
 void frmHubMonitor::BindBoxes() {

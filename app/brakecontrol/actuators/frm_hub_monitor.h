@@ -13,6 +13,7 @@ class frmHubMonitor : public ProgramWindow, public UnitWindow {
   void Unload() override;
   void UpdateChannels() override { UpdateChannel(); }
   void UpdateChannel();
+  void StopTest() { test.Stop(); }
 
  private:
   void BindBoxes();

@@ -42,7 +42,7 @@ frmThrottle::frmThrottle()
 
 Item frmThrottle::SelfTuneFrame() {
   const Entries inputs{{"J-Analog 1", "K-Analog 2", "L-Analog 3", "M-Analog 4", "N-Analog  5", "O-Analog  6"}};
-  const auto startOrStop = [this] { tune.TuneState() == ThrottleSelfTune::Idle ? StartTune() : throttle.End(); };
+  const auto startOrStop = [this] { tune.TuneState() == ThrottleSelfTune::Idle ? StartTune() : StopTune(); };
   // clang-format off
   return fraAuto = Frame("fraAuto", "Self Tune", Hidden, Column{
       Row{"Use Input Channel", cmbInputChannel = Combo("cmbInputChannel", inputs), Spring,
@@ -116,6 +116,10 @@ void frmThrottle::StartTune() {
   }
   tmrTune.start();
   SetTuneState(ThrottleSelfTune::Minimum);
+}
+
+void frmThrottle::StopTune() {
+  if (tune.TuneState() != ThrottleSelfTune::Idle) throttle.End();
 }
 
 void frmThrottle::SetTuneState(ThrottleSelfTune::Phase phase) {

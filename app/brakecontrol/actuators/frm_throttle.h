@@ -14,6 +14,7 @@ class frmThrottle : public ProgramWindow, public UnitWindow {
   void Unload() override;
   void KeyDown(int& key, int shift) override;
   void UpdateSettings(int& key, float& value) override;
+  void StopTune();
 
  private:
   enum Mode { Normal, SetMinimum, SetMaximum };

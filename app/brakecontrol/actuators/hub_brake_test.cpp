@@ -29,8 +29,14 @@ void HubBrakeTest::SendOrders() {
 }
 
 void HubBrakeTest::BrakesOff() {
+  LeaveTest();
   brakes.Hold();  // whoever put them on
-  brakes.End();
+  brakes.Release();
+}
+
+// A controller that was switched on since may be holding an engine under load: its mode is not taken away.
+void HubBrakeTest::Interrupt() {
+  if (!orders.empty() || ToInteger(GetUnitParameter(CMD_MODE)) == TM_BRAKE) LeaveTest();
 }
 
 void HubBrakeTest::LeaveTest() {

@@ -20,11 +20,12 @@ class HubBrakeTest {
     bool pauseAfter = false;  // the unit needs a moment for it
   };
   void SendOrders();
+  void Interrupt();
   void LeaveTest();
 
   std::deque<Order> orders;
   platform::Timer pause{100, [this] { SendOrders(); }};
-  HeldOutput brakes{HeldOutput::Brakes, [this] { LeaveTest(); }};
+  HeldOutput brakes{HeldOutput::Brakes, [this] { Interrupt(); }};
 };
 
 }  // namespace app

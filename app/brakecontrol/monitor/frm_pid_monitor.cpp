@@ -135,7 +135,7 @@ void frmPIDMonitor::Load() {
   SelectMode(-1);
   Field(CMD_RPM_INCREMENT)->Show(Config.PidRpmStep);
   ShowField(*ControllerFieldOf(CMD_RATIO), RecCtrl(CTRL_fixed_ratio));
-  StreamAsNeeded();
+  DecideOnLiveData();
   UnitChanged();
   ApplyAllUnitParameters(true);
   SetRatioEnabled(-2);
@@ -161,7 +161,7 @@ void frmPIDMonitor::Unload() {
   SaveWindowPlacement(this);
   if (allow_resize_controls) Resizer.SaveControls();
   UnhookMouseWheel(this);
-  StreamAsNeeded();
+  DecideOnLiveData();
 }
 
 // Gauges are bound to the live values only while a unit is there, and the model decides what can be set.

@@ -34,6 +34,7 @@ class frmPIDMonitor : public ProgramWindow, public UnitWindow, public ShowsChann
   void ResetControllerFields();
   void UpdatePidMapButton();
   void UpdateTDstatus();
+  void StopPulseTest() { pulseTest.Stop(); }
   void mousewheel(int keys, int rotation, int x, int y);
 
   void ShowSteadyTimer(int seconds);

@@ -139,4 +139,34 @@ TEST(HubMonitor, BrakesEachHubSinglyAndLetsGoOnEveryWayOut) {
   }
 }
 
+TEST(HubMonitor, ItsClosingLeavesAControllerAloneThatHasTakenOver) {
+  BrakeBench program({.fourHubs = true});
+  program.Connect();
+  program.Open("frmHubMonitor", ShowHubMonitor);
+  program.Click("cmdTestBrake(0)");
+  program.Pass(0.5);
+  SendUnitParameter(CMD_MODE, float(TM_STEADY));
+  program.window->close();
+  program.Pass(0.2);
+  EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_STEADY);
+  EXPECT_EQ(program.bench.Parameter(CMD_BRAKE1), 0);
+}
+
+TEST(BenchTests, EndWhenARunBegins) {
+  BrakeBench program({.throttle = {25, 95}});
+  program.Preset("main", "CloseThrottle", "0");
+  program.Connect();
+  StartSelfTune(program);
+  ASSERT_TRUE(program.Await([&] { return program.Throttle() > 99; }, 10));
+  program.OpenMonitor();
+  program.Click("cmd100CurrentTest");
+  program.Pass(0.2);
+  program.Record();
+  program.Pass(0.2);
+  EXPECT_EQ(program.Throttle(), 0);
+  EXPECT_EQ(program.bench.Parameter(CMD_BRAKE1), 0);
+  EXPECT_THAT(program.Control<QPlainTextEdit>("txtVRXresults").toPlainText().toStdString(),
+              testing::HasSubstr("interrupted"));
+}
+
 }  // namespace

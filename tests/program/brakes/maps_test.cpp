@@ -68,6 +68,36 @@ TEST(ControllerMaps, DriveTheBrakeInARunAfterARestart) {
   EXPECT_NEAR(program.bench.Parameter(CMD_BRAKE1), 4, 0.1);
 }
 
+void RestartAndRamp(BrakeBench& program) {
+  program.Restart();
+  EXPECT_TRUE(program.AwaitConnection());
+  program.Pass(1.5);
+  program.Open("frmTestData", [] { NextRunState(0); });
+  program.Click("optTestType(2)");
+  program.Pass(0.6);
+  program.Click("cmdEmpezar");
+  EXPECT_TRUE(program.AwaitState(WM_RECORD, 40));
+}
+
+TEST(ControllerMaps, TheGainFollowsTheSpeedInARunAfterARestart) {
+  BrakeBench program({.ownDriver = true});
+  program.Preset("menu", "ratio_mode", "2");
+  program.Preset("dyno1", "ratio", "3.05");
+  program.Connect();
+  OpenMapEditor(program, 0);
+  program.Enter("txtBase", "2");
+  program.EnterCell("grd", 1, 1, "500");
+  program.EnterCell("grd", 1, 2, "1");
+  program.EnterCell("grd", 2, 1, "1500");
+  program.EnterCell("grd", 2, 2, "0.5");
+  program.Click("chkEnablePIDMap");
+  RestartAndRamp(program);
+  for (const double rollerRpm : {900, 1300}) {
+    ASSERT_TRUE(program.Await([&] { return program.bench.Now().engineRpm / 3.05 > rollerRpm; }, 15));
+    EXPECT_NEAR(program.bench.Parameter(CMD_KP), 2 - (rollerRpm - 500) / 1000, 0.05) << rollerRpm;
+  }
+}
+
 TEST(AdvancedRamp, PointsAreAddedRemovedTypedAndDragged) {
   BrakeBench program;
   program.Connect();
@@ -120,14 +150,7 @@ TEST(AdvancedRamp, ChangesTheRateInARunAfterARestart) {
   program.Open("frmRampAdvanced", ShowRampAdvanced);
   program.Click("chkRateRPMRamp");
   program.EnterCell("grdRamp", 2, 0, "50");  // 1800 rpm in 5 s, then 1050 in 4.5 s
-  program.Restart();
-  EXPECT_TRUE(program.AwaitConnection());
-  program.Pass(1.5);
-  program.Open("frmTestData", [] { NextRunState(0); });
-  program.Click("optTestType(2)");
-  program.Pass(0.6);
-  program.Click("cmdEmpezar");
-  ASSERT_TRUE(program.AwaitState(WM_RECORD, 40));
+  RestartAndRamp(program);
   const auto ramps = [&program](double rate) {
     return program.Await(
         [&] {
