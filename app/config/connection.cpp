@@ -198,7 +198,7 @@ static void RefreshWindows() {
     ApplyAllUnitParameters(true);
   }
   hooks::EnableGaugesOnForms(true);
-  if (gauges && link == Up) SetConnectionState(LINK_DECIDE);
+  if (link == Up && LiveDataNeeded()) DecideOnLiveData();  // no window counted while the connection was shown
 }
 
 static void Connect() {

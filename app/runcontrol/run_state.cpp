@@ -169,10 +169,8 @@ void NoticeRunCalledOff() {
 
 void OnRunStateChanged() {
   if (ProgramClosing || !EngineControl) return;
-  if (RunState() > WM_GAUGES && RunState() <= WM_START_PAUSE && !IsRecording()) {
-    Run.isLeadingIn = true;
-    YieldToRun();
-  }
+  if (RunState() > WM_GAUGES && RunState() <= WM_START_PAUSE && !IsRecording()) Run.isLeadingIn = true;
+  if (RunState() >= WM_GAUGES && RunState() <= WM_START_PAUSE) YieldToRun();
   NoticeRunCalledOff();
   switch (RunState()) {
     case WM_GAUGES:

@@ -224,6 +224,7 @@ void StartSequencer(int mode) {
   if (mode == SEQ_DRIVE_PROFILE && !IsProfileLoaded(file) && !LoadCsvProfile(file)) return;
   if (!MayStartSequence()) return;  // events have run
 
+  YieldToRun();
   SequencerState.SequencerRunning = true;
   sequence->mode = SequencerState.sequencer_type = int16_t(mode);
   sequence->lostItsLink = false;

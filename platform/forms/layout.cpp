@@ -1,8 +1,10 @@
 #include "platform/forms/layout.h"
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QGridLayout>
 #include <QLabel>
+#include <QStyle>
 
 namespace platform {
 
@@ -65,6 +67,12 @@ Fields::Fields(std::initializer_list<std::vector<Item>> lines) : Layout(new QGri
       QWidget* control = item.text.isEmpty() ? item.control : Words(item.text, tall);
       if (control) grid->addWidget(control, row, column, 1, span);
       if (item.layout) grid->addLayout(item.layout, row, column, 1, span);
+      // A grid has two spacings, and hands neither down.
+      if (auto* box = qobject_cast<QBoxLayout*>(item.layout)) {
+        const bool isRow = box->direction() == QBoxLayout::LeftToRight;
+        box->setSpacing(QApplication::style()->pixelMetric(isRow ? QStyle::PM_LayoutHorizontalSpacing
+                                                                 : QStyle::PM_LayoutVerticalSpacing));
+      }
       column += span;
     }
   }

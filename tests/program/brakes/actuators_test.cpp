@@ -53,7 +53,7 @@ TEST(ThrottleSetup, ATuneThatSeesNoMovementKeepsTheLimits) {
 
 TEST(ThrottleSetup, TheThrottleClosesOnEveryWayOut) {
   BrakeBench program({.throttle = {25, 95}});
-  program.Preset("main", "CloseThrottle", "0");
+  program.Preset("modes", "CloseThrottle", "0");
   program.Connect();
   const std::pair<const char*, std::function<void()>> ways[] = {
       {"pressed twice", [&] { program.Click("CmdSelfTune"); }},
@@ -154,7 +154,8 @@ TEST(HubMonitor, ItsClosingLeavesAControllerAloneThatHasTakenOver) {
 
 TEST(BenchTests, EndWhenARunBegins) {
   BrakeBench program({.throttle = {25, 95}});
-  program.Preset("main", "CloseThrottle", "0");
+  program.Preset("modes", "CloseThrottle", "0");
+  program.Preset("modes", "OpenThrottle", "0");
   program.Connect();
   StartSelfTune(program);
   ASSERT_TRUE(program.Await([&] { return program.Throttle() > 99; }, 10));

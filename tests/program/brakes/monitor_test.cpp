@@ -155,6 +155,8 @@ TEST(PidMonitor, KeepsItsChannelsAndFollowsAUnitThatComesLater) {
     EXPECT_NEAR(program.Control<gauge::Dialix41>("gauge_mid(2)").Value(0), 900, 50) << selfUpdate;
     EXPECT_NEAR(program.Control<gauge::Dialix41>("picRPM").Value(2), 900, 50) << selfUpdate;
     EXPECT_EQ(program.Shown("txtTeeth"), "60");
+    EXPECT_EQ(ConnectionState, LINK_RUNNING);
+    EXPECT_NE(EngineControl->ChTimeout(CH_POWER), 0);  // which is computed only while somebody watches
 
     const TextAnswers answer("500");
     QTest::mouseClick(&program.Control<QWidget>("picRPM"), Qt::LeftButton, {}, {20, 40});
