@@ -73,7 +73,7 @@ void frmSequencerStatus::Load() {
   chkDisableSeq->setChecked(!Config.ShowSequencerStatus);
   chkDisableSeq->setVisible(SequencerState.SequencerRunning);  // step tests can not do without the window
   if (!AnyKeyStops()) lblKeysMessage->setText("(Press Esc to stop the Sequencer)");
-  UpdateTimerStatus();
+  if (!SequencerState.SequencerRunning) UpdateTimerStatus();
   if (!WasPlaced() && MainWindow.window) {
     resize(minimumWidth(), 240);
     move(MainWindow.window->geometry().bottomRight() - rect().bottomRight() - QPoint(0, 30));  // and its title bar

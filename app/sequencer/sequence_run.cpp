@@ -157,8 +157,8 @@ static void RunProfilePhase(int phase) {
                           {CMD_MODE, TM_STEADY},
                           {CMD_THR1_OPR, ThrottleRate(is.seqOPR_time)}});
     case 1:
-      // The power of an inertial test would lack the brake, that of a steady one the acceleration.
-      if (Config.ActiveTestType <= TM_STEADY) Config.ActiveTestType = TM_RAMP;
+      // The power of an inertial test would lack the brake, that of a steady or step test the acceleration.
+      if (Config.ActiveTestType <= TM_STEADY || Config.ActiveTestType == TM_STEP_TEST) Config.ActiveTestType = TM_RAMP;
       ScriptRecord("ON");
       return SendInOrder({{CMD_MAX_RPM, is.seqMax}, {CMD_RAMP_RATE, rates.rising}, {CMD_MODE, TM_RAMP}});
     case 2:

@@ -36,7 +36,7 @@ struct StepRunState {
   std::optional<StepValues> previousAverages;  // none in the first step
   int segmentStart = 0, stepEnd = 0;
   float filteredRpm = 0, filteredCell1 = 0, filteredCell2 = 0;
-  bool stable = false, resultPending = false, isUsedUp = false;
+  bool stable = false, resultPending = false, isUsedUp = false, isLeftOut = false;
   bool hasThrottle = false;  // until a unit has been told to close it
   Deadline resultDue;        // the power of a step's last sample needs the samples after it
   int listIndex = 0;         // of MoveStepIndex
@@ -150,6 +150,10 @@ void SendStepThrottle() {
 }
 
 void StartStepTest() {
+  // A sequence has its own targets. Only a script that has set no mode leaves the brake to the steps.
+  StepRun.isLeftOut =
+      SequencerState.SequencerRunning && !(SequencerState.ScriptRunActive && Config.ActiveTestType == TM_STEP_TEST);
+  if (StepRun.isLeftOut) return;
   PrepareStepTest();
   EngineControl->Test(0, TD_Test_Mode, TM_STEP_TEST);
   Tests.Text(0, column::TestMode, QString::number(TM_STEP_TEST));
@@ -354,6 +358,7 @@ static void MoveLiveMarkers(int pos) {
 void StepTestFrame(int pos) {
   const bool isSteady = Config.TestTypeMode == TM_STEADY && Config.steady_show_comments;
   if ((!IsStepTest() && !isSteady) || !IsRecording() || RunState() < WM_RECORD || StepRun.isUsedUp) return;
+  if (IsStepTest() && StepRun.isLeftOut) return;
   if (StepRun.resultDue.Passed()) return GoToNextStep(pos);
 
   const bool stableBefore = StepRun.stable;

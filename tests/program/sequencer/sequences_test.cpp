@@ -37,9 +37,12 @@ TEST_P(WholeSequence, EndsInASavedTest) {
   EXPECT_THAT(program.messages.shown, testing::IsEmpty());
 }
 
-TEST(Sequence, RecordsRampsAsRampsAndLeavesTheTypeOfTest) {
+struct SequenceBesideType : testing::TestWithParam<int> {};
+INSTANTIATE_TEST_SUITE_P(Types, SequenceBesideType, testing::Values(TM_INERTIAL, TM_STEP_TEST));
+
+TEST_P(SequenceBesideType, RecordsRampsAsRampsAndLeavesTheType) {
   SequencerBench program;
-  program.ChooseType(TM_INERTIAL);
+  program.ChooseType(GetParam());
   SequencerSettings.FileName_seq = program.Sample("sample.seq");
   for (const int mode : {SEQ_FIXED_PROFILE, SEQ_SCRIPT}) {
     StartSequencer(mode);
@@ -47,7 +50,8 @@ TEST(Sequence, RecordsRampsAsRampsAndLeavesTheTypeOfTest) {
     program.Pass(2);
     StopSequencer();
     EXPECT_EQ(TestValue(0, TD_Test_Mode), TM_RAMP) << mode;
-    EXPECT_EQ(Config.ActiveTestType, TM_INERTIAL) << mode;
+    EXPECT_GT(Tests.Number(0, column::Duration), 1) << mode;  // less the delay of the filters
+    EXPECT_EQ(Config.ActiveTestType, GetParam()) << mode;
   }
 }
 
