@@ -84,6 +84,7 @@ class KeepBenchState {
     RecCtrl(CTRL_qv4_checksum, checksum);
     ConsoleRelayMode = relayMode;
     Config.AvailableChannelKeys = channels;
+    RefreshAvailableChannels();  // outside sources may have come or gone
     Config.MainPort = port;
     SetTcpRemoteHost(host);
     EngineControl->TCPport(tcpPort);

@@ -107,7 +107,11 @@ void ReleaseActuators(WayOut way) {
   // Without the unit nothing is measured and no alarm goes off, while the CAN bus would go on carrying the throttle.
   if (way == WayOut::LinkLost && SourceChannels().contains(CH_OBD_LAST)) SendUnitParameter(CMD_THR1, 0);
   SendPidUnitParameter(CMD_MODE, TM_INERTIAL);
-  if (way != WayOut::LinkBack) StopFan();
+  if (way != WayOut::LinkBack) {
+    StopFan();
+  } else if (IsSourceChosen(DEV_FAN_INVERTER)) {
+    SetTestAirSpeed(actuators.airSpeed);  // or the slider would tell of a fan that has been stopped
+  }
 }
 
 }  // namespace

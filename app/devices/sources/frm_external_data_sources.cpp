@@ -133,7 +133,7 @@ class frmExternalDataSources : public SourceWindow {
                 {"Switch 1: brake", Row{WholeBox("txtBoxBrake", Sources.boxBrake, 0, 100), "%", Spring}}},
             Spring},
         EcuNotice(DEV_MOTOR_CONTROLLER),
-        ValueGrid("grdMotor", "No motor controller", [](int source) { return source == DEV_MOTOR_CONTROLLER; })};
+        ValueGrid("grdMotor", "No motor channels", [](int source) { return source == DEV_MOTOR_CONTROLLER; })};
   }
 
   FlexGrid* ValueGrid(const QString& name, const QString& whenEmpty, bool (*shows)(int source)) {

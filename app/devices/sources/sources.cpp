@@ -9,7 +9,10 @@
 #include "app/testfiles/testfiles.h"
 #include "diaglib/diagport38/diagport38.h"
 #include "diaglib/kln_dll/kln_dll.h"
+#include "gauge/dialix41.h"
 #include "platform/text.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
 #include "shared/test_fields.h"
 
 namespace app {
@@ -28,6 +31,12 @@ static void BindAndTell() {
   if (!BindSourceChannels()) return;
   RefreshAvailableChannels();
   TellWindows(&UnitWindow::ChannelListChanged);
+  // A gauge must not show one source's value under the name that another has given.
+  for (gauge::Dialix41* dial : MainWindow.gauge) {
+    const int channel = dial ? EngineControl->FindGch(dial->Key()) : -1;
+    if (channel >= 0 && dial->Key() >= shared::CH_OBD_BASE)
+      dial->Caption(EngineControl->Gch(channel, shared::ch_name).toString());
+  }
 }
 
 // The worst state of its sources; the tip has it in words.

@@ -1,6 +1,10 @@
 // Outside sources, from their windows to the saved test; and the drives that follow the bench.
+#include <QTemporaryDir>
+
+#include "app/configwindows/setup/config_file.h"
 #include "app/devices/devices.h"
 #include "devicelib/linkbox40/linkbox40.h"
+#include "platform/files.h"
 #include "tests/program/setup/setup_bench.h"
 #include "tests/support/instruments.h"
 #include "tests/support/obd_adapter.h"
@@ -237,6 +241,20 @@ TEST(OutsideSources, FollowAResetAndBearDamagedSettings) {
   EXPECT_EQ(GetSettingValue(settingsOwner, "IR", "COM1", {}), "0");
 }
 
+TEST(OutsideSources, FollowAnImport) {
+  SourcesBench program({{"IR", "COM1", "1000"}});
+  const QTemporaryDir folder;
+  const QString path = folder.filePath("sources.cfg");
+  platform::WriteFile(path,
+                      "qv1_41|menu|language|English\r\n"
+                      "qv1_41|IR|COM1|0\r\nqv1_41|VESC|COM|1000\r\nqv1_41|enables|enableVESC|1\r\n");
+  const MessageAnswers no(Answer::No);
+  ASSERT_TRUE(ImportConfigFile(path));
+  EXPECT_FALSE(program.IsAvailable(CH_IR_1));
+  EXPECT_TRUE(program.IsAvailable(CH_OBD_ENGINE));
+  EXPECT_EQ(MainWindow.gauge[7]->Caption(), "Motor Temp");
+}
+
 // What the two drives were told last.
 struct Drives {
   void Listen() {
@@ -278,6 +296,8 @@ TEST(OutsideDrives, FollowTheBenchAndStopOnTheWayOut) {
   TellWayOut(WayOut::LinkLost);
   program.Pass(1);
   EXPECT_TRUE(drives.Await(0, false));
+  TellWayOut(WayOut::LinkBack);
+  EXPECT_EQ(GetUnitParameter(CMD_AIR_SPEED_TEST), 0);
   drive(80, 4000);
   program.Restart([&] { EXPECT_TRUE(drives.Await(0, false)); });
 }
