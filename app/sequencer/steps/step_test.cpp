@@ -125,7 +125,7 @@ void PrepareStepTest() {
     } else {
       Config.SteadyTarget = float(StepRun.target);
     }
-    EngineControl->Test(0, TD_pos_view, 0);
+    if (IsRecording()) EngineControl->Test(0, TD_pos_view, 0);  // before that, test 0 is that of the last run
   } else {
     EngineControl->EnableAverageHP(2);
   }
