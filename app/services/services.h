@@ -3,7 +3,6 @@
 // The services that every window of the program shares.
 #include "app/services/failures.h"
 #include "app/services/hooks.h"
-#include "app/services/offers.h"
 #include "app/services/pictures/pictures.h"
 #include "app/services/program.h"
 #include "app/services/settings/settings.h"
