@@ -197,6 +197,8 @@ void VirtualBench::WatchRun() {
     if (!driver.Holds()) driver.Hold();
   } else if (driver.Holds()) {
     driver.Stop();
+  } else if (options.driverWaits && !recordingStarts) {
+    if (!driver.Busy()) driver.Cruise(model.vehicle.idle * 1.8);
   } else if (recordingStarts ? !driver.Accelerates() : !driver.Busy() && time - lastPull > 15) {
     // The second case is a PC that waits for the rollers to start before it records.
     driver.Pull();

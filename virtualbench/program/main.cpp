@@ -145,6 +145,7 @@ int main(int argc, char** argv) {
   parser.addOption({"throttle-stops", "The throttle lever has its stops at 12 and 88 % of its actuator."});
   parser.addOption({"console-relays", "The unit's console owns the relays."});
   parser.addOption({"no-driver", "Nobody drives unless an order says so."});
+  parser.addOption({"waiting-driver", "He settles in his gear and pulls only when the PC records, or is told to."});
   parser.addOption({"no-discovery", "Do not answer the network search for units."});
   parser.addOption({"log", "Print every command of the PC."});
   parser.process(application);
@@ -171,6 +172,7 @@ int main(int argc, char** argv) {
   if (parser.isSet("throttle-stops")) options.throttle = {12, 88};
   options.consoleRelays = parser.isSet("console-relays");
   options.ownDriver = !parser.isSet("no-driver");
+  options.driverWaits = parser.isSet("waiting-driver");
   const int port = int(number("port"));
   if (good && (options.model < 1 || options.model > 6 || options.rollers.inertia <= 0 ||
                options.rollers.diameter <= 0 || strength <= 0 || port > 65535)) {
