@@ -7,6 +7,7 @@
 namespace virtualbench {
 
 void Driver::Enter(Manoeuvre next) {
+  waits = waits && next == Manoeuvre::Settle;
   manoeuvre = next;
   elapsed = highestRpm = gainedAt = 0;
 }
@@ -48,6 +49,11 @@ void Driver::FollowCycle(double seconds) {
 void Driver::Pull(int gear) {
   pullGear = gear;
   Enter(Manoeuvre::Approach);
+}
+
+void Driver::GetReady(int gear) {
+  Pull(gear);
+  waits = true;
 }
 
 void Driver::Hold(int gear) {
@@ -105,7 +111,7 @@ void Driver::Step(double seconds) {
     }
     case Manoeuvre::Settle:
       act(std::clamp(0.3 + (startRpm - model.EngineRpm()) / 200, 0.0, 0.6), pullGear, false, 0);
-      if (elapsed > 1) Enter(Manoeuvre::Pull);
+      if (elapsed > 1 && !waits) Enter(Manoeuvre::Pull);
       return;
     case Manoeuvre::Pull:
       act(1, pullGear, false, 0);

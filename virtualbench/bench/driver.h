@@ -29,14 +29,15 @@ class Driver {
 
   void Drive(std::vector<DriverStep> steps);  // one after the other; the last one stays
   void Follow(std::vector<CyclePart> parts);  // with throttle and brake; then he stops
-  void Pull(int gear = 3);  // up to a steady low speed, full throttle to the limiter, clutch, coast down, brake
-  void Hold(int gear = 3);  // full throttle against the bench's brake, until the next order
+  void Pull(int gear = 3);      // up to a steady low speed, full throttle to the limiter, clutch, coast down, brake
+  void GetReady(int gear = 3);  // the same as far as the steady low speed, which he keeps until Pull
+  void Hold(int gear = 3);      // full throttle against the bench's brake, until the next order
   void Cruise(double rpm, int gear = 3);  // keeps this engine speed with his foot, until the next order
   void Coast();                           // on the clutch until the rollers are slow, then on the brake
   void Stop();                            // off the throttle and on the brake
 
   bool Busy() const { return manoeuvre != Manoeuvre::None; }
-  bool Accelerates() const { return manoeuvre >= Manoeuvre::Approach && manoeuvre <= Manoeuvre::Pull; }
+  bool Accelerates() const { return !waits && manoeuvre >= Manoeuvre::Approach && manoeuvre <= Manoeuvre::Pull; }
   bool Holds() const { return manoeuvre == Manoeuvre::Hold; }
   bool Stops() const { return manoeuvre == Manoeuvre::Stop; }
 
@@ -55,6 +56,7 @@ class Driver {
   size_t position = 0;
   double elapsed = 0;  // in this manoeuvre or step
   int pullGear = 3;
+  bool waits = false;
   double cruiseRpm = 0, foot = 0;       // the throttle that has kept that speed so far
   double highestRpm = 0, gainedAt = 0;  // of a pull, and when it was reached
 };

@@ -192,13 +192,14 @@ void VirtualBench::WatchRun() {
   const bool held = mode >= 1 && mode <= 3 && !isRunOver;
   if (driver.Busy()) lastPull = time;
   if (!unit->streams) {
+    hasGotReady = false;
     if (driver.Busy() && !driver.Stops()) driver.Stop();
   } else if (held) {
     if (!driver.Holds()) driver.Hold();
   } else if (driver.Holds()) {
     driver.Stop();
   } else if (options.driverWaits && !recordingStarts) {
-    if (!driver.Busy()) driver.Cruise(model.vehicle.idle * 1.8);
+    if (!std::exchange(hasGotReady, true)) driver.GetReady();
   } else if (recordingStarts ? !driver.Accelerates() : !driver.Busy() && time - lastPull > 15) {
     // The second case is a PC that waits for the rollers to start before it records.
     driver.Pull();
