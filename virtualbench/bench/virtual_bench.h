@@ -134,7 +134,7 @@ class VirtualBench : public QObject {
   QByteArray sent;  // since the last Advance()
   double time = 0, nextFrame = 0;
   bool breakNextFrame = false, recordingStarts = false;
-  bool hasGotReady = false;  // the waiting driver, since the unit streams
+  bool hasGotReady = false;            // the waiting driver, since the unit streams
   double lastRun = -10, lastPull = 0;  // when the last "R" came, and when the driver last had something to do
   bool isRunOver = false;              // the brake may still hold, but the driver has done his part
   double lastTarget = -10;             // when the last target speed came
