@@ -40,10 +40,11 @@ class RestlessOperator {
     QWidget* window = QApplication::activeModalWidget();
     if (!window) {
       const QWidgetList open = OpenWindows();
-      window = OneIn(5) ? &program.Window() : OneIn(4) || !open.contains(last) ? OneOf(open) : last.data();
-      if (open.size() > 5 && OneIn(4)) return Close(OneOf(open));
+      window = OneIn(12) ? &program.Window() : OneIn(6) || !open.contains(last) ? OneOf(open) : last.data();
+      if (open.size() > 5 && OneIn(8)) return Close(OneOf(open));
     }
     if (!window) return;
+    if (IsLeftOut(window)) return Close(window);
     last = window;
     window->activateWindow();
     const int deed = Below(100);
@@ -67,7 +68,7 @@ class RestlessOperator {
  private:
   // What would reach beyond this process, or end the round.
   static bool IsLeftOut(const QObject* object) {
-    static const QRegularExpression names(R"(mail|^txtIP|^txtAddress|^cmdSearch|^mnCom\(|^mnSalir)",
+    static const QRegularExpression names(R"(mail|^txtIP|^txtAddress|^cmdSearch|^mnCom\(|^mnSalir|^mnAuto$|Ethernet)",
                                           QRegularExpression::CaseInsensitiveOption);
     return object && (object->objectName().contains(names) || IsLeftOut(object->parent()));
   }
@@ -111,7 +112,11 @@ class RestlessOperator {
   bool ChooseFromMenuBar(QWidget* window) {
     auto* bar = window->findChild<QMenuBar*>();
     if (!bar || !bar->isVisible()) return false;
-    Choose(AnyEntry(bar->actions()));
+    QList<QAction*> menus;  // the longer one is, the more often
+    for (QAction* title : bar->actions()) {
+      if (title->menu()) menus += QList<QAction*>(title->menu()->actions().size(), title);
+    }
+    Choose(AnyEntry(menus));
     return true;
   }
 

@@ -22,7 +22,8 @@ int RoundSetting(const char* name, int usual) {
 
 bool HasOnlyLoopback() {
   return std::ranges::all_of(QNetworkInterface::allInterfaces(), [](const QNetworkInterface& adapter) {
-    return adapter.flags().testFlag(QNetworkInterface::IsLoopBack) || !adapter.flags().testFlag(QNetworkInterface::IsUp);
+    return adapter.flags().testFlag(QNetworkInterface::IsLoopBack) ||
+           !adapter.flags().testFlag(QNetworkInterface::IsUp);
   });
 }
 
@@ -64,6 +65,8 @@ TEST(Restless, DISABLED_NothingCrashesHangsOrIsLeftOn) {
   SafetyBench program({.model = seed % 4 == 0 ? DEVICE_QV4 : DEVICE_QV6});
   RestlessOperator hands(program, unsigned(seed));
   program.Connect();
+  frmMain* window = &program.Window();
+  window->setAttribute(Qt::WA_DeleteOnClose, false);  // as in main()
   for (int run = 0; run < 2; ++run) program.RecordPull(5);
   ASSERT_FALSE(StoredTests().isEmpty());
   // An export may be told to replace the chosen file, so that one is a copy.
@@ -81,6 +84,7 @@ TEST(Restless, DISABLED_NothingCrashesHangsOrIsLeftOn) {
     const MessageAnswers messages([&](const Message& message) {
       hesitate(message.text);
       using enum Answer;
+      if (message.text.contains("exit the program") && deedsLeft > 200) return No;
       const QList<Answer> offered[] = {{Ok}, {Ok, Cancel}, {Yes, No}, {Yes, No, Cancel}, {Abort, Retry, Ignore}};
       return hands.OneOf(offered[int(message.buttons)]);
     });
@@ -93,6 +97,7 @@ TEST(Restless, DISABLED_NothingCrashesHangsOrIsLeftOn) {
     const auto act = [&] {
       alarm(40);
       if (hasEnded()) return;
+      if (hands.OneIn(100)) Config.reconnect = true;
       if (hands.OneIn(25)) DisturbTheBench(program, hands);
       QWidget* waiting = QApplication::activePopupWidget();
       if (!waiting) waiting = QApplication::activeModalWidget();
@@ -104,6 +109,11 @@ TEST(Restless, DISABLED_NothingCrashesHangsOrIsLeftOn) {
         if (auto* question = dynamic_cast<frmMyMsgbox*>(waiting)) return question->cmdButton[0]->click();
         if (waiting && waiting->close()) return;
         if (!waiting) return;
+      }
+      if (!waiting && Tests.Count() < 2 && !IsRecording() && hands.OneIn(30)) {
+        files.paths = {copy};
+        hands.Note("open a test");
+        return program.Window().Find<QAction>("mnAbrir")->trigger();
       }
       files.paths = hands.OneOf<QStringList>({{}, {copy}, {copy}, {platform::DataFolder() + "chosen"}});
       hands.Act();
@@ -120,6 +130,7 @@ TEST(Restless, DISABLED_NothingCrashesHangsOrIsLeftOn) {
   const AnswerQuestions saving(0);
   program.bench.faults = {};
   program.bench.Plug();
+  Config.reconnect = true;
   // The operator may have chosen another link, and nothing can be switched off without one.
   const bool isLinked = !hasEnded() && program.Await([] { return UnitConnected; }, 20);
   if (isLinked) program.Pass(5);
@@ -135,6 +146,7 @@ TEST(Restless, DISABLED_NothingCrashesHangsOrIsLeftOn) {
     hands.Note("no link at the end: outputs not checked");
   }
 
+  if (!window->IsLoaded()) delete window;
   program.Restart();
   for (const QString& path : StoredTests()) {
     while (Tests.Count() > 0) Tests.Remove(0);
