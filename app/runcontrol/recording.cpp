@@ -45,13 +45,10 @@ void MakeRoomForTest() {
   }
 }
 
-static bool SequenceRecordsByItself() {
-  return SequencerState.SequencerRunning && SequencerState.sequencer_type != SEQ_DRIVE_PROFILE;
-}
-
 bool BeginRecording() {
   UnloadSafe(platform::Loaded<frmSemaphore>());
-  if (SequenceRecordsByItself()) return true;
+  if (SequencerState.SequencerRunning && SequencerState.sequencer_type != SEQ_DRIVE_PROFILE)
+    return true;  // it records by itself
   const int type = Config.TestTypeMode;
   if (Config.steady_inertia_on) {
     if (Config.ActiveTestType == TM_RAMP && type == TM_INERTIAL) Config.ActiveTestType = TM_INERTIAL;
@@ -164,13 +161,9 @@ void StopRun(const QString& reason) {
   StopRun();
 }
 
-static bool IsRunContinuous() {
-  return Config.continuous_tests && Config.keep_gauges_open && !SequenceRecordsByItself();
-}
-
 // A full test in a continuous run: the next one goes on where it ends.
 static bool PausesForNextTest() {
-  if (Run.isStopped || !IsRunContinuous()) return false;
+  if (Run.isStopped || !Config.continuous_tests || !Config.keep_gauges_open) return false;
   if (!EngineControl->Test(0, TD_End_Reached).toInt()) return false;
   EngineControl->Test(0, TD_End_Reached, 0);
   RecCtrl(CTRL_rec_pause, 1);
@@ -274,7 +267,7 @@ void EndTest() {
   if (!hasTest || ProgramClosing) return;
   FinishTest();
   const bool isStopped = std::exchange(Run.isStopped, false);
-  if (!isStopped && IsRunContinuous()) GoOnWithRun();
+  if (!isStopped && Config.continuous_tests && Config.keep_gauges_open) GoOnWithRun();
 }
 
 }  // namespace app

@@ -81,11 +81,7 @@ static void LeaveGauges() {
 
 void NextRunState(float step) {
   CloseResultsPopup();
-  if (!SequencerState.SequencerRunning || IsRecording() || step > 3) return GoOnWithRun(step);
-  // The sequence has the bench: Start ends it, as in its status window, and begins nothing under it.
-  if (!Run.nextPress.Passed()) return;
-  Run.nextPress.Set(pressTime);
-  hooks::StopSequencer();
+  GoOnWithRun(step);
 }
 
 void GoOnWithRun(float step) {
