@@ -10,6 +10,8 @@ int main(int argc, char** argv) {
   QObject::connect(&platform::Settings(), &platform::SettingsStore::Failed,
                    [](const QString& text) { app::ShowMessage(text, app::MessageIcon::Warning); });
   auto* window = platform::Get<app::frmMain>();
+  // It may be closed while a handler of its engine waits for the unit, and has to outlast that handler.
+  window->setAttribute(Qt::WA_DeleteOnClose, false);
   // Also when another window refuses to close.
   QObject::connect(
       window, &platform::Form::Unloaded, &application, [] { QApplication::exit(); }, Qt::QueuedConnection);
@@ -18,5 +20,6 @@ int main(int argc, char** argv) {
   window->show();
   const int result = application.exec();
   platform::OnSuddenEnd({});
+  if (!window->IsLoaded()) delete window;
   return result;
 }

@@ -98,6 +98,7 @@ void Engine::Process(int testNumber, int32_t position) {
       for (const auto& channel : live->channels) {
         channel->Clear();
         channel->position = 0;
+        channel->lastFilteredPosition = -1;  // no sample yet
       }
     }
     live->Process(position < 0 ? PROC_INIT : position, HPC_ALL);
@@ -108,6 +109,10 @@ void Engine::Process(int testNumber, int32_t position) {
   // The run goes on from the last second before it, samples and filters alike.
   qCDebug(trace, "Copy pre-count");
   test->CopySamples(*live, live->posRecord);
+  for (const auto& channel : test->channels) {
+    const ChannelSeries* from = live->ChannelOf(channel->key);
+    if (from && from->lastFilteredPosition < 0) channel->lastFilteredPosition = -1;
+  }
   test->Process(PROC_INIT, HPC_ALL);
   const int rollers = std::clamp<int>(test->header.rollers, 0, static_cast<int>(test->calculators.size()));
   for (int i = 0; i < rollers; ++i) test->calculators[i].ContinueFrom(live->calculators[i]);

@@ -45,10 +45,13 @@ void MakeRoomForTest() {
   }
 }
 
+static bool SequenceRecordsByItself() {
+  return SequencerState.SequencerRunning && SequencerState.sequencer_type != SEQ_DRIVE_PROFILE;
+}
+
 bool BeginRecording() {
   UnloadSafe(platform::Loaded<frmSemaphore>());
-  if (SequencerState.SequencerRunning && SequencerState.sequencer_type != SEQ_DRIVE_PROFILE)
-    return true;  // it records by itself
+  if (SequenceRecordsByItself()) return true;
   const int type = Config.TestTypeMode;
   if (Config.steady_inertia_on) {
     if (Config.ActiveTestType == TM_RAMP && type == TM_INERTIAL) Config.ActiveTestType = TM_INERTIAL;
@@ -161,9 +164,13 @@ void StopRun(const QString& reason) {
   StopRun();
 }
 
+static bool IsRunContinuous() {
+  return Config.continuous_tests && Config.keep_gauges_open && !SequenceRecordsByItself();
+}
+
 // A full test in a continuous run: the next one goes on where it ends.
 static bool PausesForNextTest() {
-  if (Run.isStopped || !Config.continuous_tests || !Config.keep_gauges_open) return false;
+  if (Run.isStopped || !IsRunContinuous()) return false;
   if (!EngineControl->Test(0, TD_End_Reached).toInt()) return false;
   EngineControl->Test(0, TD_End_Reached, 0);
   RecCtrl(CTRL_rec_pause, 1);
@@ -267,7 +274,7 @@ void EndTest() {
   if (!hasTest || ProgramClosing) return;
   FinishTest();
   const bool isStopped = std::exchange(Run.isStopped, false);
-  if (!isStopped && Config.continuous_tests && Config.keep_gauges_open) GoOnWithRun();
+  if (!isStopped && IsRunContinuous()) GoOnWithRun();
 }
 
 }  // namespace app

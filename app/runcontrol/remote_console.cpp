@@ -29,7 +29,7 @@ static bool Press(const char* name, ConsoleButton button) {
 void RemoteButtonStart() {
   if (Press("frmRemotePopup", ConsoleButton::Start)) return;
   if (Press("frmRatio", ConsoleButton::Start)) return platform::RunEvents();
-  if (!ModalWindowOpen() || IsRecording()) NextRunState(0);
+  if (!ModalWindowOpen() || IsRecording() || SequencerState.SequencerRunning) NextRunState(0);
 }
 
 static void StepTarget(int direction) {

@@ -81,7 +81,11 @@ static void LeaveGauges() {
 
 void NextRunState(float step) {
   CloseResultsPopup();
-  GoOnWithRun(step);
+  if (!SequencerState.SequencerRunning || IsRecording() || step > 3) return GoOnWithRun(step);
+  // The sequence has the bench: Start ends it, as in its status window, and begins nothing under it.
+  if (!Run.nextPress.Passed()) return;
+  Run.nextPress.Set(pressTime);
+  hooks::StopSequencer();
 }
 
 void GoOnWithRun(float step) {

@@ -60,8 +60,18 @@ PeakSummary GetPeakSummary(int test, int mode) {
   if (EngineControl->RecCtrl(CTRL_aux_torque_mode) == 0) EngineControl->RecCtrl(CTRL_aux_torque_mode, 3);
   if (auxTorque > 0) texts.peakAuxTorque = FormatChannelValueText(test, mode, auxTorque, x);
 
-  const auto whole = [&](int channel) { return QString::number(ToLong(std::trunc(info(channel, ch_max)))); };
-  texts.maxSpeed = FormatDecimals(VehicleSpeedFactor(item(TD_Diameter1)) * info(roller, ch_max), 1);
+  // The maximum of a loaded channel leaves out its last samples, where a run that ends under power is fastest.
+  const auto top = [&](int channel) {
+    const int size = EngineControl->testsize(test);
+    const bool isCutOff = size > 0 && info(channel, ch_maxAT) >= float(size);  // a run's very last frame is not kept
+    float highest = isCutOff ? 0 : info(channel, ch_max);
+    const int first = isCutOff ? 0 : size - int(item(TD_PostCount));
+    for (int at = std::max(first, int(item(TD_PreCount)) + 1); at < size; ++at)
+      highest = std::max(highest, EngineControl->DataMatrix(test, at, channel));
+    return highest;
+  };
+  const auto whole = [&](int channel) { return QString::number(ToLong(std::trunc(top(channel)))); };
+  texts.maxSpeed = FormatDecimals(VehicleSpeedFactor(item(TD_Diameter1)) * top(roller), 1);
   texts.maxRollerRpm = whole(roller);
   texts.maxEngineRpm = whole(engine) + (calculated >= 0 ? " / " + whole(calculated) : QString());
   return texts;

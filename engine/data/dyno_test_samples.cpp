@@ -10,6 +10,18 @@ namespace engine {
 
 using namespace shared;
 
+// Samples from before the first frame never came. They repeat it: zeros would be taken for measured.
+static void RepeatFirstFrame(DynoTest& test, const float* frame) {
+  const ChannelSeries* roller = test.ChannelOf(CH_ROLLER_M);
+  if (!roller || roller->lastFilteredPosition >= 0) return;
+  const int32_t count = test.IsLive() ? ChannelSeries::ringSize : test.posRecord;
+  for (const auto& channel : test.channels) {
+    if (channel->IsPower() || channel->IsAnyTorque()) continue;
+    for (int32_t i = 0; i < count; ++i) channel->Write(i, frame[channel->key]);
+    for (int32_t i = 0; i < count; ++i) channel->Step(i, true);
+  }
+}
+
 void DynoTest::StoreFrame(const float* frame) {
   if (channels.empty()) return;
   const bool stored = !IsLiveOrSimulation();
@@ -30,6 +42,7 @@ void DynoTest::StoreFrame(const float* frame) {
     posRecord %= header.precount;
   }
 
+  RepeatFirstFrame(*this, frame);
   const int32_t at = posRecord;
   for (const auto& channel : channels) {
     const float value = frame[channel->key];

@@ -4,6 +4,7 @@
 #include <QCloseEvent>
 #include <QMenuBar>
 #include <QPushButton>
+#include <QScopeGuard>
 #include <QScreen>
 #include <QWindow>
 
@@ -193,12 +194,29 @@ void Form::paintEvent(QPaintEvent*) {
 }
 
 bool Form::event(QEvent* event) {
+  // Closed while one of its handlers waits: that handler still has to return into it.
+  if (event->type() == QEvent::DeferredDelete && property("handlersRunning").toInt() > 0) {
+    auto* later = new Timer(this, 100, [this] {
+      QMetaObject::invokeMethod(
+          this,
+          [this] {
+            if (property("handlersRunning").toInt() == 0) delete this;
+          },
+          Qt::QueuedConnection);
+    });
+    later->start();
+    return true;
+  }
   // Coming back from a message box or another program is no activation.
   if (event->type() == QEvent::WindowActivate && isWindow() && IsLoaded() && ActiveForm() != this) {
     const QPointer<Form> before = ActiveForm();
+    // The field that loses the focus may ask a question.
+    const auto count = [this](int step) { setProperty("handlersRunning", property("handlersRunning").toInt() + step); };
+    count(1);
+    const auto activated = qScopeGuard([&count] { count(-1); });
     ActiveForm() = this;
     if (before && before->IsLoaded()) before->Deactivate();
-    Activate();
+    if (IsLoaded()) Activate();
   }
   const bool done = QWidget::event(event);
   if (event->type() == QEvent::WindowStateChange && IsLoaded()) Resize();

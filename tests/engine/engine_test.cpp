@@ -4,8 +4,10 @@
 
 #include "engine/data/channel_table.h"
 #include "engine/data/dyno_test.h"
+#include "engine/link/daq_link.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
+#include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 
 using namespace engine;
@@ -124,6 +126,26 @@ TEST_F(EngineTest, KnowsEveryChannelFromTheStart) {
   }
   EXPECT_EQ(ChannelTypeName(CT_ATC), "Thermocouple (1000º)");
   EXPECT_EQ(ChannelTypeName(CT_EXT), "KMB External Channel");
+}
+
+TEST_F(EngineTest, SamplesThatNeverCameRepeatTheFirstOne) {
+  for (const int before : {0, 10}) {
+    engine.link->RecCtrl(CTRL_datarec, 0);
+    engine.Process(-1, -1);
+    std::array<float, 256> frame{};
+    frame[CH_ANA3] = 7;
+    for (int i = 0; i < before; ++i, ++frame[CH_ANA3]) engine.Live().StoreFrame(frame.data());
+    engine.AddTest(200);
+    for (const int key : {CH_ROLLER_M, CH_ANA3}) engine.AddCh(0, key, 0);
+    DynoTest& test = *engine.Test(0);
+    test.Item(TD_PreCount, 50);
+    engine.Process(0, -1);
+    test.Item(TD_PosRecord, 50);
+    engine.link->RecCtrl(CTRL_datarec, 1);
+    for (int i = 0; i < 2; ++i, ++frame[CH_ANA3]) test.StoreFrame(frame.data());
+    for (int at = 0; at < 52; ++at)
+      EXPECT_EQ(test.ChannelOf(CH_ANA3)->Raw(at), 7 + std::max(at + before - 50, 0)) << at;
+  }
 }
 
 TEST_F(EngineTest, ARunBeginsWithTheLastSecondBeforeIt) {

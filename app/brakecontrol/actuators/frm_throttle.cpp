@@ -2,6 +2,7 @@
 
 #include "app/brakecontrol/live_boxes.h"
 #include "shared/channel_keys.h"
+#include "shared/rec_ctrl.h"
 #include "shared/unit_commands.h"
 
 namespace app {
@@ -108,6 +109,10 @@ double frmThrottle::InputVoltage() const {
 }
 
 void frmThrottle::StartTune() {
+  if (RecCtrlInt(CTRL_datarec) != 0 || SequencerState.SequencerRunning) {
+    ForeColour(lblTuneResult, colours::warning);
+    return lblTuneResult->setText("No self-tune during a run.");
+  }
   minimumBefore = UnitParameterOr(CMD_THR1_MIN, 0);
   maximumBefore = UnitParameterOr(CMD_THR1_MAX, 100);
   if (ConnectionState == LINK_STOPPED) {

@@ -1,6 +1,7 @@
 #include "app/brakecontrol/actuators/hub_brake_test.h"
 
 #include "shared/bench.h"
+#include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 
@@ -10,6 +11,11 @@ using namespace shared;
 
 void HubBrakeTest::TestBrake(int hub) {
   if (!orders.empty()) return;
+  if (RecCtrlInt(CTRL_datarec) != 0 || SequencerState.SequencerRunning) {
+    // No message box: it would take Esc away from the run.
+    if (MainWindow.estado) MainWindow.estado->Text("comment", "No brake test during a run.");
+    return;
+  }
   const float left = hub % 2 == 0 ? 100 : 0;
   orders = {{CMD_MODE, TM_INERTIAL, true},  {CMD_DRIVE_MODE, float(hub < 2 ? WD_HUB2_FRONT : WD_HUB2_REAR)},
             {CMD_MODE, TM_BRAKE, true},     {CMD_BRAKE1, left},

@@ -1,6 +1,7 @@
 #include "app/brakecontrol/monitor/brake_pulse_test.h"
 
 #include "shared/channel_keys.h"
+#include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 
@@ -10,6 +11,10 @@ using namespace shared;
 
 void BrakePulseTest::Start(float pulseLevel, float pulseSeconds) {
   if (IsRunning()) return;
+  if (RecCtrlInt(CTRL_datarec) != 0 || SequencerState.SequencerRunning) {
+    report.clear();
+    return Report("No brake test during a run.\n");
+  }
   level = pulseLevel;
   seconds = pulseSeconds;
   supplies = {};

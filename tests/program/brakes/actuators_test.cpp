@@ -170,4 +170,28 @@ TEST(BenchTests, EndWhenARunBegins) {
               testing::HasSubstr("interrupted"));
 }
 
+TEST(BenchTests, AreRefusedDuringARecordingOrASequence) {
+  BrakeBench program({.fourHubs = true});
+  program.Connect();
+  const auto tryAll = [&] {
+    program.OpenMonitor();
+    program.Sent();
+    program.Click("cmd100CurrentTest");
+    program.Pass(0.2);
+    EXPECT_EQ(program.Sent(), "");
+    program.Open("frmHubMonitor", ShowHubMonitor);
+    program.Sent();
+    program.Click("cmdTestBrake(0)");
+    EXPECT_EQ(program.Sent(), "");
+    StartSelfTune(program);
+    EXPECT_NE(program.Shown("CmdSelfTune"), "Stop");
+  };
+  SequencerState.SequencerRunning = true;
+  tryAll();
+  SequencerState.SequencerRunning = false;
+  program.Record();
+  tryAll();
+  EXPECT_TRUE(IsRecording());
+}
+
 }  // namespace

@@ -30,12 +30,10 @@ TEST_F(WeatherBench, ReadingsHaveTheirOffsetsAndAreRecordedWithTheRun) {
   EXPECT_NEAR(WeatherReadings(0).weather.temperature, 30, 0.001);
   EXPECT_NEAR(WeatherReadings(0).weather.humidity, 40, 0.001);
   EXPECT_EQ(Window().Find<QAction>("mnWeatherConnect")->text(), "Weather Station: COM 4");
-  NextRunState(0);
-  Pass(2);  // the set-up empties the second before the run, and the curve through the readings begins there
   RecordPull(3);
   const int channel = EngineControl->FindCh(0, CH_WS_PRESS);
   ASSERT_GE(channel, 0);
-  for (const int sample : {60, 100, 150}) EXPECT_NEAR(EngineControl->DataMatrix(0, sample, channel), 950, 0.01);
+  for (const int sample : {1, 25, 60, 100, 150}) EXPECT_NEAR(EngineControl->DataMatrix(0, sample, channel), 950, 0.01);
 }
 
 TEST_F(WeatherBench, CorrectsTheNextTestAndStillDoesWhenItIsLost) {

@@ -1,5 +1,6 @@
 // What a run shows is what the vehicle did.
 #include "app/channels/channels.h"
+#include "app/mainwindow/file_commands.h"
 #include "tests/program/safety/safety_bench.h"
 
 using namespace app;
@@ -33,6 +34,24 @@ TEST_P(FrameGap, IsCountedAndIsNoAcceleration) {
 }
 // Without a frame counter, with one, and with one in a block.
 INSTANTIATE_TEST_SUITE_P(Models, FrameGap, testing::Values(DEVICE_QV3, DEVICE_QV4, DEVICE_QV6));
+
+TEST(TopSpeed, OfARunStoppedUnderPowerIsTheSameInItsFile) {
+  SafetyBench program;
+  program.Connect();
+  program.RecordPull(4);
+  const auto tops = [] {
+    RefreshTestResults(false);
+    const QStringList cells = {Tests.Text(0, column::MaxSpeed), Tests.Text(0, column::MaxRollerRpm),
+                               Tests.Text(0, column::MaxEngineRpm)};
+    return cells.join(' ').toStdString();
+  };
+  const std::string recorded = tops();
+  const QString path = Tests.Text(0, column::Path);
+  RemoveTestFromList(0);
+  OpenTestFiles(path);
+  ASSERT_EQ(Tests.Count(), 1);
+  EXPECT_EQ(tops(), recorded);
+}
 
 TEST(LateFrames, AreNoErrors) {
   SafetyBench program({.model = DEVICE_QV3});

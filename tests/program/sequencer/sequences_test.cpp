@@ -151,6 +151,25 @@ TEST(Sequence, WithAnErrorNamesTheLineAndStartsNothing) {
   }
 }
 
+TEST(Sequence, ThatDoesNotRecordIsStoppedByTheConsolesStart) {
+  SequencerBench program;
+  SequencerSettings.FileName_seq = program.Written("hold.seq", "THR = 50\nTIME = 99\n");
+  SequencerSettings.FileName_csv = program.Written("hold.csv", "1;3000;50\n99;3000;50\n");
+  for (const int mode : {SEQ_FIXED_PROFILE, SEQ_SCRIPT, SEQ_DRIVE_PROFILE}) {
+    StartSequencer(mode);
+    program.Pass(1.5);
+    ASSERT_TRUE(program.Runs() && !IsRecording()) << mode;
+    const int state = RunState();
+    RemoteButtonStart();
+    RemoteButtonStart();  // the button bounces
+    program.Pass(1);
+    EXPECT_FALSE(program.Runs() || IsRecording()) << mode;
+    EXPECT_LE(RunState(), state) << mode;
+    EXPECT_EQ(program.bench.Parameter(CMD_THR1), 0) << mode;
+  }
+  EXPECT_EQ(Tests.Count(), 0);
+}
+
 TEST(Sequence, DoesNotStartWithoutAUnit) {
   SequencerBench program;
   program.Pass(2);
