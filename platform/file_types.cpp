@@ -43,7 +43,7 @@ static void Run(const QString& program, const QString& folder) {
   process.startDetached();
 }
 
-bool RegisterFileTypes(const std::vector<FileType>& types) {
+bool RegisterFileTypes(const QString& programIcon, const std::vector<FileType>& types) {
   const QString share = ShareFolder(), program = ProgramName().toLower();
   QString mimeTypes;
   QString package =
@@ -61,8 +61,10 @@ bool RegisterFileTypes(const std::vector<FileType>& types) {
     }
   }
   package += "</mime-info>\n";
-  const QString entry = "[Desktop Entry]\nType=Application\nName=" + ProgramName() +
+  good = Replace(share + "icons/hicolor/scalable/apps/" + program + ".svg", ReadFile(programIcon), changed) && good;
+  const QString entry = "[Desktop Entry]\nType=Application\nName=" + ProgramName() + "\nIcon=" + program +
                         "\nExec=" + Quoted(QCoreApplication::applicationFilePath()) + " %f\nMimeType=" + mimeTypes +
+                        "\nStartupWMClass=" + QCoreApplication::applicationName() +
                         "\nTerminal=false\nCategories=Science;\n";
   good = Replace(share + "mime/packages/" + program + ".xml", package.toUtf8(), changed) && good;
   good = Replace(share + "applications/" + program + ".desktop", entry.toUtf8(), changed) && good;

@@ -12,7 +12,8 @@ struct FileType {
   QString icon;  // an SVG file; none when empty
 };
 
-// Makes this program open these files for this user, from the desktop too. Does nothing when all is in place already.
-bool RegisterFileTypes(const std::vector<FileType>& types);
+// Makes this program open these files for this user, from the desktop too, which shows it with the SVG file
+// `programIcon`. Does nothing when all is in place already.
+bool RegisterFileTypes(const QString& programIcon, const std::vector<FileType>& types);
 
 }  // namespace platform

@@ -60,7 +60,8 @@ void LoadPrintColumns() {
 void RegisterFileTypes() {
   const QString program = platform::ProgramName();
   const QString icon = platform::FindFile("icons/logo.svg"), backupIcon = platform::FindFile("icons/logo_dark.svg");
-  platform::RegisterFileTypes({{".qv1", "QV1_file", program + " QV1 file", icon},
+  platform::RegisterFileTypes(platform::FindFile("icons/torvane.svg"),
+                              {{".qv1", "QV1_file", program + " QV1 file", icon},
                                {".qvx", "QVx_file", program + " QVx file", icon},
                                {".qv1_bak", "QV1_back_file", program + " Backup QV1 file", backupIcon},
                                {".qvx_bak", "QVx_back_file", program + " Backup QVx file", backupIcon}});
