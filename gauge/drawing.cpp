@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "gauge/colour.h"
+#include "platform/shown_number.h"
 
 namespace gauge {
 
@@ -118,9 +119,7 @@ bool NumberWindow::TakeValue(const GaugeFace& face, int slot) {
   const GaugeValueSlot& value = face.slots[slot];
   const double number = face.Display(value.showPeak ? value.peak : value.shownValue);
   const bool hasNumber = face.active && std::isfinite(number);
-  QString newText =
-      hasNumber ? QString::number(number, 'f', std::clamp(face.config.m_decs, 0, 9)) : QStringLiteral("-");
-  if (newText.startsWith('-') && newText.size() > 1 && newText.toDouble() == 0) newText.remove(0, 1);
+  QString newText = hasNumber ? platform::ShownNumber(number, face.config.m_decs) : QStringLiteral("-");
   QColor newColour = ToQColor(face.warning == W_NONE ? face.Colour(IDC_NUMBER) : 0x000000);
   QColor newCaret;
   if (!hasNumber) {

@@ -82,7 +82,7 @@ void ChannelList::ShowValues(int test, int position) {
     } else if (channel >= 0) {
       const float value =
           engine.Info(test, channel, ch_graph_scale).toFloat() * engine.DataMatrix(test, position, channel);
-      text = FormatDecimals(value, engine.Info(test, channel, ch_decs).toInt()) + ' ' +
+      text = NumberOrDash(value, engine.Info(test, channel, ch_decs).toInt()) + ' ' +
              engine.Info(test, channel, ch_unit).toString();
     }
     if (row->text(ValueColumn) != text) row->setText(ValueColumn, text);

@@ -43,11 +43,11 @@ void ChartActions::MoveMouse(int buttons, int y) {
   const int coastStart = engine.Test(test, TD_pos_negative).toInt();
   window.estado->Text("channel", QStringLiteral("%1= %2 %3  [%4:%5]")
                                      .arg(engine.Gch(channel, ch_name).toString(),
-                                          FormatDecimals(engine.curValueY(), engine.Gch(channel, ch_decs).toInt()),
+                                          NumberOrDash(engine.curValueY(), engine.Gch(channel, ch_decs).toInt()),
                                           engine.Gch(channel, ch_unit).toString(), QString::number(coastStart),
                                           PlainNumber(float(coastStart / 50.0 - 1))));
   ShowCursorValues();
-  window.estado->Text("x_val", engine.Xname() + "= " + FormatDecimals(engine.curValueX(), 1));
+  window.estado->Text("x_val", engine.Xname() + "= " + NumberOrDash(engine.curValueX(), 1));
 
   const int lowerChart = int(engine.ScaleInfo(SI_TOP));
   window.lstChannels->setEnabled(lowerChart == 0 || y < lowerChart);

@@ -217,8 +217,8 @@ static QPointF PointOnLine(const QList<QPointF>& line, double x) {
 void frmSequencer::DrawFixedProfile(std::optional<double> time) {
   const SequencerValues& is = SequencerSettings;
   const ProfileRampRates rates = ComputeProfileRampRates();
-  lblRamp[0]->setText(FormatDecimals(rates.rising, 0));
-  lblRamp[1]->setText(FormatDecimals(rates.falling, 0));
+  lblRamp[0]->setText(NumberOrDash(rates.rising, 0));
+  lblRamp[1]->setText(NumberOrDash(rates.falling, 0));
 
   QList<QPointF> rpm;
   for (const float speed : {is.seqStart, is.seqStart, is.seqMax, is.seqMax, is.seqEnd, is.seqEnd}) {
@@ -310,7 +310,7 @@ void frmSequencer::DrawProfileChart() {
 }
 
 void frmSequencer::ShowPlayback(double place) {
-  lblSimulationTime->setText(DistanceProfile ? QString::number(ToLong(std::floor(place))) : FormatDecimals(place, 1));
+  lblSimulationTime->setText(DistanceProfile ? QString::number(ToLong(std::floor(place))) : NumberOrDash(place, 1));
   const double x = EngineControl->GetScaleX(TEST_SIMULATION) * place + EngineControl->ox(TEST_SIMULATION);
   picSimul->setGeometry(ToInteger(x), 0, 2, picSimulation->height());
   picSimul->show();

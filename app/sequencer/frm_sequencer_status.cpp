@@ -178,7 +178,7 @@ void frmSequencerStatus::ShowStability(float speed, float load, bool stable, dou
   cirStep->move(place(speed, picStep->width(), cirStep->width()), place(load, picStep->height(), cirStep->height()));
   BackColour(picStep, stable ? statusGreen : statusBlack);
   BackColour(cirStep, stable ? statusBlack : statusGreen);
-  txtSteadyTimer->setText(FormatDecimals(secondsLeft, 1));
+  txtSteadyTimer->setText(NumberOrDash(secondsLeft, 1));
 }
 
 }  // namespace app

@@ -215,7 +215,7 @@ void frmRatio::Measure() {
 
   if (chkRpmOBDII->isChecked()) {
     const int key = EcuRpmKey();
-    txtRPM->setText(isLive(key) ? FormatDecimals(EngineControl->ChValue(key), 0) : "-");
+    txtRPM->setText(isLive(key) ? NumberOrDash(EngineControl->ChValue(key), 0) : "-");
   }
   txtRPM->setReadOnly(chkRpmOBDII->isChecked());
   engineRpm = std::round(TypedNumber(txtRPM->text(), 1, highestRpm).value_or(0));

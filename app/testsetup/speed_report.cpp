@@ -17,7 +17,7 @@ QStringList SpeedReport::Headings() {
 void SpeedReport::Record(float target, float measured, float dither) {
   const float lower = target - (measured / 10 + 4);
   const bool passes = measured > lower && measured < target;
-  readings.append({PlainNumber(target), FormatDecimals(measured, 1), FormatDecimals(target - measured, 1),
+  readings.append({PlainNumber(target), NumberOrDash(measured, 1), NumberOrDash(target - measured, 1),
                    FormatDecimals(std::floor(lower), 0), passes ? "OK" : "NOK",
                    FormatDecimals(std::floor(measured + dither), 0)});
 }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/shown_number.h"
+
 namespace engine {
 
 namespace {
@@ -57,7 +59,7 @@ float RoundDownToStep(float value, float step) {
 QString FormatTimeLabel(float seconds) {
   const int minutes = Truncate(seconds * 0.016666668f);
   const double rest = seconds - 60.0f * minutes;
-  if (minutes <= 0) return QString::asprintf("%3.2f", rest);
+  if (minutes <= 0) return platform::ShownNumber(rest, 2);
   if (minutes < 60) return QString::asprintf("%2dm%3.2f", minutes, rest);
   return QString::asprintf("%dh%02dm%3.2f", minutes / 60, minutes % 60, rest);
 }

@@ -9,6 +9,7 @@
 #include "engine/data/channel_series.h"
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
+#include "platform/shown_number.h"
 #include "shared/channel_keys.h"
 #include "shared/test_fields.h"
 
@@ -242,7 +243,7 @@ void ChartView::DrawScaleLabels(QPainter& painter, const ScalePlace& place, cons
   const int factor = PixelFactor();
   const auto divided = static_cast<float>(divisor);
   const int decimals = std::max(LabelDecimals(step / divided), LabelDecimals(lowest / divided));
-  const auto text = [&](const GridLine& line) { return QString::number(line.value / divisor, 'f', decimals); };
+  const auto text = [&](const GridLine& line) { return platform::ShownNumber(line.value / divisor, decimals); };
   double widest = 1;
   for (const GridLine& line : lines) {
     if (line.IsLabelled()) widest = std::max(widest, metrics.horizontalAdvance(text(line)));
@@ -329,7 +330,8 @@ void ChartView::DrawXAxis(QPainter& painter, int number) {
 
   const int decimals = LabelDecimals(step);
   const auto text = [&](float value) {
-    return options.graphMode == GM_MODE_TIME ? FormatTimeLabel(value).trimmed() : QString::number(value, 'f', decimals);
+    return options.graphMode == GM_MODE_TIME ? FormatTimeLabel(value).trimmed()
+                                             : platform::ShownNumber(value, decimals);
   };
   double widest = 1;
   for (const GridLine& line : lines) {

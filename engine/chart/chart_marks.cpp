@@ -7,6 +7,7 @@
 #include "engine/data/channel_series.h"
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
+#include "platform/shown_number.h"
 #include "shared/channel_keys.h"
 
 namespace engine {
@@ -78,7 +79,7 @@ void ChartView::DrawPeaks(QPainter& painter) {
       if (point.x() < plotLeft || point.x() > plotLeft + plotWidth || point.y() < 0 || point.y() > PlotFloor())
         continue;
       const double radius = std::max(curve->penWidth * 1.5, 2.5) * factor;
-      const QString text = QString::number(y, 'f', std::clamp(channel.decimals, 0, 9));
+      const QString text = platform::ShownNumber(y, channel.decimals);
       const QSizeF size(metrics.horizontalAdvance(text) + 4 * factor, metrics.capHeight() + 4 * factor);
       labels.push_back({point, {point - QPointF(size.width() / 2, radius + factor + size.height()), size}});
       marks.push_back({point, radius, curve->colour, text});

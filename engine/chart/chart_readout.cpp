@@ -8,6 +8,7 @@
 #include "engine/data/channel_series.h"
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
+#include "platform/shown_number.h"
 
 namespace engine {
 
@@ -18,15 +19,11 @@ namespace {
 constexpr int mostRows = 5;
 constexpr double rowHeight = 14, tableWidth = 220, comparisonWidth = 190;
 
-QString Number(float value, int decimals) {
-  return QString::number(value, 'f', std::clamp(decimals, 0, 9));
-}
-
 // "12.5 HP", with the distance from the channel's reference line when it has one.
 QString ValueText(float value, const ChannelSeries& channel, const ChannelSeries* shown) {
-  QString text = Number(value, channel.decimals) + " " + channel.unit;
+  QString text = platform::ShownNumber(value, channel.decimals) + " " + channel.unit;
   if (shown && shown->referenceLine > 0) {
-    text += " (" + Number((value / shown->referenceLine - 1) * 100, 1) + "%)";
+    text += " (" + platform::ShownNumber((value / shown->referenceLine - 1) * 100, 1) + "%)";
   }
   return text;
 }
@@ -55,7 +52,7 @@ bool ChartView::ShowsReadout() const {
 }
 
 QString ChartView::XText(const QString& caption) const {
-  return Number(cursor.x, options.graphMode < GM_MODE_SPEED ? 3 : 1) + " " + caption;
+  return platform::ShownNumber(cursor.x, options.graphMode < GM_MODE_SPEED ? 3 : 1) + " " + caption;
 }
 
 ChartView::Readout ChartView::ReadoutTable() const {
@@ -81,7 +78,7 @@ ChartView::Readout ChartView::ReadoutTable() const {
       row << (value2 ? ValueText(*value2, *channel, &shown) : "N/A");
       if (value && value2) {
         const float percent = *value != 0 ? (*value2 / *value - 1) * 100 : 0;
-        row << ValueText(*value2 - *value, *channel, nullptr) + " (" + Number(percent, 1) + " %)";
+        row << ValueText(*value2 - *value, *channel, nullptr) + " (" + platform::ShownNumber(percent, 1) + " %)";
       } else {
         row << "N/A";
       }

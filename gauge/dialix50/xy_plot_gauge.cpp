@@ -5,6 +5,7 @@
 
 #include "gauge/colour.h"
 #include "gauge/scale_step.h"
+#include "platform/shown_number.h"
 
 namespace gauge {
 
@@ -121,7 +122,7 @@ void XyPlotGauge::DrawPeak(QPainter& painter) const {
   painter.setBrush(Qt::NoBrush);
   for (const int radius : {15, 21}) painter.drawEllipse(at, radius, radius);
   painter.setFont(font);
-  DrawText(painter, QPointF(x + 25, y - 25), Qt::AlignLeft, QString::number(Peak().y(), 'f', 1) + " N*m");
+  DrawText(painter, QPointF(x + 25, y - 25), Qt::AlignLeft, platform::ShownNumber(Peak().y(), 1) + " N*m");
 }
 
 }  // namespace gauge

@@ -231,7 +231,7 @@ void frmPIDMonitor::ShowAdvancedOptions() {
 }
 
 void frmPIDMonitor::ShowMetrics() {
-  const auto reading = [this](int id) { return FormatDecimals(picRPM->GetM(id), 1); };
+  const auto reading = [this](int id) { return NumberOrDash(picRPM->GetM(id), 1); };
   picMetrics->setText(QString("IN: %1\nOUT: %2\nFIFO: %3").arg(reading(0), reading(1), reading(2)));
 }
 

@@ -135,7 +135,7 @@ void frmPIDMonitor::RefreshVrxTable() {
     const bool isFresh = std::isfinite(FreshValue(CH_CAN_VRX1 + i)), hasFault = VrxStatusHold[i] > 0;
     const QString status = !isFresh ? LangText(724) : hasFault ? VrxStatusText(VrxStatusCode[i]) : "OK";
     const bool hasCurrent = isFresh && !(hasFault && VrxStatusCode[i] == -1);
-    ShowReading(row.current, hasCurrent ? FormatDecimals(VrxValue[i], 2) + 'A' : "-",
+    ShowReading(row.current, hasCurrent ? NumberOrDash(VrxValue[i], 2) + 'A' : "-",
                 isFresh && !hasFault ? colours::ready : colours::warning);
     row.status->setText(count == mostSupplies ? status.left(3) : status);
     if (row.current->toolTip() != status) row.current->setToolTip(status);
@@ -143,7 +143,7 @@ void frmPIDMonitor::RefreshVrxTable() {
     if (!isFresh || i >= measuredSupplies) {
       ShowReading(row.resistance, "-", colours::warning);
     } else if (EngineControl->ChRaw(CH_VRX1_R + i) > 0) {
-      ShowReading(row.resistance, FormatDecimals(EngineControl->ChValue(CH_VRX1_R + i), 1) + 'R', magenta);
+      ShowReading(row.resistance, NumberOrDash(EngineControl->ChValue(CH_VRX1_R + i), 1) + 'R', magenta);
     } else {
       ShowReading(row.resistance, row.resistance->text(), colours::warning);
     }

@@ -38,7 +38,7 @@ void DrawRoadLoadChart(Plot* chart) {
   }
   chart->xAxis = {.title = LangText(49) + " / m/s / km/h", .to = double(maxRpm), .label = [](double rpm) {
                     const double v = RollerSurfaceSpeed(rpm);
-                    return PlainNumber(rpm) + '\n' + FormatDecimals(v, 1) + " / " + PlainNumber(std::floor(3.6 * v));
+                    return PlainNumber(rpm) + '\n' + NumberOrDash(v, 1) + " / " + PlainNumber(std::floor(3.6 * v));
                   }};
   chart->yAxis = {.title = "N / N*m", .to = 1, .colour = torque.colour, .label = [](double newtonMetres) {
                     return PlainNumber(std::floor(newtonMetres / RoadRollerRadius())) + " / " +

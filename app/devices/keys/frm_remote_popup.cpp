@@ -118,7 +118,7 @@ void frmRemotePopup::StepAirSpeed() {
 
 void frmRemotePopup::RefreshAirSpeedItem() {
   const QString caption = RemoteCaption(remoteOptions[airSpeedOption]);
-  lstOptions->item(airSpeedOption)->setText(caption + ">>>" + FormatDecimals(AirSpeedOfUnit(), 0) + '%');
+  lstOptions->item(airSpeedOption)->setText(caption + ">>>" + NumberOrDash(AirSpeedOfUnit(), 0) + '%');
 }
 
 }  // namespace app

@@ -113,8 +113,8 @@ class DataTable {
   }
 
   QString XText(double x) const {
-    if (mode != GM_MODE_SPEED) return FormatDecimals(x, mode == GM_MODE_TIME ? 2 : 0);
-    return RecCtrl(CTRL_vehicle) != 0 ? FormatDecimals(x, 1) : PlainNumber(x);
+    if (mode != GM_MODE_SPEED) return NumberOrDash(x, mode == GM_MODE_TIME ? 2 : 0);
+    return RecCtrl(CTRL_vehicle) != 0 ? NumberOrDash(x, 1) : PlainNumber(x);
   }
 
   void PrintTableRow(int position, double x, RowKind kind) {
@@ -126,14 +126,14 @@ class DataTable {
     const auto value = [&](int key, bool isPeak) {
       const int channel = Channel(key);
       if (channel < 0) return missingValue;
-      return FormatDecimals(isPeak ? Peak(channel) : Shown(channel, position), KeyDecimals(key));
+      return NumberOrDash(isPeak ? Peak(channel) : Shown(channel, position), KeyDecimals(key));
     };
     cell(1, XText(x), kind != Step);
     cell(2, value(powerKey, kind == PowerPeak), kind == PowerPeak);
     cell(3, value(CH_TORQUE, kind == TorquePeak), kind == TorquePeak);
     for (int extra = 0; extra < extras; ++extra) {
       const int key = Config.column[size_t(firstExtra + extra)];
-      const QString time = ShowsTime(extra) ? FormatDecimals(position / FramesPerSecond(), 2) : QString();
+      const QString time = ShowsTime(extra) ? NumberOrDash(position / FramesPerSecond(), 2) : QString();
       cell(4 + extra, key > 0 && Channel(key) >= 0 ? value(key, false) : time, false);
     }
     sheet.Print();
@@ -162,7 +162,7 @@ class DataTable {
       page.WriteAt(page.HeaderX, LangText(label));
       sheet.fontBold = false;
       page.PrintAt(page.HeaderX + 0.128 * page.DrawWidth,
-                   value ? FormatDecimals(*value, decimals) + ' ' + unit : missingValue);
+                   value ? NumberOrDash(*value, decimals) + ' ' + unit : missingValue);
     };
     const int decimals = KeyDecimals(powerKey);
     const std::optional<double> wheel = peak(CH_POWER, decimals), engine = peak(CH_ENGINE_HP, decimals);

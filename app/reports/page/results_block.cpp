@@ -75,7 +75,7 @@ class ResultsOfTest {
   float Maximum(int key) const { return EngineControl->Info(test, Channel(key), ch_max).toFloat(); }
   float Sample(int key, int position) const { return EngineControl->DataMatrix(test, position, Channel(key)); }
   QString XValueText(int position) const {
-    return FormatDecimals(Sample(CH_ROLLER_M, position) * EngineControl->Xratio(test), KeyDecimals(CH_CALC_RPM)) + ' ' +
+    return NumberOrDash(Sample(CH_ROLLER_M, position) * EngineControl->Xratio(test), KeyDecimals(CH_CALC_RPM)) + ' ' +
            LangText(49);
   }
 
@@ -96,10 +96,10 @@ class ResultsOfTest {
     if (Config.report_show_hp_kw) {
       const double correction = Tests.Number(test, column::CorrectionFactor);
       const double hp = watts * (correction != 0 ? correction : 1) / 745;
-      page.WriteAt(valueX, FormatDecimals(hp, decimals) + " HP");
-      page.WriteAt(valueX + 0.1 * page.DrawWidth, FormatDecimals(hp * 0.745, decimals) + " KW");
+      page.WriteAt(valueX, NumberOrDash(hp, decimals) + " HP");
+      page.WriteAt(valueX + 0.1 * page.DrawWidth, NumberOrDash(hp * 0.745, decimals) + " KW");
     } else {
-      page.WriteAt(valueX, FormatDecimals(watts * ChannelScale(test, Channel(key)), decimals) + ' ' +
+      page.WriteAt(valueX, NumberOrDash(watts * ChannelScale(test, Channel(key)), decimals) + ' ' +
                                MeasurementUnits.PowerUnitText);
     }
     page.PrintAt(speedX, speed);
@@ -108,8 +108,7 @@ class ResultsOfTest {
   void Torque(const QString& label, int key, const QString& unit) {
     Begin(label, true, PrintColour(CurveColour(key)));
     if (Channel(key) < 0) return page.PrintAt(valueX, missingValue);
-    page.WriteAt(valueX,
-                 FormatDecimals(Maximum(key) * ChannelScale(test, Channel(key)), KeyDecimals(key)) + ' ' + unit);
+    page.WriteAt(valueX, NumberOrDash(Maximum(key) * ChannelScale(test, Channel(key)), KeyDecimals(key)) + ' ' + unit);
     page.PrintAt(speedX, XValueText(PeakPosition(test, Channel(key))));
   }
 

@@ -170,7 +170,7 @@ void frmAlarms::RefreshAlarmValues() {
   for (int row = 1; row < AddRow(); ++row) {
     const int key = ReadAlarmKey(grd->Text(row, Key));
     const bool isLive = key != 0 && EngineControl && EngineControl->ChTimeout(key) > 0;
-    grd->Text(row, Live, grd->RowData(row) ? "damaged" : isLive ? FormatDecimals(EngineControl->ChValue(key), 1) : "-");
+    grd->Text(row, Live, grd->RowData(row) ? "damaged" : isLive ? NumberOrDash(EngineControl->ChValue(key), 1) : "-");
   }
 }
 

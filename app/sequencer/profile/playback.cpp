@@ -159,8 +159,8 @@ void UpdateCsvPlayback() {
 
   const auto parameter = [](int key) { return NumberOrDash(UnitParameterOr(key, float(missingNumber)), 0); };
   const QString place = DistanceProfile
-                            ? "s: " + FormatDecimals(distance, 0) + " L: " + FormatDecimals(RecCtrl(CTRL_road_A), 0)
-                            : "t: " + FormatDecimals(time, 1) + " R: " + parameter(CMD_PID_TARGET);
+                            ? "s: " + NumberOrDash(distance, 0) + " L: " + NumberOrDash(RecCtrl(CTRL_road_A), 0)
+                            : "t: " + NumberOrDash(time, 1) + " R: " + parameter(CMD_PID_TARGET);
   SetSequencerStatus(place + " T: " + parameter(CMD_THR1) + '%');
 
   for (int key : {CMD_PID_TARGET, CMD_THR1}) {

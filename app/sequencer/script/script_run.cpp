@@ -77,7 +77,7 @@ class BenchOfScripts : public ScriptBench {
     if (auto* status = Loaded<frmSequencerStatus>()) status->ShowTime(text);
   }
   void ShowChannelWait(int key, std::optional<float> value) override {
-    const QString text = value ? FormatDecimals(*value, EngineControl->GchKey(key, ch_decs).toInt()) : QString();
+    const QString text = value ? NumberOrDash(*value, EngineControl->GchKey(key, ch_decs).toInt()) : QString();
     if (auto* window = Loaded<frmSequencer>()) window->ShowChannelWait(key, text);
     ShowCountdown(text);
   }

@@ -5,6 +5,7 @@
 #include "app/services/program.h"
 #include "app/services/text/language.h"
 #include "app/services/text/numbers.h"
+#include "platform/shown_number.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
@@ -121,7 +122,8 @@ void ApplyUnits() {
 }
 
 QString FormatTemperature(float celsius) {
-  return FormatDecimals(celsius * MeasurementUnits.temperatureFactor + MeasurementUnits.temperatureOffset, 1);
+  return platform::WithoutMinusZero(
+      FormatDecimals(celsius * MeasurementUnits.temperatureFactor + MeasurementUnits.temperatureOffset, 1));
 }
 
 QString FormatPressure(float mbar) {

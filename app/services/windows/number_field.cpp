@@ -3,13 +3,13 @@
 #include <cmath>
 
 #include "app/services/settings/settings.h"
+#include "platform/shown_number.h"
 
 namespace app {
 
 QString NumberOrDash(double value, int decimals) {
   if (!std::isfinite(value)) return QStringLiteral("–");
-  const QString text = FormatDecimals(value, decimals);
-  return text.startsWith('-') && TextValue(text) == 0 ? text.mid(1) : text;
+  return platform::WithoutMinusZero(FormatDecimals(value, decimals));
 }
 
 // A fraction has the 7 digits of a float; a whole number keeps all of its own.
