@@ -136,4 +136,29 @@ TEST(OwnDriver, PullsWhenThePcRecordsAndHoldsWhenItBrakes) {
   EXPECT_EQ(bench.Now().rollerRpm, 0);
 }
 
+TEST(OwnDriver, WhoWaitsPullsOnceFromALowSpeedInHisGearWheneverTheLightsCome) {
+  VirtualBench bench({.ownDriver = true, .driverWaits = true});
+  const auto lights = [&bench] { Order(bench, shared::CMD_THR1, 100); };
+  for (const double wait : {0.5, 0.5, 30.0}) {  // from rest, while the rollers still spin, and at leisure
+    bench.Receive("R");
+    bench.Advance(wait / 2);
+    bench.Receive("R");  // out of step, as from a busy PC
+    bench.Advance(wait / 2);
+    EXPECT_FALSE(bench.driver.Accelerates());
+    lights();
+    double from = 0;  // the engine speed at which he opens the throttle
+    for (int step = 0; step < 600 && (from == 0 || bench.Now().engineRpm < 6000); ++step) {
+      bench.Advance(0.1);
+      if (step == 5) lights();  // green
+      if (from == 0 && bench.model.throttle == 1) from = bench.Now().engineRpm;
+      ASSERT_TRUE(from == 0 || bench.model.gear == 3);
+    }
+    EXPECT_NEAR(from, 1600, 150) << wait;
+    EXPECT_GT(bench.Now().engineRpm, 6000);
+    Order(bench, shared::CMD_THR1, 0);
+    bench.Receive("S");
+    bench.Advance(0.5);
+  }
+}
+
 }  // namespace

@@ -102,10 +102,10 @@ void Driver::Step(double seconds) {
     case Manoeuvre::Approach: {
       // Up through the gears, or down to the speed at which the pull begins.
       const double rpm = model.RollerRpm() * model.Ratio(pullGear);
-      const bool tooFast = rpm > startRpm * 1.3;
+      const bool tooFast = rpm > startRpm * 1.1;
       int gear = 1;
       while (gear < pullGear && model.RollerRpm() * model.Ratio(gear) > vehicle.limiter * 0.6) ++gear;
-      act(tooFast ? 0 : 0.7, tooFast ? 0 : gear, tooFast, tooFast ? 0.4 : 0);
+      act(tooFast ? 0 : 0.7, tooFast ? 0 : gear, tooFast, tooFast ? 1 : 0);
       if (!tooFast && rpm > startRpm) Enter(Manoeuvre::Settle);
       return;
     }

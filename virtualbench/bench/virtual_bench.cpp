@@ -79,6 +79,8 @@ QByteArray VirtualBench::Advance(double seconds) {
 void VirtualBench::Step(double seconds) {
   if (options.ownDriver) WatchRun();
   driver.Step(seconds);
+  // The opened throttle is his signal: he takes it from there, or the car would leap off in whatever gear it is in.
+  if (options.driverWaits && driver.Busy() && Parameter(shared::CMD_THR1) > 99) model.actuator = 0;
   model.Step(seconds);
   unit->Step(time, seconds);
   time += seconds;
@@ -129,7 +131,7 @@ void VirtualBench::Heard(const Command& command) {
   if (command.key == shared::CMD_MODE && command.value == 3 && !cycle.empty()) driver.Follow(cycle);
   log.push_back(command);
   if (log.size() > 100000) log.pop_front();
-  if (command.letter == 'R') {
+  if (command.letter == 'R' && !options.driverWaits) {
     // While it records, the PC repeats this order twice a second. Any other distance is the start of a recording.
     const double distance = time - std::exchange(lastRun, time);
     recordingStarts = unit->streams && (distance < 0.3 || distance > 0.8);
@@ -177,7 +179,7 @@ void VirtualBench::Listen(const Command& command) {
       driver.Coast();
       break;
     case CMD_THR1:  // opened with the lights, closed after the run
-      if (command.value > 99 && Parameter(CMD_THR1) == 0) recordingStarts = true;
+      if (command.value > 99 && (Parameter(CMD_THR1) == 0 || options.driverWaits)) recordingStarts = true;
       if (command.value > 0 || (Parameter(CMD_THR1) == 0 && !driver.Holds())) break;
       isRunOver = true;
       if (driver.Busy()) driver.Stop();

@@ -26,7 +26,7 @@ struct Options {
   Rollers rollers = {};
   Vehicle vehicle = {};
   bool ownDriver = false;      // the driver does by himself what the PC's kind of test asks of him
-  bool driverWaits = false;    // in his gear until the PC records, instead of pulling for an automatic start
+  bool driverWaits = false;    // in his gear until the PC opens the throttle, as it does with its start lights
   bool consoleRelays = false;  // the relays belong to the unit's console, not to the PC
   bool fourHubs = false;
   ThrottleActuator throttle = {};  // its position is on analogue input 5

@@ -145,7 +145,8 @@ int main(int argc, char** argv) {
   parser.addOption({"throttle-stops", "The throttle lever has its stops at 12 and 88 % of its actuator."});
   parser.addOption({"console-relays", "The unit's console owns the relays."});
   parser.addOption({"no-driver", "Nobody drives unless an order says so."});
-  parser.addOption({"waiting-driver", "He settles in his gear and pulls only when the PC records, or is told to."});
+  parser.addOption(
+      {"waiting-driver", "He settles in his gear and pulls when the PC opens the throttle, or when told to."});
   parser.addOption({"no-discovery", "Do not answer the network search for units."});
   parser.addOption({"log", "Print every command of the PC."});
   parser.process(application);
