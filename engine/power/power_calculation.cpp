@@ -203,6 +203,13 @@ void StepWhole(ChannelSeries& channel, int32_t end, bool skipFormula) {
   for (int32_t n = 0; n < end; ++n) channel.Step(n, skipFormula);
 }
 
+// Steps may also go down: their end is not where the rollers were fastest. The recording marks it as the place of the
+// highest speed, which a file does not keep.
+int32_t EndOfSteps(const DynoTest& test, const ChannelSeries& speed) {
+  if (test.header.pos_negative > 0) return test.header.pos_negative;
+  return speed.positionOfMaximum > 0 ? speed.positionOfMaximum : test.header.testsize - 1;
+}
+
 void AddTotals(DynoTest& test, int options) {
   CalculateLosses(test);
   if (options != HPC_CHECK) CalculateTotals(test);
@@ -245,7 +252,10 @@ void DynoTest::CalculatePower(int options) {
       for (int32_t n = header.precount; n < end; ++n) channel->TrackExtremes(channel->Filtered(n), n);
     }
     if (FindCh(CH_LOSSES_HP) < 0 || FindCh(CH_ENGINE_HP) < 0) AddTotals(*this, options);
+    const bool hasSteps = header.test_mode == TM_STEP_TEST && main.speedChannel;
+    const int32_t endOfSteps = hasSteps ? EndOfSteps(*this, *main.speedChannel) : 0;
     for (const auto& channel : channels) StepWhole(*channel, end, options == HPC_CHECK);
+    if (hasSteps) main.speedChannel->positionOfMaximum = endOfSteps;
   }
   if (options == HPC_CHECK) return;
   if (!header.recalculable) {

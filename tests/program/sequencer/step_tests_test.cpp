@@ -74,6 +74,24 @@ TEST(StepTest, HasAWholeCurveDownwardsAndAfterADriveProfile) {
   EXPECT_EQ(TestValue(0, TD_pos_view), -1);
 }
 
+TEST(StepTest, KeepsTheStepsAfterItsFastestWhenReopenedAndRecalculated) {
+  StepBench program({{"step_test", "step_list_RPM", "3000|4000|3500|"}});
+  ASSERT_TRUE(program.StartsSteps(1));
+  ASSERT_TRUE(program.Await([] { return Tests.Text(0, column::Comments).contains("Target: 3500"); }));
+  program.bench.driver.Stop();
+  ASSERT_TRUE(program.Await([] { return !IsRecording(); }));
+  const int length = EngineControl->testsize(0), turn = ToLong(TestValue(0, TD_pos_negative));
+  const auto lastStep = [length] { return EngineControl->DataMatrix(0, length - 30, EngineControl->FindCh(0, CH_ENGINE_HP)); };
+  const float power = lastStep();
+  ASSERT_GT(power, 0);
+  const QString path = Tests.Text(0, column::Path);
+  RemoveAllTests();
+  ASSERT_TRUE(LoadTestFile(path));
+  RecalculateTests(HPC_ALL, 0);
+  EXPECT_EQ(TestValue(0, TD_pos_negative), turn);
+  EXPECT_NEAR(lastStep(), power, power * 0.01);
+}
+
 TEST(StepTest, EndsAtItsLastStepWithoutCoasting) {
   StepBench program({{"step_test", "step_list_RPM", "3000|"}});
   RecCtrl(CTRL_stopmode, SM_STOP_HIGHER);
