@@ -59,11 +59,18 @@ void SetUnitParameter(int key, float& value) {
   SetKeys().set(key & 255);
 }
 
+// A new profile has no mass. The brake cannot make a vehicle lighter than the rollers: it would give no load at all.
+static void RaiseSimulatedMass() {
+  const float radius = std::max(Bench.RollerDiameter[0], 1.f) / 2000;
+  RecCtrl(CTRL_road_Inertia, std::max(RecCtrl(CTRL_road_Inertia), Config.RollerInertia[0] / (radius * radius)));
+}
+
 QString SendUnitParameter(int key, float& value, bool doNotCache) {
   if (MainWindowLoading() || !EngineControl) return {};
   if (key == CMD_RAMP_RATE && Config.MaxRampRate > 0) value = std::min(value, Config.MaxRampRate);
   if (key == CMD_THR1 && Config.enableVESC) hooks::SetMotorControllerThrottle(value);
 
+  if (key == CMD_MODE && value == float(TM_ROAD_SIMUL)) RaiseSimulatedMass();
   // Newer units may refuse a mode: the windows follow their echo.
   if (key != CMD_MODE || EngineControl->RecCtrl(CTRL_vFW) < 5) ApplyUnitParameter(key, value);
   Tell("frmGauge", key, value);

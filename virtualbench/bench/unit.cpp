@@ -267,15 +267,16 @@ double Unit::Speed() const {
 }
 
 void Unit::Control(double seconds) {
+  const bool isRoad = int(Value(CMD_MODE)) == 3;  // which has gains of its own
   BrakeController::Orders orders{.mode = int(Value(CMD_MODE)),
                                  .speed = Value(CMD_PID_TARGET),
                                  .rampRate = Value(CMD_RAMP_RATE),
                                  .minimum = Value(CMD_MIN_RPM),
                                  .maximum = Value(CMD_MAX_RPM),
                                  .threshold = Value(CMD_RAMP_THRESHOLD),
-                                 .kp = Value(CMD_KP),
-                                 .ti = Value(CMD_TI),
-                                 .td = Value(CMD_TD),
+                                 .kp = Value(isRoad ? CMD_RDS_KP : CMD_KP),
+                                 .ti = Value(isRoad ? CMD_RDS_TI : CMD_TI),
+                                 .td = Value(isRoad ? CMD_RDS_TD : CMD_TD),
                                  .torque = Value(CMD_TQ_DEMAND)};
   // Bit 15 of an output only says that the brake may not stall.
   for (int brake = 0; brake < 4; ++brake) orders.manual[brake] = (brakeOrders[brake] & 1023) / 1023.0;

@@ -1,4 +1,6 @@
 // Each kind of test, from the set-up window to the saved file, by what the bench really does.
+#include <numbers>
+
 #include "tests/program/setup/setup_bench.h"
 
 using namespace app;
@@ -109,6 +111,25 @@ TEST(TestType, ReversedRampFallsAtTheRateAskedFor) {
   program.Pass(8);
   ASSERT_GT(program.truth.size(), 400u);
   EXPECT_NEAR((program.truth[400].engineRpm - program.truth[200].engineRpm) / 4, -300, 6);
+}
+
+TEST(TestType, RoadLoadsTheVehicleWithItsDragAndMass) {
+  for (const char* stored : {"1000", ""}) {  // without a mass, that of the rollers counts
+    DrivenBench program({{"dyno1", "road_A", "400"}, {"dyno1", "simulated_mass", stored}});
+    program.ChooseType(TM_ROAD_SIMUL);
+    ASSERT_TRUE(program.Record());
+    program.bench.driver.Drive({{.seconds = 60, .throttle = 1, .gear = 3}});
+    ASSERT_TRUE(program.Await([&] { return program.bench.Now().engineRpm > 4500; }));
+    const auto& rollers = program.bench.model.rollers;
+    const double radius = rollers.diameter / 2, ownMass = rollers.inertia / (radius * radius);
+    const auto speed = [&](size_t i) { return program.truth[i].rollerRpm * std::numbers::pi / 30 * radius; };
+    const size_t from = program.SampleAt(3500), to = program.truth.size() - 1;
+    const double acceleration = (speed(to) - speed(from)) / (program.truth[to].time - program.truth[from].time);
+    const double force = 400 + (*stored ? 1000 - ownMass : 0) * acceleration;
+    const auto brake = program.brakeTorque.begin();
+    EXPECT_NEAR(std::accumulate(brake + long(from), brake + long(to), 0.0) / double(to - from) / radius, force, force * 0.15) << stored;
+    program.Press(Qt::Key_F5);
+  }
 }
 
 TEST(TestType, BrakeKeepsWhatTheSliderSays) {
