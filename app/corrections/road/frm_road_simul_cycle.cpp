@@ -1,6 +1,7 @@
 // The page of the drive cycle, and the run along it.
 #include "app/corrections/hooks.h"
 #include "app/corrections/road/frm_road_simul.h"
+#include "engine/link/daq_link.h"
 #include "platform/clock.h"
 #include "platform/places.h"
 #include "shared/channel_keys.h"
@@ -18,7 +19,10 @@ static QString RoadSetting(const char* key) {
 }
 
 static double DrivenSpeed() {
-  if (!UnitConnected) return missingNumber;
+  // The link counts as lost only after seconds; the last speed is stale long before.
+  constexpr int silentTicks = 14;  // 0.2 s
+  const bool isStale = EngineControl->ChTimeout(CH_ROLLER_M) <= engine::DaqLink::frameTimeout - silentTicks;
+  if (!UnitConnected || isStale) return missingNumber;
   return EngineControl->ChValue(CH_ROLLER_M) * RollerSpeedFactor(Bench.RollerDiameter[0]);
 }
 
@@ -219,11 +223,11 @@ void frmRoadSimul::UpdateWLTPcycle() {
   const QPointer<Form> self = this;
   if (phase == Phase::LeadIn && Now() >= TraceStartTime) BeginRun();
   if (!self || !RoadRunActive()) return;
-  if (!IsOnTheRoad()) return StopRun();
+  if (!UnitConnected || !IsOnTheRoad()) return StopRun();
   const double time = CycleTime();
   const float target = LoadedCycle.At(time).target, tolerance = LoadedCycle.CycleTolerance;
   const CycleSample sample{float(time), target - tolerance, target + tolerance, float(DrivenSpeed())};
-  if (std::isnan(sample.speed)) return StopRun();
+  if (std::isnan(sample.speed)) return;
   CycleResults.push_back(sample);
   isInBand = CycleResults.size() == 1 || (sample.low <= sample.speed && sample.speed <= sample.high);
   if (isInBand || chkWLTPTrial->isChecked()) return;

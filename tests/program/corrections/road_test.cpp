@@ -156,6 +156,21 @@ TEST_F(RoadBench, ATrialGoesOnOutsideTheBandAndTheRoadIsReleasedOnEveryWayOut) {
   EXPECT_EQ(bench.Parameter(CMD_MODE), TM_INERTIAL);
 }
 
+TEST_F(RoadBench, NoSpeedCountsWhileTheUnitIsSilent) {
+  StartCycle();
+  Pass(1);
+  bench.faults.silent = true;
+  Pass(0.6);
+  bench.faults.silent = false;
+  Pass(1);
+  ASSERT_TRUE(Road().RoadRunActive());
+  bench.faults.silent = true;
+  ASSERT_TRUE(Await([] { return !Road().RoadRunActive(); }));
+  const QByteArrayList report = Report();
+  EXPECT_NEAR(report.size(), 2.4 * 20, 4);
+  EXPECT_EQ(report.join().count(";0\r"), 0);
+}
+
 TEST_F(RoadBench, ADamagedFileLeavesTheCycleAndItsName) {
   const FileAnswers file({platform::HomeFolder() + "damaged.csv"});
   platform::WriteFile(file.paths[0], "0;99;5;1\n99;0;-5;1\n");
