@@ -1,6 +1,6 @@
 #include "app/channels/channel_colours.h"
 
-#include <QRandomGenerator>
+#include <QColor>
 
 #include "app/channels/channel_settings.h"
 #include "app/channels/chart_channels.h"
@@ -52,12 +52,18 @@ void PadToSixDigits(QString& text) {
   text = text.rightJustified(6, '0');
 }
 
+// The same at every start, unlike that of its neighbours, and to be seen on white and on black.
+static uint32_t ColourOfKey(int key) {
+  constexpr int goldenAngle = 137;
+  return QColor::fromHsv(key * goldenAngle % 360, 220, 185).rgb() & 0xFFFFFF;
+}
+
 void LoadChannelColours() {
   std::map<int, uint32_t> defaults(std::begin(channelColours), std::end(channelColours));
   for (int channel = 0; channel < ChannelCount(); ++channel) {
     const int key = EngineControl->Gch(channel, ch_key).toInt();
     const auto fixed = defaults.find(key);
-    const uint32_t colour = fixed == defaults.end() ? QRandomGenerator::global()->bounded(0x1000000u) : fixed->second;
+    const uint32_t colour = fixed == defaults.end() ? ColourOfKey(key) : fixed->second;
     EngineControl->Gch(channel, ch_color, StoredColour(ChannelKeyName(key), colour));
   }
   EngineControl->BackColor(uint32_t(HexToLong(GetSettingValue(settingsOwner, colourSection, "background", "FFFFFF"))));

@@ -1,6 +1,5 @@
 #include "app/channels/channel_groups.h"
 
-#include <QInputDialog>
 #include <QSignalBlocker>
 
 #include "app/channels/hooks.h"
@@ -61,8 +60,7 @@ void SaveChannelGroups() {
 
 void RenameChannelGroup() {
   ChannelGroup& group = ChannelGroups[CurrentChannelGroup];
-  const QString name =
-      QInputDialog::getText(MainWindow.window, LangText(630), LangText(667), QLineEdit::Normal, group.name);
+  const QString name = AskText(LangText(667), LangText(630), group.name).value_or("");
   if (name.isEmpty()) return;
   group.name = name;
   if (MainWindow.optGroups) MainWindow.optGroups->setTabText(CurrentGroupTab - 1, name);

@@ -32,6 +32,13 @@ TEST_F(ChannelColours, OfPowerAndTorqueAreFixedAndOthersAreKeptOnceStored) {
   EXPECT_EQ(Stored("color32", "color_89"), "(none)");
 }
 
+TEST_F(ChannelColours, ThatNobodyChoseAreTheSameAtEveryStart) {
+  const QVariant given = Get(CH_LAMBDA2, ch_color);
+  EXPECT_NE(Get(CH_ANA3, ch_color), given);
+  Restart();
+  EXPECT_EQ(Get(CH_LAMBDA2, ch_color), given);
+}
+
 TEST_F(ChannelColours, OfTestsAndChartSurviveARestart) {
   EXPECT_EQ(control->Constant(-2), 0xFF8C00);
   EXPECT_EQ(HighlightColour, 0x00FF00u);

@@ -1,6 +1,3 @@
-#include <QInputDialog>
-#include <QTimer>
-
 #include "tests/app/channels/live_table.h"
 
 using namespace app;
@@ -61,12 +58,7 @@ TEST_F(Groups, AreRenamedUnlessTheAnswerIsEmpty) {
   CurrentChannelGroup = 3;
   CurrentGroupTab = 3;
   for (const auto& [typed, name] : {std::pair("", "Roller"), std::pair("Drums", "Drums")}) {
-    QTimer::singleShot(0, [typed = typed] {
-      auto* box = qobject_cast<QInputDialog*>(QApplication::activeModalWidget());
-      ASSERT_TRUE(box);
-      box->setTextValue(typed);
-      box->accept();
-    });
+    const TextAnswers answer{QString(typed)};
     RenameChannelGroup();
     EXPECT_EQ(ChannelGroups[3].name, name);
     EXPECT_EQ(tabs.tabText(2), name);
