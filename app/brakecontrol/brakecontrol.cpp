@@ -71,10 +71,6 @@ bool CountDownSteadyTimer() {
   return !monitor || monitor->CountDownSteadyTimer();
 }
 
-void HideSteadyTimer() {
-  if (auto* monitor = Loaded<frmPIDMonitor>()) monitor->txtSteadyTimer->hide();
-}
-
 void ConnectBrakeControl() {
   StepListMode = 0;
   HeldOutput::HearWaysOut();

@@ -26,7 +26,6 @@ extern int16_t StepListMode;  // 1: the monitor's steady targets go through the 
 
 void ShowSteadyTimer(int seconds);
 bool CountDownSteadyTimer();  // by a second; false when it stood at 0 and has turned green: no more ticks are needed
-void HideSteadyTimer();
 
 // Connects what the areas below need of the brake control. Once, before the main window loads.
 void ConnectBrakeControl();

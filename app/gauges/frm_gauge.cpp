@@ -166,6 +166,18 @@ void frmGauge::UpdateGaugesSettings() {
   for (Box* box : gauge) ApplyBoxChannelSettings(box);
 }
 
+// An outside source gives its channels their names and units.
+void frmGauge::ChannelListChanged() {
+  for (Box* box : gauge) {
+    const auto differs = [box](const QString& shown, int item) {
+      return EngineControl->GchKey(box->Key(), item) != shown;
+    };
+    if (box->Key() >= CH_OBD_BASE && (differs(box->Caption(), ch_name) || differs(box->Units(), ch_unit))) {
+      ApplyBoxChannelSettings(box);
+    }
+  }
+}
+
 void frmGauge::UpdateColors() {
   for (Box* box : gauge) TakeTraceColours(box);
 }

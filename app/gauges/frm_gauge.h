@@ -26,6 +26,7 @@ class frmGauge : public platform::Form, public UnitWindow, public FollowingWindo
   void KeyUp(int& key, int shift) override;
 
   void UpdateSettings(int& key, float& value) override;
+  void ChannelListChanged() override;
   void SettingsChanged() override { UpdateGaugesSettings(); }
   void UpdateColors() override;
   void UpdateGaugeValues();

@@ -167,6 +167,7 @@ void Commands::Configure() {
   SaveChangedChannels(nullptr);  // they are loaded again with the language
   ApplyChartViewOptions();
   LoadLanguage();
+  RegisterExternalChannels();  // the language has given them its names
   LoadRelaySettings();
   {
     const Loading loading(&window);

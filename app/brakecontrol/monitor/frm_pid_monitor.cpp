@@ -279,6 +279,13 @@ bool frmPIDMonitor::eventFilter(QObject* control, QEvent* event) {
 
 // --- The countdown of a steady test ----------------------------------------------------------------------------------
 
+// An outside source gives its channels their names and units.
+void frmPIDMonitor::ChannelListChanged() {
+  for (const ValueBox& box : boxes) {
+    if (box.gauge->Key() >= CH_OBD_BASE) BindValueBox(box.gauge);
+  }
+}
+
 void frmPIDMonitor::ShowSteadyTimer(int seconds) {
   BackColour(txtSteadyTimer, 0);
   ForeColour(txtSteadyTimer, monitor_colours::green);

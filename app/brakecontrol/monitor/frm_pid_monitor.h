@@ -25,6 +25,7 @@ class frmPIDMonitor : public ProgramWindow, public UnitWindow, public ShowsChann
   void UpdateSettings(int& key, float& value) override;
   void UnitChanged() override;
   void UnitTextsChanged() override;
+  void ChannelListChanged() override;
   void UpdateChannels() override { UpdateChannels(false); }
   void UpdateChannels(bool force);
   void UpdateColors() override;
@@ -39,6 +40,7 @@ class frmPIDMonitor : public ProgramWindow, public UnitWindow, public ShowsChann
 
   void ShowSteadyTimer(int seconds);
   bool CountDownSteadyTimer();
+  void HideSteadyTimer() { txtSteadyTimer->hide(); }
 
   NumberField* Field(int key) const { return fields.at(key); }
   QLineEdit* txtSteadyTimer;

@@ -160,7 +160,7 @@ void frmPIDMonitor::ChooseMode(int mode) {
   }
   SendUnitParameter(CMD_MODE, float(mode));
   if (mode == TM_STEADY) SendField(key, target(key));
-  if (mode != TM_STEADY) txtSteadyTimer->hide();
+  if (mode != TM_STEADY) HideSteadyTimer();
   if (key) Field(key)->setFocus();
 }
 

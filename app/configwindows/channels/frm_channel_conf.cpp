@@ -4,6 +4,7 @@
 
 #include "app/configwindows/channels/channel_files.h"
 #include "app/configwindows/setup/frm_password.h"
+#include "app/devices/devices.h"
 #include "platform/settings_store.h"
 
 namespace app {
@@ -271,6 +272,7 @@ void frmChannelConf::Import() {
 void frmChannelConf::ResetChannels() {
   ResetChannelSettings();
   LoadLanguage();
+  RegisterExternalChannels();
   TakeReloadedChannels();
   ShowMessage(LangText(665));
 }

@@ -7,6 +7,7 @@
 #include "app/configwindows/hooks.h"
 #include "app/configwindows/setup/config_file.h"
 #include "app/configwindows/setup/frm_password.h"
+#include "app/devices/devices.h"
 #include "app/testfiles/testfiles.h"
 #include "shared/bench.h"
 #include "shared/rec_ctrl.h"
@@ -347,6 +348,7 @@ void frmConfiguration::TakeLanguage() {
   SaveAllSettings();
   SaveChangedChannels(this);
   LoadLanguage();
+  RegisterExternalChannels();
   ApplyUnits();
   EngineControl->Refresh();  // it was last drawn with the units of the language file
   TranslateForm(this);

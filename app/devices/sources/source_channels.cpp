@@ -134,8 +134,10 @@ void DescribeChannel(int key, const SourceChannel& channel, const SourceChannel*
   };
   const bool isRenamed = before && (before->name != channel.name || before->unit != channel.unit);
   if (isRenamed || (before && before->source != channel.source)) RestoreChannel(key);
+  const bool hasOwnName =
+      !platform::Settings().Get(settingsOwner, "channels", QString::asprintf("%X_name", key)).isEmpty();
+  if (!channel.name.isEmpty() && (isRenamed || !hasOwnName)) replace(ch_name, channel.name);
   if (!channel.name.isEmpty() && (isRenamed || !EngineControl->GchKey(key, ch_changed).toInt())) {
-    replace(ch_name, channel.name);
     replace(ch_unit, channel.unit);
     replace(ch_graph_scale, 1.f);  // some keys are converted to the chosen units
     replace(ch_graph_offset, 0.f);

@@ -34,8 +34,9 @@ static void BindAndTell() {
   // A gauge must not show one source's value under the name that another has given.
   for (gauge::Dialix41* dial : MainWindow.gauge) {
     const int channel = dial ? EngineControl->FindGch(dial->Key()) : -1;
-    if (channel >= 0 && dial->Key() >= shared::CH_OBD_BASE)
-      dial->Caption(EngineControl->Gch(channel, shared::ch_name).toString());
+    if (channel < 0 || dial->Key() < shared::CH_OBD_BASE) continue;
+    dial->Caption(EngineControl->Gch(channel, shared::ch_name).toString());
+    BindGaugeChannel(dial, 0, dial->Key());  // for its scale
   }
 }
 

@@ -35,6 +35,12 @@ static void ChooseSpeed() {
   EngineControl->RecCtrl(CTRL_coef_KMH, Bench.unit_speed ? 1.609f : 1.f);
 }
 
+// An outside source may have put something else on a key of the engine's electronics.
+static bool HoldsTemperature(int key) {
+  const QString unit = EngineControl->GchKey(key, ch_unit).toString();
+  return unit.size() <= 2 && (unit.endsWith('C') || unit.endsWith('F'));
+}
+
 static void ChooseWeatherUnits() {
   Units& units = MeasurementUnits;
   units.PressureUnitText = Bench.unit_pressure ? "inHg" : "mbar";
@@ -47,6 +53,7 @@ static void ChooseWeatherUnits() {
   units.temperatureOffset = Bench.unit_temp ? 32.f : 0.f;
   for (const int key :
        {65, 66, 67, 68, 69, 70, 71, 72, int(CH_WS_TEMP), int(CH_OBD_ENGINE_TEMP), int(CH_OBD_INTAKE_AIR_TEMP)}) {
+    if (key >= CH_OBD_BASE && key <= CH_OBD_LAST && !HoldsTemperature(key)) continue;
     EngineControl->GchKey(key, ch_graph_scale, units.temperatureFactor);
     EngineControl->GchKey(key, ch_graph_offset, units.temperatureOffset);
     EngineControl->GchKey(key, ch_unit, units.TemperatureUnitText);

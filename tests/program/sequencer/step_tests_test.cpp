@@ -81,7 +81,9 @@ TEST(StepTest, KeepsTheStepsAfterItsFastestWhenReopenedAndRecalculated) {
   program.bench.driver.Stop();
   ASSERT_TRUE(program.Await([] { return !IsRecording(); }));
   const int length = EngineControl->testsize(0), turn = ToLong(TestValue(0, TD_pos_negative));
-  const auto lastStep = [length] { return EngineControl->DataMatrix(0, length - 30, EngineControl->FindCh(0, CH_ENGINE_HP)); };
+  const auto lastStep = [length] {
+    return EngineControl->DataMatrix(0, length - 30, EngineControl->FindCh(0, CH_ENGINE_HP));
+  };
   const float power = lastStep();
   ASSERT_GT(power, 0);
   const QString path = Tests.Text(0, column::Path);

@@ -127,7 +127,9 @@ TEST(TestType, RoadLoadsTheVehicleWithItsDragAndMass) {
     const double acceleration = (speed(to) - speed(from)) / (program.truth[to].time - program.truth[from].time);
     const double force = 400 + (*stored ? 1000 - ownMass : 0) * acceleration;
     const auto brake = program.brakeTorque.begin();
-    EXPECT_NEAR(std::accumulate(brake + long(from), brake + long(to), 0.0) / double(to - from) / radius, force, force * 0.15) << stored;
+    EXPECT_NEAR(std::accumulate(brake + long(from), brake + long(to), 0.0) / double(to - from) / radius, force,
+                force * 0.15)
+        << stored;
     program.Press(Qt::Key_F5);
   }
 }

@@ -3,6 +3,7 @@
 
 #include "app/configwindows/setup/config_file.h"
 #include "app/devices/devices.h"
+#include "app/gauges/frm_gauge.h"
 #include "devicelib/linkbox40/linkbox40.h"
 #include "platform/files.h"
 #include "tests/program/setup/setup_bench.h"
@@ -78,6 +79,10 @@ TEST(OutsideSources, BecomeChannelsAreRecordedAndComeBack) {
   module.Answer(std::ref(slaves));
   adapter.Answer(std::ref(car));
 
+  constexpr int boost = CH_EXT_ANA_BASE + 8, oil = CH_OBD_LAST - 1;
+  gauge::Dialix41* box = platform::Loaded<frmGauge>()->ShownBoxes().at(0);
+  box->Key(boost);
+
   const Hands sources = program.DataSources();
   program.Pick(sources, "cmbPort(0)", 7);
   sources.Type("txtTcpPort(16)", QString::number(module.Port()));
@@ -89,7 +94,6 @@ TEST(OutsideSources, BecomeChannelsAreRecordedAndComeBack) {
   obdii.Control<QComboBox>("cmbPid").setCurrentText("5C");
   obdii.Click("cmdAdd");
 
-  constexpr int boost = CH_EXT_ANA_BASE + 8, oil = CH_OBD_LAST - 1;
   const std::map<int, float> expected = {
       {CH_IR_0, 61.5f}, {boost, 23.4f}, {boost + 1, 50.f}, {CH_OBD_ENGINE_TEMP, 83.f}, {oil, 100.f}};
   const auto allLive = [&] {
@@ -99,6 +103,7 @@ TEST(OutsideSources, BecomeChannelsAreRecordedAndComeBack) {
   };
   ASSERT_TRUE(AwaitWorker(allLive));
   program.Pass(0.3);
+  EXPECT_EQ(box->Caption() + ' ' + box->Units(), "Boost kPa");
   EXPECT_TRUE(LooksRight(*obdii.window));
   EXPECT_TRUE(LooksRight(*sources.window, {}, {"grdModbusText", "grdRulesText"}));
   ASSERT_TRUE(AwaitWorker(allLive));
@@ -253,6 +258,23 @@ TEST(OutsideSources, FollowAnImport) {
   EXPECT_FALSE(program.IsAvailable(CH_IR_1));
   EXPECT_TRUE(program.IsAvailable(CH_OBD_ENGINE));
   EXPECT_EQ(MainWindow.gauge[7]->Caption(), "Motor Temp");
+}
+
+TEST(OutsideSources, KeepTheirNamesAndUnitsThroughTheConfigurationWindow) {
+  SourcesBench program({{"VESC", "COM", "1000"}, {"enables", "enableVESC", "1"}, {"menu", "unit_temp", "1"}});
+  constexpr int duty = CH_OBD_INTAKE_AIR_TEMP, current = CH_OBD_THROTTLE;
+  EngineControl->GchKey(current, ch_changed, 1);  // the operator has set something else of it
+  const auto shown = [](int key) {
+    const auto text = [key](int item) { return EngineControl->GchKey(key, item).toString().toStdString(); };
+    return text(ch_name) + ' ' + text(ch_unit) + ' ' + text(ch_graph_offset);
+  };
+  EXPECT_EQ(shown(duty), "Duty % 0");
+  platform::Timer closer(100, [] { UnloadSafe(platform::LoadedForm("frmConfiguration")); });
+  closer.start();
+  program.Choose("mnConfiguracion");
+  EXPECT_EQ(shown(duty), "Duty % 0");
+  EXPECT_EQ(shown(current), "Motor Current A 0");
+  EXPECT_EQ(shown(CH_OBD_ENGINE_TEMP), "Motor Temp \u00BAF 32");
 }
 
 // What the two drives were told last.
