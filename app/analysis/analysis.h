@@ -19,4 +19,8 @@ void ShowRealTime();  // its table follows UnitWindow::ChannelListChanged
 void ShowCompareChTests();
 void ShowTQpeak();
 
+// Before the settings are saved for the last time.
+void CloseTestProperties();
+void CloseTools();
+
 }  // namespace app

@@ -13,7 +13,7 @@ using namespace platform;
 using namespace shared;
 
 // Every channel of the unit as it reads now. Each row holds its key as data.
-class frmRealTime : public ProgramWindow, public UnitWindow {
+class frmRealTime : public ProgramWindow, public UnitWindow, public LiveWindow {
  public:
   frmRealTime() : ProgramWindow("frmRealTime", "Real Time Data", 536, Translated | Placed | EscCloses) {
     const GridColumns columns{{{"#", 500, Qt::AlignLeft},
@@ -41,13 +41,12 @@ class frmRealTime : public ProgramWindow, public UnitWindow {
   }
 
   void Load() override {
-    UnitChanged();
+    LoadChannelsGrid();
     DecideOnLiveData();
     Timer1.start();
   }
   void Unload() override { DecideOnLiveData(); }
   void ChannelListChanged() override { LoadChannelsGrid(); }
-  void UnitChanged() override { LoadChannelsGrid(); }
 
  private:
   enum { Key, DataMark, Name, Raw, Value, Unit };

@@ -84,6 +84,10 @@ class frmTestProperties : public ProgramWindow, public FollowingWindow {
   TestId shown = TestId::None;
 };
 
+void CloseTestProperties() {
+  CloseQuietly<frmTestProperties>();
+}
+
 void ShowTestProperties() {
   ShowFormSafe<frmTestProperties>();
 }

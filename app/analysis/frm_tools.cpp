@@ -143,6 +143,10 @@ class frmTools : public ProgramWindow, public FollowingWindow {
   Timer Timer1{this, 1000, [this] { FilterAllTests(); }};
 };
 
+void CloseTools() {
+  CloseQuietly<frmTools>();
+}
+
 void ShowTools() {
   ShowFormSafe<frmTools>();
 }

@@ -13,7 +13,7 @@ using namespace platform;
 using namespace shared;
 
 // The live torque over another live channel, such as the ignition advance, and where it has been highest.
-class frmTQpeak : public ProgramWindow {
+class frmTQpeak : public ProgramWindow, public LiveWindow {
  public:
   frmTQpeak()
       : ProgramWindow("frmTQpeak", "Torque Peak Detection", 814, KeepsFontSizes | Placed | BenchKeys | EscCloses) {

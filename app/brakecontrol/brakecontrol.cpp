@@ -44,12 +44,12 @@ void ShowHubMonitor() {
 }
 
 void CloseBrakeWindows() {
-  const std::initializer_list<QPointer<platform::Form>> windows = {Loaded<frmPIDMonitor>(),   Loaded<frmPIDmap>(),
-                                                                   Loaded<frmRampAdvanced>(), Loaded<frmThrottle>(),
-                                                                   Loaded<frmStepper>(),      Loaded<frmHubMonitor>()};
-  for (const auto& window : windows) {
-    if (window) Quietly([&window] { window->close(); });
-  }
+  CloseQuietly<frmPIDMonitor>();
+  CloseQuietly<frmPIDmap>();
+  CloseQuietly<frmRampAdvanced>();
+  CloseQuietly<frmThrottle>();
+  CloseQuietly<frmStepper>();
+  CloseQuietly<frmHubMonitor>();
 }
 
 void EndBenchTests() {

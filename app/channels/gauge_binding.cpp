@@ -33,11 +33,10 @@ static bool IsHidden(const QWidget* widget) {
 // The windows that hold gauges, as far as they are open.
 static QList<QWidget*> GaugeWindows() {
   QList<QWidget*> windows;
-  for (const char* name : {"frmGauge", "frmPIDMonitor"}) {
-    if (QWidget* window = platform::LoadedForm(name)) windows += window;
+  for (platform::Form* window : platform::OpenForms()) {
+    if (dynamic_cast<GaugeWindow*>(window)) windows += window;
   }
-  const auto* panel = MainWindow.window ? MainWindow.window->findChild<QWidget*>("fraRealTime") : nullptr;
-  if (panel && !IsHidden(panel)) windows += MainWindow.window;
+  if (MainWindow.fraRealTime && !IsHidden(MainWindow.fraRealTime)) windows += MainWindow.window;
   return windows;
 }
 

@@ -23,7 +23,6 @@
 
 using namespace shared;
 using platform::Deadline;
-using platform::LoadedForm;
 
 namespace app {
 
@@ -59,11 +58,7 @@ bool LiveDataNeeded() {
   if (RecCtrlInt(CTRL_waiting) >= WM_GAUGES || RecCtrlInt(CTRL_datarec) != 0 || SequencerState.SequencerRunning)
     return true;
   if (ModalWindowOpen()) return true;  // a stopped unit would get no keep-alive, and count as lost
-  for (const char* window : {"frmTQpeak", "frmRoadSimul", "frmSpeedCal", "frmSequencer", "frmLoadCell", "frmRealTime",
-                             "frmHubMonitor", "frmPIDMonitor", "frmRatio", "frmGauge"}) {
-    if (LoadedForm(window)) return true;
-  }
-  return false;
+  return OpenWindow<LiveWindow>();
 }
 
 static int RunOrStop() {
@@ -188,15 +183,15 @@ static bool Introduce() {
   return true;
 }
 
+static void BindDashboard() {
+  if (platform::Form* gauges = OpenForm<DashboardWindow>()) hooks::BindGaugePeekAddresses(gauges, false);
+}
+
 static void RefreshWindows() {
   if (Config.gauge_box_visible) LoadMainWindowGauges();
   hooks::UpdateQVxEnables();
-  platform::Form* gauges = LoadedForm("frmGauge");
-  if (gauges && Config.gauges_self_update) hooks::BindGaugePeekAddresses(gauges, false);
-  if (UnitWindow* window = OpenUnitWindow("frmPIDMonitor")) {
-    window->UnitChanged();
-    ApplyAllUnitParameters(true);
-  }
+  if (Config.gauges_self_update) BindDashboard();
+  TellWindows(&UnitWindow::UnitChanged);
   hooks::EnableGaugesOnForms(true);
   if (link == Up && LiveDataNeeded()) DecideOnLiveData();  // no window counted while the connection was shown
 }
@@ -209,11 +204,11 @@ static void Connect() {
   ConnectDebounceTime.Set(debounceTime);
   Trace({});
   TraceMoment("Connecting");
-  if (platform::Form* gauges = LoadedForm("frmGauge")) hooks::BindGaugePeekAddresses(gauges, false);
+  BindDashboard();
   TellUnit('S');
   platform::RunEvents();
   ConfigAskCount = ConfigFrameCount = 0;
-  if (!LoadedForm("frmAutoComms")) {
+  if (!OpenWindow<UnitSearchWindow>()) {
     hooks::UpdateConnectionStatus(true);
     if (!Config.disable_connection_window) platform::Get<frmConnecting>()->show();
   }
@@ -253,7 +248,7 @@ void RunConnectSequence() {
   hooks::ApplyLoadCellCalibration();
   UpdateAnalogScaling();
   ConfigAskCount = 3;  // a later mismatch gets one more try
-  if (UnitWindow* window = OpenUnitWindow("frmLoadCell")) window->UnitChanged();
+  TellWindows(&LoadCellWindow::LoadCellsChanged);
 }
 
 static void ClearLiveValues() {
@@ -279,12 +274,12 @@ void OnUnitDisconnected() {
   SetConnectionState(LINK_DOWN);
 
   hooks::SetAnalogResolution(false);
-  if (platform::Form* gauges = LoadedForm("frmGauge")) hooks::BindGaugePeekAddresses(gauges, false);
+  BindDashboard();
   if (Config.gauge_box_visible) ReleaseMainWindowGauges();
-  if (UnitWindow* window = OpenUnitWindow("frmLoadCell")) window->UnitChanged();
+  TellWindows(&LoadCellWindow::LoadCellsChanged);
   hooks::UpdateConnectionStatus(false);
   ClearLiveValues();
-  if (UnitWindow* window = OpenUnitWindow("frmPIDMonitor")) window->UnitChanged();
+  TellWindows(&UnitWindow::UnitChanged);
   ApplyAllUnitParameters(true);
 
   ChannelListReceived = false;
@@ -300,10 +295,7 @@ void SetUnitModel(int model) {
     RecCtrl(CTRL_qvx_device, float(model));
     hooks::UpdateConnectionStatus(true);
   }
-  if (UnitWindow* window = OpenUnitWindow("frmConfiguration")) {
-    Bench.Prescaler = int16_t(EffectivePrescaler(Bench.RollerTeeth[0]));
-    window->UnitModelReported(isNew ? model : 0);
-  }
+  TellWindows(&UnitWindow::UnitModelReported, isNew ? model : 0);
 }
 
 int EffectivePrescaler(int& teeth) {

@@ -83,7 +83,8 @@ bool CheckVrxBeforeStart() {
     const Answer answer =
         Ask({QString(LangText(765)).replace("%s", faults), MessageIcon::Warning, "VRX", Buttons::AbortRetryIgnore});
     if (answer != Answer::Retry) return answer == Answer::Ignore;
-    const QPointer<platform::Form> gauges = platform::LoadedForm("MDIgauge");
+    const QWidget* dashboard = OpenForm<DashboardWindow>();
+    const QPointer<QWidget> gauges = dashboard ? dashboard->window() : nullptr;
     if (gauges) gauges->setCursor(Qt::WaitCursor);
     platform::Wait(1);
     if (gauges) gauges->unsetCursor();

@@ -32,8 +32,7 @@ class TestSetupWindow {
 };
 TestSetupWindow* OpenTestSetup();  // null while it is closed
 
-// A window that takes the buttons of the unit's remote console while it is open: the load cell wizard frmLoadCell, the
-// gear ratio window frmRatio (Start only) and the console's own menu frmRemotePopup.
+// A window that takes the buttons of the unit's remote console while it is open.
 enum class ConsoleButton { Start, Menu, Minus, Plus };
 class ConsoleWindow {
  public:
@@ -41,6 +40,12 @@ class ConsoleWindow {
 
  protected:
   ~ConsoleWindow() = default;
+};
+class ConsoleMenuWindow : public ConsoleWindow {};  // frmRemotePopup, the console's own menu
+class RatioWindow : public ConsoleWindow {};        // frmRatio; it takes Start only
+class LoadCellWindow : public ConsoleWindow {       // frmLoadCell, the wizard
+ public:
+  virtual void LoadCellsChanged() {}  // a unit has come and its cells are calibrated, or it has gone
 };
 
 enum SequencerType : int16_t { SEQ_FIXED_PROFILE, SEQ_SCRIPT, SEQ_DRIVE_PROFILE };

@@ -24,12 +24,12 @@ int Tc1Trim = 0, Tc2Trim = 0;
 
 static constexpr float unset = -999999;
 
-UnitWindow* OpenUnitWindow(const char* name) {
-  return dynamic_cast<UnitWindow*>(platform::LoadedForm(name));
-}
-
-static void Tell(const char* window, int& key, float& value) {
-  if (UnitWindow* open = OpenUnitWindow(window)) open->UpdateSettings(key, value);
+static void Tell(EchoTurn turn, int& key, float& value) {
+  for (platform::Form* form : platform::OpenForms()) {
+    if (!platform::OpenForms().contains(form)) continue;  // it closed meanwhile
+    auto* window = dynamic_cast<UnitWindow*>(form);
+    if (window && window->Turn() == turn) window->UpdateSettings(key, value);
+  }
 }
 
 // The engine reads 0 for what was never set.
@@ -73,8 +73,8 @@ QString SendUnitParameter(int key, float& value, bool doNotCache) {
   if (key == CMD_MODE && value == float(TM_ROAD_SIMUL)) RaiseSimulatedMass();
   // Newer units may refuse a mode: the windows follow their echo.
   if (key != CMD_MODE || EngineControl->RecCtrl(CTRL_vFW) < 5) ApplyUnitParameter(key, value);
-  Tell("frmGauge", key, value);
-  if (EngineControl->RecCtrl(CTRL_has_LPC) == 0) Tell("frmTestData", key, value);
+  Tell(EchoTurn::Dashboard, key, value);
+  if (EngineControl->RecCtrl(CTRL_has_LPC) == 0) Tell(EchoTurn::SetUp, key, value);
 
   if (!doNotCache) SetUnitParameter(key, value);
   const QString text = FormatDecimals(value, int(EngineControl->ReadConfig(CFG_GET_DECS, key)));
@@ -110,10 +110,7 @@ void ApplyUnitParameter(int key, float& value) {
     if (int(value) > WD_HUB4_AWD) value = WD_FRONT;
     if (EngineControl) EngineControl->Test(-1, TD_AWD_mode, DriveModeToAwdMode(int(value)));
   }
-  for (const char* window : {"frmMain", "frmConfiguration", "frmRoadSimul", "frmPIDMonitor", "frmTestData",
-                             "frmPIDConfiguration", "frmThrottle", "frmLoadCell", "frmRatio"}) {
-    Tell(window, key, value);
-  }
+  for (int turn = 0; turn <= int(EchoTurn::Others); ++turn) Tell(EchoTurn(turn), key, value);
 }
 
 void ApplyAllUnitParameters(bool skipRatio) {

@@ -177,8 +177,7 @@ void CreateDefaultFolders() {
 }
 
 void UpdatePowerUnitButton() {
-  QAction* button = MainWindow.tbr ? MainWindow.tbr->findChild<QAction*>("hp") : nullptr;
-  if (button) button->setIcon(platform::Icon(Bench.unit_hp ? "kw" : "hp"));
+  if (MainWindow.hp) MainWindow.hp->setIcon(platform::Icon(Bench.unit_hp ? "kw" : "hp"));
 }
 
 void ClampAwdLinkCorrection() {

@@ -27,12 +27,20 @@ void ShowConfiguration(int level) {
   });
 }
 
+void CloseConfiguration() {
+  CloseQuietly<frmConfiguration>();
+}
+
 void ShowPIDConfiguration() {
   ShowFormSafe<frmPIDConfiguration>();
 }
 
 void AskForPIDConfiguration() {
   if (OpensEverything(AskConfigurationPassword())) ShowPIDConfiguration();
+}
+
+UnitWindow* OpenPIDConfiguration() {
+  return OpenWindow<frmPIDConfiguration>();
 }
 
 void SearchUnit() {

@@ -1,6 +1,7 @@
 #pragma once
 
 // Where the technician sets up the bench: configuration, password, the unit and its parameters, the channels.
+#include "app/config/config.h"
 #include "app/configwindows/hooks.h"
 
 namespace app {
@@ -8,9 +9,11 @@ namespace app {
 // The access level for one opening, 0 to 3; -1 when the operator gave up. It asks only where a password guards.
 int AskConfigurationPassword();
 void ShowConfiguration(int level);  // frmConfiguration, modal; the caller saves the settings afterwards
+void CloseConfiguration();
 
-void ShowPIDConfiguration();    // frmPIDConfiguration: all parameters of the unit
-void AskForPIDConfiguration();  // the same for a caller that has not checked the access level
+void ShowPIDConfiguration();         // frmPIDConfiguration: all parameters of the unit
+void AskForPIDConfiguration();       // the same for a caller that has not checked the access level
+UnitWindow* OpenPIDConfiguration();  // null while it is closed
 
 void SearchUnit();          // frmAutoComms, modal
 void ShowEthernetConfig();  // frmEthernetConfig

@@ -42,7 +42,7 @@ frmGauge::frmGauge() : Form("frmGauge") {
 }
 
 MDIgauge* frmGauge::Frame() const {
-  return dynamic_cast<MDIgauge*>(LoadedForm("MDIgauge"));
+  return OpenWindow<MDIgauge>();
 }
 
 void frmGauge::Load() {

@@ -10,7 +10,11 @@ namespace app {
 class MDIgauge;
 
 // The dashboard: boxes that show live channels, wherever the operator puts them.
-class frmGauge : public platform::Form, public UnitWindow, public FollowingWindow, public ShowsChannelColours {
+class frmGauge : public platform::Form,
+                 public UnitWindow,
+                 public FollowingWindow,
+                 public ShowsChannelColours,
+                 public DashboardWindow {
  public:
   using Box = gauge::Dialix41;
   static constexpr size_t predefinedBoxCount = 20;
@@ -26,6 +30,7 @@ class frmGauge : public platform::Form, public UnitWindow, public FollowingWindo
   void KeyUp(int& key, int shift) override;
 
   void UpdateSettings(int& key, float& value) override;
+  EchoTurn Turn() const override { return EchoTurn::Dashboard; }
   void ChannelListChanged() override;
   void SettingsChanged() override { UpdateGaugesSettings(); }
   void UpdateColors() override;

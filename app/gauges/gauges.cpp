@@ -21,7 +21,7 @@ void CloseGaugeFrame() {
 }
 
 bool IsGaugeFrameOpen() {
-  return platform::LoadedForm("MDIgauge");  // from its load step on
+  return OpenWindow<MDIgauge>();  // from its load step on
 }
 
 void Interchange_RPM_Controls() {

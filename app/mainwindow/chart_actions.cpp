@@ -202,7 +202,7 @@ void ChartActions::ShowPidChannels() {
 // --- Cutting ---------------------------------------------------------------------------------------------------------
 
 static void ShowCutButton(bool pressed) {
-  if (QAction* button = MainWindow.tbr->findChild<QAction*>("cut")) button->setChecked(pressed);
+  if (MainWindow.cut) MainWindow.cut->setChecked(pressed);
 }
 
 void ChartActions::ShowCutPointer(const char* picture) {

@@ -189,7 +189,7 @@ void Commands::BuildToolbar() {
   AddButton("zoom_out", 223, [this] { window.chart.ZoomOut(); });
   line();
   AddButton("recalculate", 182, [this] { window.UpdateAll(HPC_ALL, -1); });
-  pressed(AddButton("cut", 0, [this] { window.chart.ToggleCutTool(); }));
+  pressed(MainWindow.cut = AddButton("cut", 0, [this] { window.chart.ToggleCutTool(); }));
   line();
   AddButton("preview", 130, "mnPreview");
   AddButton("print", 129, "mnImprimir");
@@ -210,17 +210,17 @@ void Commands::BuildToolbar() {
   });
   pressed(AddButton("group_colors", 549, [this] { window.chart.ToggleGroupColours(); }));
   line();
-  AddButton("manual", 122, ShowScales);
-  AddButton("hp_average", 216, ShowAverageRanges);
+  MainWindow.manual = AddButton("manual", 122, ShowScales);
+  MainWindow.hp_average = AddButton("hp_average", 216, ShowAverageRanges);
   pressed(AddButton("hp_engine", 45, [this] { ToggleLossesFromToolbar(); }));
   pressed(AddButton("max", 0, [this] { window.results.showResults(); }));
-  pressed(AddButton("hp", 0, [this] {
-    Bench.unit_hp = Bench.unit_hp ? 0 : 1;
-    SaveSettingValue(settingsOwner, "main", "unit_hp", Bench.unit_hp);
-    UpdatePowerUnitButton();
-    window.UpdateAll(HPC_NONE, -1);
-    ShowStates();
-  }));
+  pressed(MainWindow.hp = AddButton("hp", 0, [this] {
+            Bench.unit_hp = Bench.unit_hp ? 0 : 1;
+            SaveSettingValue(settingsOwner, "main", "unit_hp", Bench.unit_hp);
+            UpdatePowerUnitButton();
+            window.UpdateAll(HPC_NONE, -1);
+            ShowStates();
+          }));
   pressed(AddButton("dots", 0, [this] { window.chart.CyclePeakValues(); }));
   line();
   QAction* about = AddButton("logo", 55, "mnAcerca");

@@ -43,10 +43,6 @@ void EngineEvents::Connect() {
     platform::Get<frmWarning>()->ShowWarning("Speed and power are wrong until the roller's teeth are configured");
 }
 
-static void RefreshWindow(const char* name) {
-  if (UnitWindow* window = OpenUnitWindow(name)) window->UpdateChannels();
-}
-
 void EngineEvents::TakeFrame(int position) {
   if (ProgramClosing) return;
   FrameSeen = true;
@@ -57,12 +53,11 @@ void EngineEvents::TakeFrame(int position) {
   }
   TrackGearRatio();
   UpdateVrxStatus();
-  RefreshWindow("frmPIDMonitor");
+  TellWindows(&UnitWindow::FrameReceived);
   CheckStartRpmReached();
   if (nextChannelRefresh.Passed()) {
     nextChannelRefresh.Set(0.1);
-    RefreshWindow("frmChannelConf");
-    RefreshWindow("frmHubMonitor");
+    TellWindows(&UnitWindow::RefreshLiveValues);
   }
   StepTestFrame(position);
   SyncRelaysFromUnit();  // first: an alarm in the first frame of a connection must know which relays are on

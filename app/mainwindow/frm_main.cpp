@@ -127,6 +127,10 @@ frmMain::frmMain() : Form("frmMain", "Torvane") {
   });
   MainWindow = {this,        optX, tbr,       Find<QMenu>("mnRecent"),     Find<QAction>("mnRestoreBackup"), estado,
                 txtComments, grd,  optGroups, {gauge.begin(), gauge.end()}};
+  MainWindow.fraRealTime = fraRealTime;
+  MainWindow.mnRatio = Find<QAction>("mnRatio");
+  MainWindow.mnPIDmonitor = Find<QAction>("mnPIDmonitor");
+  MainWindow.mnWeatherConnect = Find<QAction>("mnWeatherConnect");
 }
 
 frmMain::~frmMain() = default;

@@ -32,6 +32,7 @@ class frmMain : public platform::Form, public UnitWindow {
   bool QueryUnload() override;
   void Unload() override;
   void UpdateSettings(int& key, float& value) override;
+  EchoTurn Turn() const override { return EchoTurn::Main; }
   void ChannelListChanged() override { channels.LoadChannelListCtrl(); }
   Supervisor supervisor;
 

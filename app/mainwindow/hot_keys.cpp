@@ -46,7 +46,7 @@ static bool PressWithCtrlAndShift(frmMain& window, int key) {
       if (window.Find<QAction>("mnCorrections")->isEnabled()) ReturnToCorrections();
       return true;
     case 'Z':
-      ChooseMenuEntry("mnLoadCell");
+      ChooseMenuEntry(window.Find<QAction>("mnLoadCell"));
       return true;
     case 'R':
       ShowRampAdvanced();
@@ -94,14 +94,14 @@ void frmMain::KeyDown(int& key, int shift) {
   if (focusWidget() != txtComments) {
     if (pressed == keys::Add) chart.ZoomIn();
     if (pressed == keys::Subtract) chart.ZoomOut();
-    if (pressed == 'M') ChooseMenuEntry("mnAddCalcChannel");
+    if (pressed == 'M') ChooseMenuEntry(Find<QAction>("mnAddCalcChannel"));
   }
   if (withCtrl) PressWithCtrl(*this, pressed, shift);
   // Taken here, Ctrl+Shift+F2 is not Shift+F2 as well: that is the starter.
   if (withCtrl && (shift & keys::WithShift) && PressWithCtrlAndShift(*this, pressed)) key = 0;
   HandleRemoteKey(*this, key, shift, false, true);
   chart.StepViewTab(pressed, shift);
-  if (pressed == keys::F12 && !withCtrl && !keys::IsRepeat()) ChooseMenuEntry("mnImprimir");
+  if (pressed == keys::F12 && !withCtrl && !keys::IsRepeat()) ChooseMenuEntry(Find<QAction>("mnImprimir"));
 }
 
 void frmMain::KeyUp(int& key, int shift) {

@@ -1,5 +1,6 @@
 #include "app/mainwindow/program_parts.h"
 
+#include "app/analysis/analysis.h"
 #include "app/brakecontrol/brakecontrol.h"
 #include "app/channels/channels.h"
 #include "app/configwindows/configwindows.h"
@@ -26,6 +27,7 @@ void ConnectProgramParts(frmMain* window) {
   ConnectRunControl();
   ConnectSequencer();
   hooks::SaveAllSettings = SaveAllSettings;
+  hooks::CloseCommentWindow = CloseWindow<frmComment>;
 
   hooks::UpdateConnectionStatus = UpdateConnectionStatus;
   hooks::StartRunTimer = [window] { window->supervisor.tmrRun.start(); };

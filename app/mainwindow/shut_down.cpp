@@ -2,8 +2,10 @@
 // asked about.
 #include <QApplication>
 
+#include "app/analysis/analysis.h"
 #include "app/brakecontrol/brakecontrol.h"
 #include "app/channels/channels.h"
+#include "app/configwindows/configwindows.h"
 #include "app/corrections/corrections.h"
 #include "app/devices/devices.h"
 #include "app/gauges/gauges.h"
@@ -11,23 +13,16 @@
 #include "app/mainwindow/frm_main.h"
 #include "app/mainwindow/save_question.h"
 #include "app/runcontrol/runcontrol.h"
+#include "app/sequencer/sequencer.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
 
 namespace app {
 
-using platform::LoadedForm;
-
 // As the operator would end it, so that what was recorded becomes a whole test.
 static void EndRun() {
   // The first Esc may only close the menu of the remote console, or drop a tool.
   for (int press = 0; press < 3 && IsRecording(); ++press) HandleEscape(true);
-}
-
-static void CloseWindows(std::initializer_list<const char*> names) {
-  for (const char* name : names) {
-    if (platform::Form* window = LoadedForm(name)) Quietly([window] { window->close(); });
-  }
 }
 
 void frmMain::SaveMainWindowSplitters() const {
@@ -63,7 +58,11 @@ bool frmMain::QueryUnload() {
   CloseGaugeFrame();
   CloseBrakeWindows();
   CloseCorrections();
-  CloseWindows({"frmSequencer", "frmPopup", "frmTestProperties", "frmTools", "frmConfiguration"});
+  CloseSequencer();
+  CloseQuietly<frmPopup>();
+  CloseTestProperties();
+  CloseTools();
+  CloseConfiguration();
 
   supervisor.tmrRun.stop();
   ClearRelayTimers();

@@ -30,7 +30,7 @@ void Supervisor::Tick() {
   if (auto* window = platform::Loaded<frmMain>()) window->editor.CheckHideBoxes();
   if (UnitConnected) {
     KeepUnitGoing();
-  } else if (Config.reconnect && !platform::LoadedForm("frmAutoComms")) {  // which opens one port after the other
+  } else if (Config.reconnect && !OpenWindow<UnitSearchWindow>()) {
     Reconnect();
   }
 }
@@ -52,7 +52,7 @@ void Supervisor::KeepUnitGoing() {
       if (!ModalWindowOpen()) TellUnit('R');
     } else {
       if (ConnectionState == LINK_STOPPED) TellUnit('D');
-      if (FrameSeen && !platform::LoadedForm("frmAutoComms")) UpdateConnectionStatus(true);
+      if (FrameSeen && !OpenWindow<UnitSearchWindow>()) UpdateConnectionStatus(true);
     }
   }
   FrameSeen = false;

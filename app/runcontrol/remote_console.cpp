@@ -15,20 +15,20 @@
 namespace app {
 
 using namespace shared;
-using platform::LoadedForm;
 
 // --- Buttons ---------------------------------------------------------------------------------------------------------
 
 // False when the window is not open.
-static bool Press(const char* name, ConsoleButton button) {
-  auto* window = dynamic_cast<ConsoleWindow*>(LoadedForm(name));
+template <class Window>
+static bool Press(ConsoleButton button) {
+  auto* window = OpenWindow<Window>();
   if (window) window->Press(button);
   return window;
 }
 
 void RemoteButtonStart() {
-  if (Press("frmRemotePopup", ConsoleButton::Start)) return;
-  if (Press("frmRatio", ConsoleButton::Start)) return platform::RunEvents();
+  if (Press<ConsoleMenuWindow>(ConsoleButton::Start)) return;
+  if (Press<RatioWindow>(ConsoleButton::Start)) return platform::RunEvents();
   if (!ModalWindowOpen() || IsRecording() || SequencerState.SequencerRunning) NextRunState(0);
 }
 
@@ -51,13 +51,13 @@ static void StepTarget(int direction) {
 }
 
 static void PressEscape() {
-  if (Config.left_remote_button || CloseWindow("frmRatio")) return;
+  if (Config.left_remote_button || CloseWindow<RatioWindow>()) return;
   if (RunState() == WM_RED || RunState() == WM_GREEN) {
     UnloadSafe(platform::Loaded<frmSemaphore>());
   } else if (IsGaugeFrameOpen()) {
     if (!Config.keep_gauges_open) return CloseGaugeFrame();
     if (IsRecording() || SequencerState.SequencerRunning) HandleEscape(true);  // the gauges stay, the run does not
-  } else if (!CloseWindow("frmLoadCell")) {
+  } else if (!CloseWindow<LoadCellWindow>()) {
     HandleEscape(true);
   }
 }
@@ -67,16 +67,17 @@ void RemoteButtonPressed(int code) {
   if (!next.Passed()) return;
   next.Set(pressTime);
   constexpr int minus = 0x5530, plus = 0x5510, menu = 0x5520, escape = 0x5503, menuOrMinus = 0x550C;
-  if (code == menuOrMinus) code = LoadedForm("frmRemotePopup") ? minus : menu;
+  if (code == menuOrMinus) code = OpenWindow<ConsoleMenuWindow>() ? minus : menu;
   switch (code) {
     case minus:
-      if (!Press("frmLoadCell", ConsoleButton::Minus) && !Press("frmRemotePopup", ConsoleButton::Minus)) StepTarget(-1);
+      if (!Press<LoadCellWindow>(ConsoleButton::Minus) && !Press<ConsoleMenuWindow>(ConsoleButton::Minus))
+        StepTarget(-1);
       return;
     case plus:
-      if (!Press("frmRemotePopup", ConsoleButton::Plus)) StepTarget(1);
+      if (!Press<ConsoleMenuWindow>(ConsoleButton::Plus)) StepTarget(1);
       return;
     case menu:
-      if (!Press("frmLoadCell", ConsoleButton::Menu) && !Press("frmRemotePopup", ConsoleButton::Menu)) {
+      if (!Press<LoadCellWindow>(ConsoleButton::Menu) && !Press<ConsoleMenuWindow>(ConsoleButton::Menu)) {
         ShowRemoteOptions();
       }
       return;

@@ -31,6 +31,4 @@ void ApplyEndOfTestBrake();
 void DropEndOfTestHold();  // the next run begins, maybe before the last one has slowed down
 void RearmAfterRun();
 
-bool CloseWindow(const char* name);  // false when it was not open
-
 }  // namespace app

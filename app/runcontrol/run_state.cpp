@@ -19,7 +19,6 @@
 namespace app {
 
 using namespace shared;
-using platform::LoadedForm;
 
 RunMemory Run;
 
@@ -28,12 +27,6 @@ void RunState(int state) {
 }
 void SetRunStateIdle() {
   RunState(WM_IDLE);
-}
-
-bool CloseWindow(const char* name) {
-  platform::Form* window = LoadedForm(name);
-  if (window) UnloadSafe(window);
-  return window;
 }
 
 // --- Start -----------------------------------------------------------------------------------------------------------
@@ -89,11 +82,11 @@ void NextRunState(float step) {
 }
 
 void GoOnWithRun(float step) {
-  platform::Form* loadCell = LoadedForm("frmLoadCell");
+  platform::Form* loadCell = OpenForm<LoadCellWindow>();
   const bool isWizardInFront = loadCell && loadCell == QApplication::activeModalWidget();
   if (QuestionOpen() && !IsRecording() && !isWizardInFront) return;
   if (step > 3) return ShowRatioWindow(false);
-  if (auto* wizard = dynamic_cast<ConsoleWindow*>(loadCell)) return wizard->Press(ConsoleButton::Start);
+  if (auto* wizard = OpenWindow<LoadCellWindow>()) return wizard->Press(ConsoleButton::Start);
   if (TestSetupWindow* setup = OpenTestSetup()) {
     setup->FocusStart();
     if (Config.enable_direct_ratio_mode && IsGaugeFrameOpen() && setup->OffersUnblock()) {
@@ -205,7 +198,7 @@ void OnRunStateChanged() {
 // --- Esc -------------------------------------------------------------------------------------------------------------
 
 void HandleEscape(bool fromRemote) {
-  if (CloseWindow("frmRemotePopup") || hooks::DropCutTool()) return;
+  if (CloseWindow<ConsoleMenuWindow>() || hooks::DropCutTool()) return;
   Run.isStopped = true;
   NoteStopReason("esc_pressed");
   if (SequencerState.SequencerRunning) return hooks::StopSequencer();  // a script would outlast its recording

@@ -55,7 +55,8 @@ QToolBar* frmSequencer::BuildSequencerToolbar() {
   add("record", 281, "", [] {
     if (!IsRecording() && StartTest()) RunState(WM_RECORD);
   });
-  add("monitor", 272, "", [] { ChooseMenuEntry("mnPIDmonitor"); });  // which asks for the password, if there is one
+  add("monitor", 272, "",
+      [] { ChooseMenuEntry(MainWindow.mnPIDmonitor); });  // which asks for the password, if there is one
   return tool;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/config/config.h"
 #include "app/sequencer/script/script_program.h"
 #include "app/services/services.h"
 
@@ -10,7 +11,7 @@ class Plot;
 namespace app {
 
 // Prepares and starts the fixed profile, a script or a drive profile, and holds the settings of the step test.
-class frmSequencer : public ProgramWindow {
+class frmSequencer : public ProgramWindow, public LiveWindow {
  public:
   frmSequencer();
 

@@ -20,6 +20,10 @@ static QString SequenceFileName() {
   return SequencerState.sequencer_type == SEQ_DRIVE_PROFILE ? SequencerSettings.FileName_csv : QString();
 }
 
+void CloseSequencer() {
+  CloseQuietly<frmSequencer>();
+}
+
 void ConnectSequencer() {
   hooks::LoadAlarms = LoadAlarms;
   hooks::SaveAlarms = SaveAlarms;

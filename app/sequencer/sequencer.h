@@ -10,6 +10,7 @@
 namespace app {
 
 void ShowSequencer(int page = -1);  // frmSequencer; -1 leaves its page
+void CloseSequencer();
 
 // Connects what the areas below need of this one. Once, before the main window loads.
 void ConnectSequencer();

@@ -39,6 +39,11 @@ struct MainWindowControls {
   QPointer<platform::FlexGrid> grd;              // the test list
   QPointer<QTabBar> optGroups;                   // each tab holds the number of its channel group
   std::vector<QPointer<gauge::Dialix41>> gauge;  // the dials and the gauges of its panel
+
+  // What lower areas keep up to date or choose for the operator.
+  QPointer<QWidget> fraRealTime = nullptr;  // the panel of gauges
+  QPointer<QAction> mnRatio = nullptr, mnPIDmonitor = nullptr, mnWeatherConnect = nullptr;
+  QPointer<QAction> cut = nullptr, manual = nullptr, hp_average = nullptr, hp = nullptr;  // buttons of tbr
 };
 extern MainWindowControls MainWindow;
 

@@ -22,6 +22,8 @@ namespace hooks {
 // The main window's refresh after a change of tests: RecalculateTests, then everything that shows them.
 inline Hook<void(int option, int test)> UpdateAll{"UpdateAll", RecalculateTests};
 
+inline Hook<void()> CloseCommentWindow{"CloseCommentWindow"};  // its test may be the one that goes
+
 inline Hook<void(int test)> AddProfileGpsChannels{"AddProfileGpsChannels"};
 
 inline Hook<VehicleElectronics()> IdentifyVehicle{"IdentifyVehicle"};

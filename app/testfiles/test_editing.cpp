@@ -81,7 +81,7 @@ void CutTestAtCursor(int shift) {
       AskYesNo("Test has been cut. Do you want to save it?", MessageIcon::Question)) {
     SaveTest(test);
   }
-  if (QAction* tool = MainWindow.tbr ? MainWindow.tbr->findChild<QAction*>("cut") : nullptr) tool->setChecked(false);
+  if (MainWindow.cut) MainWindow.cut->setChecked(false);
 }
 
 // --- Channels --------------------------------------------------------------------------------------------------------

@@ -251,20 +251,16 @@ void FillTestIdentification() {
   }
 }
 
-static void CloseCommentWindow() {
-  if (platform::Form* window = platform::LoadedForm("frmComment")) window->close();
-}
-
 void RemoveTestFromList(int test) {
   if (test < 0 || test >= EngineControl->TestCount()) return;
-  CloseCommentWindow();
+  hooks::CloseCommentWindow();
   EngineControl->RemoveTest(test);
   Tests.Remove(test);
   if (test >= EngineControl->TestCount()) EngineControl->TestSelCUR(EngineControl->TestCount() - 1);
 }
 
 void RemoveAllTests() {
-  CloseCommentWindow();
+  hooks::CloseCommentWindow();
   EngineControl->RemoveTest(-1);
   while (Tests.Count() > 0) Tests.Remove(Tests.Count() - 1);
 }

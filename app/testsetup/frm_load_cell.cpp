@@ -148,7 +148,7 @@ void frmLoadCell::Load() {
   chkRatio->setChecked(txtRatio->Value() == 1);
   if (HasUnitParameter(CMD_LC_FILTER)) txtLoadCellFilter->Show(std::floor(GetUnitParameter(CMD_LC_FILTER)));
   UpdateTorque();
-  UnitChanged();
+  LoadCellsChanged();
   Timer1.start();
 }
 
@@ -177,7 +177,7 @@ void frmLoadCell::CheckAWDmode() {
 
 // --- What it shows ---------------------------------------------------------------------------------------------------
 
-void frmLoadCell::UnitChanged() {
+void frmLoadCell::LoadCellsChanged() {
   if (ConnectionState >= LINK_STOPPED) CheckAWDmode();
   ArrangeCells();
   UpdateChannels();

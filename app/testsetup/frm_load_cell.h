@@ -12,7 +12,7 @@ namespace app {
 
 // Calibrates the load cells in two steps: without a load, then with a weight on a bar. Every step is stored and sent at
 // once. The remote console works it from beside the bar.
-class frmLoadCell : public ProgramWindow, public UnitWindow, public ConsoleWindow {
+class frmLoadCell : public ProgramWindow, public UnitWindow, public LoadCellWindow, public LiveWindow {
  public:
   frmLoadCell();
 
@@ -21,8 +21,8 @@ class frmLoadCell : public ProgramWindow, public UnitWindow, public ConsoleWindo
   void KeyDown(int& key, int shift) override;
 
   void UpdateSettings(int& key, float& value) override;
-  void UnitChanged() override;
-  void UpdateChannels() override;
+  void LoadCellsChanged() override;
+  void UpdateChannels();
   void Press(ConsoleButton button) override;
 
   void CheckAWDmode();

@@ -9,7 +9,7 @@ namespace app {
 
 // Measures the gear ratio: the operator holds the engine at a known speed, and that is divided by the rollers' speed.
 // In a second step, if he wants one, the brake holds the speed while he trims the ratio.
-class frmRatio : public ProgramWindow, public UnitWindow, public ConsoleWindow, public ModalWindow {
+class frmRatio : public ProgramWindow, public UnitWindow, public RatioWindow, public ModalWindow, public LiveWindow {
  public:
   frmRatio();
 

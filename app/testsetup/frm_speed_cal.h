@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/config/config.h"
 #include "app/services/services.h"
 #include "app/testsetup/speed_report.h"
 #include "app/testsetup/step_list.h"
@@ -9,7 +10,7 @@
 namespace app {
 
 // Checks a vehicle's speedometer: the operator drives until it shows each speed of a list, and presses Next.
-class frmSpeedCal : public ProgramWindow {
+class frmSpeedCal : public ProgramWindow, public LiveWindow {
  public:
   frmSpeedCal();
 

@@ -65,6 +65,7 @@ class frmTestData : public ProgramWindow,
   void UpdateWeatherCon(bool connected) override;
 
   void UpdateSettings(int& key, float& value) override;
+  EchoTurn Turn() const override { return EchoTurn::SetUp; }
   void SettingsChanged() override;
   void RatioUpdateSwitched(bool on) override;
 

@@ -5,13 +5,13 @@
 namespace app {
 
 // Brake, speed, load and current of each hub of a four-hub bench.
-class frmHubMonitor : public ProgramWindow, public UnitWindow {
+class frmHubMonitor : public ProgramWindow, public UnitWindow, public LiveWindow {
  public:
   frmHubMonitor();
 
   void Load() override;
   void Unload() override;
-  void UpdateChannels() override { UpdateChannel(); }
+  void RefreshLiveValues() override { UpdateChannel(); }
   void UpdateChannel();
   void StopTest() { test.Stop(); }
 

@@ -137,7 +137,6 @@ void frmPIDMonitor::Load() {
   ShowField(*ControllerFieldOf(CMD_RATIO), RecCtrl(CTRL_fixed_ratio));
   DecideOnLiveData();
   UnitChanged();
-  ApplyAllUnitParameters(true);
   SetRatioEnabled(-2);
   cargando = false;
 
@@ -166,6 +165,11 @@ void frmPIDMonitor::Unload() {
 
 // Gauges are bound to the live values only while a unit is there, and the model decides what can be set.
 void frmPIDMonitor::UnitChanged() {
+  ShowUnit();
+  ApplyAllUnitParameters(true);
+}
+
+void frmPIDMonitor::ShowUnit() {
   const Loading loading(this);
   FillDriveModeCombo(cmdAWDmode);
   FitToUnit();

@@ -11,7 +11,11 @@
 namespace app {
 
 // The brake controller, live: value boxes and four scrolling graphs beside the tabs on which it is driven and tuned.
-class frmPIDMonitor : public ProgramWindow, public UnitWindow, public ShowsChannelColours, public ShowsRatioUpdate {
+class frmPIDMonitor : public ProgramWindow,
+                      public UnitWindow,
+                      public ShowsChannelColours,
+                      public ShowsRatioUpdate,
+                      public GaugeWindow {
  public:
   frmPIDMonitor();
 
@@ -23,10 +27,11 @@ class frmPIDMonitor : public ProgramWindow, public UnitWindow, public ShowsChann
   void KeyUp(int& key, int shift) override;
 
   void UpdateSettings(int& key, float& value) override;
+  EchoTurn Turn() const override { return EchoTurn::Monitor; }
   void UnitChanged() override;
   void UnitTextsChanged() override;
   void ChannelListChanged() override;
-  void UpdateChannels() override { UpdateChannels(false); }
+  void FrameReceived() override { UpdateChannels(false); }
   void UpdateChannels(bool force);
   void UpdateColors() override;
   void RatioUpdateSwitched(bool on) override;
@@ -60,6 +65,7 @@ class frmPIDMonitor : public ProgramWindow, public UnitWindow, public ShowsChann
   void ChooseScrollSpeed(int speed);
   void ShowAdvancedOptions();
   void ShowMetrics();
+  void ShowUnit();
   void FitToUnit();
   void ScaleControls();
   void LayoutBesideTabs();

@@ -15,7 +15,8 @@ class frmChannelConf : public ProgramWindow, public UnitWindow {
   void Load() override;
   void Unload() override;
   void KeyDown(int& key, int shift) override;
-  void UpdateChannels() override;
+  void RefreshLiveValues() override { UpdateChannels(); }
+  void UpdateChannels();
   void ChannelListChanged() override;
 
   platform::FlexGrid* grd1;

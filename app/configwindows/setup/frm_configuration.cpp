@@ -133,6 +133,11 @@ void frmConfiguration::ShowUnit() {
   UpdateEnables();
 }
 
+void frmConfiguration::UnitModelReported(int) {
+  Bench.Prescaler = int16_t(EffectivePrescaler(Bench.RollerTeeth[0]));
+  ShowUnit();
+}
+
 void frmConfiguration::UpdateSettings(int& key, float& value) {
   const Loading loading(this);
   if (key == CMD_TEETH || key == CMD_TEETH2) fields.ShowImmediate();

@@ -15,7 +15,8 @@ class frmConfiguration : public ProgramWindow, public UnitWindow {
   void KeyDown(int& key, int shift) override;
 
   void UpdateSettings(int& key, float& value) override;
-  void UnitModelReported(int /*model*/) override { ShowUnit(); }
+  EchoTurn Turn() const override { return EchoTurn::Configuration; }
+  void UnitModelReported(int model) override;
   void UnitTextsChanged() override { ShowUnit(); }
   void UnitItemReceived(int /*item*/, const QString& /*data*/) override { ShowUnit(); }
   void UpdateEnables();

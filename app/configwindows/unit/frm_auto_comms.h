@@ -1,11 +1,12 @@
 #pragma once
 
+#include "app/config/config.h"
 #include "app/configwindows/unit/unit_search.h"
 
 namespace app {
 
 // Looks for the unit on all links, and closes soon after it has found it.
-class frmAutoComms : public ProgramWindow {
+class frmAutoComms : public ProgramWindow, public UnitSearchWindow {
  public:
   frmAutoComms();
   void Load() override;

@@ -15,6 +15,7 @@ class frmPIDConfiguration : public ProgramWindow, public UnitWindow {
   void Activate() override;
   void Unload() override;
   void UpdateSettings(int& key, float& value) override;
+  EchoTurn Turn() const override { return EchoTurn::ParameterTable; }
 
   platform::FlexGrid* grd;
   grid oGrd;

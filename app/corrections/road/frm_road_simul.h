@@ -8,7 +8,7 @@
 namespace app {
 
 // The road that the brake simulates, and the run along a drive cycle.
-class frmRoadSimul : public ProgramWindow, public UnitWindow {
+class frmRoadSimul : public ProgramWindow, public UnitWindow, public LiveWindow {
  public:
   enum { RoadPage, LinearizationPage, CyclePage };
 
@@ -18,6 +18,7 @@ class frmRoadSimul : public ProgramWindow, public UnitWindow {
   void Unload() override;
   void KeyDown(int& key, int shift) override;
   void UpdateSettings(int& key, float& value) override { EchoParameter(this, key, value); }
+  EchoTurn Turn() const override { return EchoTurn::RoadSimulation; }
 
   void ShowRoad();  // as the engine holds it
   void cmbAWDmode_Click();

@@ -94,10 +94,10 @@ void frmRemotePopup::SelectOption() {
   const RemoteOption& option = remoteOptions[lstOptions->currentRow()];
   if (option.does == RemoteOption::AirSpeed) return StepAirSpeed();
   close();
-  if (option.does == RemoteOption::Ratio) ChooseMenuEntry("mnRatio");
+  if (option.does == RemoteOption::Ratio) ChooseMenuEntry(MainWindow.mnRatio);
   if (option.does != RemoteOption::TestType) return;
   Config.TestTypeMode = option.type;
-  if (!LoadedForm("frmGauge")) return;
+  if (!OpenWindow<DashboardWindow>()) return;
   hooks::UpdateQVxEnables();
   if (TestSetupWindow* setup = OpenTestSetup()) setup->ShowTestTypeTab();
 }

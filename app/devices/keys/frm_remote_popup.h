@@ -6,7 +6,7 @@
 namespace app {
 
 // Test type, ratio calibration and fan, chosen from the driver's seat. Left alone, it closes by itself.
-class frmRemotePopup : public ProgramWindow, public ConsoleWindow {
+class frmRemotePopup : public ProgramWindow, public ConsoleMenuWindow {
  public:
   frmRemotePopup();
 

@@ -22,8 +22,7 @@ float SteadyRpmTarget = 0;
 static platform::Deadline nextRemoteKey{0};
 static int heldRelayKey = 0;
 
-void ChooseMenuEntry(const char* name) {
-  QAction* entry = MainWindow.window ? MainWindow.window->findChild<QAction*>(name) : nullptr;
+void ChooseMenuEntry(QAction* entry) {
   if (entry) entry->trigger();
 }
 
@@ -79,7 +78,7 @@ static void PressStepKey(int key) {
 
 static bool PressWindowKey(int key) {
   if (key == keys::F6) hooks::showResults();
-  if (key == keys::F7) ChooseMenuEntry("mnRatio");
+  if (key == keys::F7) ChooseMenuEntry(MainWindow.mnRatio);
   if (key == keys::F8) ShowRemoteOptions();
   return key >= keys::F6 && key <= keys::F8;
 }

@@ -15,6 +15,6 @@ void RoundRpmStep(float& target, float step);  // to the nearest 50, then the st
 extern float SteadyRpmTarget;                  // as it was stepped last
 
 // Does what an entry of the main window's menus does, unless that is disabled.
-void ChooseMenuEntry(const char* name);
+void ChooseMenuEntry(QAction* entry);
 
 }  // namespace app

@@ -175,9 +175,7 @@ void UpdateWeatherStatus(int station) {
   const StationReadings now = WeatherReadings(0);
   weatherStations[0].shownConnected = now.connected;
   const QString caption = LangText(303) + ": " + PortNumberToText(now.port);
-  if (auto* entry = MainWindow.window ? MainWindow.window->findChild<QAction*>("mnWeatherConnect") : nullptr) {
-    entry->setText(caption);
-  }
+  if (MainWindow.mnWeatherConnect) MainWindow.mnWeatherConnect->setText(caption);
   if (platform::StatusBar* bar = MainWindow.estado) {
     bar->Add("weather", 350);
     bar->Picture("weather", platform::Icon(now.connected ? "weather" : "weather_off"));

@@ -3,6 +3,7 @@
 #include <QScopedValueRollback>
 
 #include "app/brakecontrol/brakecontrol.h"
+#include "app/configwindows/configwindows.h"
 #include "app/devices/devices.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/sequencer/alarms/frm_alarm_warning.h"
@@ -113,7 +114,7 @@ void CheckAlarms() {
     if (alarm.level != 0) change(slot.alarmOn, alarm.Alarms(value), alarm.action);
     show = show || slot.alarmOn || (slot.warningOn && Alarms.display_warning);
   }
-  if (acted && platform::LoadedForm("frmPIDConfiguration")) {
+  if (acted && OpenPIDConfiguration()) {
     auto mask = float(RelayMask());
     ApplyUnitParameter(CMD_RELAYS, mask);
   }

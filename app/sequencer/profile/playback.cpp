@@ -1,6 +1,7 @@
 #include "app/sequencer/profile/playback.h"
 
 #include "app/channels/channels.h"
+#include "app/configwindows/configwindows.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/sequencer/frm_sequencer.h"
 #include "app/sequencer/profile/csv_profile.h"
@@ -165,7 +166,7 @@ void UpdateCsvPlayback() {
 
   for (int key : {CMD_PID_TARGET, CMD_THR1}) {
     float value = GetUnitParameter(key);
-    UnitWindow* window = OpenUnitWindow("frmPIDConfiguration");
+    UnitWindow* window = OpenPIDConfiguration();
     if (window && HasUnitParameter(key)) window->UpdateSettings(key, value);
   }
 }

@@ -14,6 +14,12 @@ Interface* OpenWindow() {
   return nullptr;
 }
 
+// The same as a window, to close it or to find its controls.
+template <class Interface>
+platform::Form* OpenForm() {
+  return dynamic_cast<platform::Form*>(OpenWindow<Interface>());
+}
+
 // TellWindows(&FollowingWindow::TestsChanged). A window that closes meanwhile is left out.
 template <class Interface, class... Parameters, class... Arguments>
 void TellWindows(void (Interface::*news)(Parameters...), Arguments&&... arguments) {

@@ -94,20 +94,19 @@ QAction* AddToolbarButton(QToolBar* bar, const QString& image, const QString& ti
 }
 
 // Neither pressed nor plain: the mixed look.
-static void ShowPressed(const QString& key, bool pressed) {
-  QAction* button = MainWindow.tbr ? MainWindow.tbr->findChild<QAction*>(key) : nullptr;
+static void ShowPressed(QAction* button, bool pressed) {
   if (!button) return;
   button->setCheckable(true);
   button->setChecked(pressed);
-  platform::MixedLook(MainWindow.tbr, key, !pressed);
+  platform::MixedLook(MainWindow.tbr, button->objectName(), !pressed);
 }
 
 void UpdateManualScaleButton() {
-  if (EngineControl) ShowPressed("manual", !EngineControl->AutoScale());
+  if (EngineControl) ShowPressed(MainWindow.manual, !EngineControl->AutoScale());
 }
 
 void UpdateAverageHPButton() {
-  if (EngineControl && !ProgramClosing) ShowPressed("hp_average", EngineControl->EnableAverageHP());
+  if (EngineControl && !ProgramClosing) ShowPressed(MainWindow.hp_average, EngineControl->EnableAverageHP());
 }
 
 static int KeyByName(const QString& name) {

@@ -7,6 +7,7 @@
 #include <cstdint>
 
 #include "app/services/failures.h"
+#include "app/services/windows/news.h"
 #include "platform/forms/form.h"
 
 // Small things that windows do alike. Colours are 0x00BBGGRR.
@@ -25,6 +26,20 @@ void ShowFormSafe(bool modal = false) {
   Quietly([modal] { ShowForm(platform::Get<F>(), modal); });
 }
 void UnloadSafe(platform::Form* window);  // what goes wrong is shown
+
+// The same for the open window of a class or an interface. False when there was none.
+template <class Window>
+bool CloseWindow() {
+  platform::Form* window = OpenForm<Window>();
+  UnloadSafe(window);
+  return window;
+}
+
+// When the program ends: a failure is logged, and holds nothing up.
+template <class Window>
+void CloseQuietly() {
+  if (platform::Form* window = OpenForm<Window>()) Quietly([window] { window->close(); });
+}
 
 // From the edge colour at the top to the centre colour and back. Pixels; what is painted stays.
 void PaintGradient(platform::Surface& target, int top, int width, int height, int edgeColour, int centreColour);

@@ -1,5 +1,6 @@
 #include "platform/forms/form.h"
 #include "tests/app/channels/live_table.h"
+#include "tests/app/config/window_of_kind.h"
 
 using namespace app;
 using namespace shared;
@@ -16,11 +17,10 @@ struct GaugeBinding : LiveTable {
       gauges[i] = new Dialix41(&window);
       gauges[i]->setObjectName(QStringLiteral("gauge(%1)").arg(i));
     }
-    window.EnsureLoaded();
   }
   ~GaugeBinding() override { ConnectionState = LINK_DOWN; }
 
-  platform::Form window{"frmGauge"};
+  WindowOfKind<DashboardWindow> window;
   Dialix41* gauges[2];
 };
 

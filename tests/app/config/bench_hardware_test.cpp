@@ -4,6 +4,7 @@
 #include "shared/channel_keys.h"
 #include "shared/unit_commands.h"
 #include "tests/app/config/linked_bench.h"
+#include "tests/app/config/window_of_kind.h"
 
 using namespace app;
 using namespace shared;
@@ -92,8 +93,7 @@ TEST(DriveMode, OffersWhatBenchAndUnitCan) {
 
 TEST(DriveMode, GoesToTheUnitWhichLeavesNoneOut) {
   LinkedBench link;
-  platform::Form gauges("frmGauge");
-  gauges.EnsureLoaded();
+  WindowOfKind<DashboardWindow> gauges;
   ASSERT_TRUE(link.Connect());
   const int lists = link.bench.Count('C');
   int first = WD_REAR, second = WD_AWD_MODE;

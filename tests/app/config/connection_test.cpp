@@ -1,6 +1,7 @@
 #include "shared/channel_keys.h"
 #include "shared/unit_commands.h"
 #include "tests/app/config/linked_bench.h"
+#include "tests/app/config/window_of_kind.h"
 
 using namespace app;
 using namespace shared;
@@ -8,11 +9,6 @@ using virtualbench::Command;
 using virtualbench::VirtualBench;
 
 namespace {
-
-// A window of the program that only has its name.
-struct Window : platform::Form, UnitWindow {
-  explicit Window(const QString& name) : Form(name) { EnsureLoaded(); }
-};
 
 struct EveryUnit : testing::TestWithParam<int> {};
 struct UnitWithParameters : testing::TestWithParam<int> {};
@@ -116,7 +112,7 @@ TEST(Connection, FailsWithAUnitThatDoesNotSayWhatItIs) {
 TEST(Connection, RunsTheUnitWhileAWindowNeedsIt) {
   LinkedBench link;
   ASSERT_TRUE(link.Connect());
-  Window gauges("frmGauge");
+  WindowOfKind<DashboardWindow> gauges;
   EXPECT_EQ(4, SetConnectionState(LINK_DECIDE));
   EXPECT_EQ(4, SetConnectionState(LINK_DECIDE));
   link.Pass(0.1);
@@ -128,14 +124,14 @@ TEST(Connection, RunsTheUnitWhileAWindowNeedsIt) {
   link.Pass(0.1);
   EXPECT_FALSE(link.bench.Streams());
   platform::Get<frmConnecting>();
-  Window rollers("frmRealTime");
+  WindowOfKind<LiveWindow> rollers;
   EXPECT_EQ(3, SetConnectionState(LINK_DECIDE));
 }
 
 // The link counts as down after 1.1 s of silence, and what it does in the 1.2 s after that is not followed at once.
 TEST(Connection, IsBackSoonAfterAShortSilence) {
   LinkedBench link;
-  Window gauges("frmGauge");
+  WindowOfKind<DashboardWindow> gauges;
   ASSERT_TRUE(link.Connect());
   EXPECT_EQ(4, ConnectionState);
   link.bench.faults.silent = true;
@@ -149,7 +145,7 @@ TEST(Connection, IsBackSoonAfterAShortSilence) {
 
 TEST(Connection, ClearsWhatTheUnitLeftBehind) {
   LinkedBench link;
-  Window gauges("frmGauge");
+  WindowOfKind<DashboardWindow> gauges;
   ASSERT_TRUE(link.Connect());
   link.Pass(0.5);
   EXPECT_GT(link.control.ChTimeout(CH_ANA1), 0);

@@ -12,11 +12,13 @@ namespace {
 QStringList told;  // window, key and value
 
 struct Window : platform::Form, UnitWindow {
-  explicit Window(const QString& name) : Form(name) { EnsureLoaded(); }
+  Window(const QString& name, EchoTurn turn) : Form(name), turn(turn) { EnsureLoaded(); }
+  EchoTurn Turn() const override { return turn; }
   void UpdateSettings(int& key, float& value) override {
     told << QString("%1 %2=%3").arg(objectName().mid(3)).arg(key).arg(value);
     if (objectName() == "frmMain" && key == CMD_BRAKE1) value = std::min(value, 100.f);
   }
+  EchoTurn turn;
 };
 
 struct UnitParameters : testing::Test, LinkedBench {
@@ -27,14 +29,16 @@ struct UnitParameters : testing::Test, LinkedBench {
 };
 
 TEST_F(UnitParameters, ReachTheWindowsInOneOrderWithTheCorrectionsOfTheFirst) {
-  Window ratio("frmRatio"), monitor("frmPIDMonitor"), main("frmMain"), gauges("frmGauge");
+  Window ratio("frmRatio", EchoTurn::Others), monitor("frmPIDMonitor", EchoTurn::Monitor),
+      main("frmMain", EchoTurn::Main), gauges("frmGauge", EchoTurn::Dashboard);
   EXPECT_EQ("100.0", SendUnitParameter(CMD_BRAKE1, 150));
   EXPECT_EQ(QStringList({"Main 194=150", "PIDMonitor 194=100", "Ratio 194=100", "Gauge 194=100"}), told);
   EXPECT_EQ(100, GetUnitParameter(CMD_BRAKE1));
 }
 
 TEST_F(UnitParameters, OfNewUnitsTellTheirModeThemselves) {
-  Window main("frmMain"), gauges("frmGauge"), setUp("frmTestData");
+  Window main("frmMain", EchoTurn::Main), gauges("frmGauge", EchoTurn::Dashboard),
+      setUp("frmTestData", EchoTurn::SetUp);
   for (const auto& [firmware, windows] :
        std::map<float, QStringList>{{5, {"Gauge 205=2"}}, {4, {"Main 205=2", "TestData 205=2", "Gauge 205=2"}}}) {
     control.RecCtrl(CTRL_vFW, firmware);
@@ -56,7 +60,7 @@ TEST_F(UnitParameters, AreLimitedKeptAndSent) {
   EXPECT_EQ(20000, control.ReadCommand(CMD_RAMP_RATE));
   EXPECT_EQ(15000, GetUnitParameter(CMD_RAMP_RATE));
 
-  Window main("frmMain");
+  Window main("frmMain", EchoTurn::Main);
   MainWindowLoading() = true;
   EXPECT_EQ("", SendUnitParameter(CMD_RAMP_RATE, 7));
   MainWindowLoading() = false;

@@ -1,15 +1,11 @@
 #include "app/mainwindow/supervisor.h"
 
+#include "tests/app/config/window_of_kind.h"
 #include "tests/app/mainwindow/whole_program.h"
 
 using namespace app;
 
 namespace {
-
-// A window of the program that only has its name.
-struct NamedWindow : platform::Form, ModalWindow {
-  explicit NamedWindow(const QString& name) : Form(name) { EnsureLoaded(); }
-};
 
 TEST(Supervisor, LeavesTheUnitToAWindowThatWorksWithIt) {
   WholeProgram program;
@@ -25,7 +21,7 @@ TEST(Supervisor, LeavesTheUnitToAWindowThatWorksWithIt) {
   KeepUnitRunning = true;
   EXPECT_TRUE(isToldToRun());
   {
-    const NamedWindow ratio("frmRatio");
+    const WindowOfKind<ModalWindow> ratio;
     EXPECT_FALSE(isToldToRun());
   }
   KeepUnitRunning = false;

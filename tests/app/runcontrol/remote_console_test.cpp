@@ -61,7 +61,7 @@ TEST(RemoteConsole, DrivesTheWindowInFront) {
   }
   const auto id = [](ConsoleButton button) { return int(button); };
   {
-    ConsoleForm options("frmRemotePopup");
+    ConsoleForm<ConsoleMenuWindow> options;
     RemoteButtonStart();
     for (const int code : {menu, menuOrMinus, minus, plus}) Press(code);
     EXPECT_EQ((QList<int>{id(ConsoleButton::Start), id(ConsoleButton::Menu), id(ConsoleButton::Minus),
@@ -70,7 +70,7 @@ TEST(RemoteConsole, DrivesTheWindowInFront) {
     options.close();
   }
   {
-    ConsoleForm wizard("frmLoadCell");
+    ConsoleForm<LoadCellWindow> wizard;
     RemoteButtonStart();
     for (const int code : {menu, minus}) Press(code);
     EXPECT_EQ((QList<int>{id(ConsoleButton::Start), id(ConsoleButton::Menu), id(ConsoleButton::Minus)}),
@@ -78,7 +78,7 @@ TEST(RemoteConsole, DrivesTheWindowInFront) {
     Press(escape);
     EXPECT_FALSE(wizard.IsLoaded());
   }
-  ConsoleForm ratio("frmRatio");
+  ConsoleForm<RatioWindow> ratio;
   RemoteButtonStart();
   EXPECT_EQ(QList<int>{id(ConsoleButton::Start)}, ratio.pressed);
   EXPECT_EQ(WM_IDLE, RunState());

@@ -13,9 +13,10 @@
 #include "shared/unit_commands.h"
 #include "tests/app/config/linked_bench.h"
 #include "tests/app/config/setup_window.h"
+#include "tests/app/config/window_of_kind.h"
 
-struct ConsoleForm : platform::Form, app::ConsoleWindow {
-  explicit ConsoleForm(const QString& name) : Form(name) { EnsureLoaded(); }
+template <class Kind>
+struct ConsoleForm : WindowOfKind<Kind> {
   void Press(app::ConsoleButton button) override { pressed += int(button); }
   QList<int> pressed;
 };

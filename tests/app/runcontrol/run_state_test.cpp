@@ -160,7 +160,7 @@ TEST(Escape, EndsWhatGoesOn) {
   Unlinked on;
   int stopped = 0;
   hooks::StopSequencer = [&] { ++stopped; };
-  ConsoleForm menu("frmRemotePopup");
+  ConsoleForm<ConsoleMenuWindow> menu;
   HandleEscape(true);
   EXPECT_FALSE(menu.IsLoaded());
 
