@@ -23,7 +23,7 @@ class frmGraphXY : public ProgramWindow, public FollowingWindow {
   }
 
   void Load() override {
-    xKey = HexToLong(GetSettingValue(settingsOwner, objectName(), "sel_key", ChannelKeyText(CH_TORQUE)));
+    xKey = HexToLong(GetSettingValue(settingsOwner, objectName(), "sel_key", HexText(CH_TORQUE)));
     FillChannels();
   }
   void Resize() override {

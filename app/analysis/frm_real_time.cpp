@@ -62,7 +62,7 @@ class frmRealTime : public ProgramWindow, public UnitWindow, public LiveWindow {
       if (number(ch_available) < AVAIL_HW && !number(ch_add_calc)) continue;
       const int key = number(ch_key), row = grd->Rows();
       const bool isInput = (key >= CH_TERMO1 && key <= CH_TERMO8) || (key >= CH_ANA1 && key <= CH_ANA8);
-      grd->AddRow({ChannelKeyText(key), QString(), EngineControl->Gch(live, ch_name).toString()});
+      grd->AddRow({HexText(key), QString(), EngineControl->Gch(live, ch_name).toString()});
       grd->RowData(row, key);
       grd->CellBack(row, DataMark, isInput && SwitchesChannels() ? yellow : colours::white);
       if (number(ch_IsInternal) && !Config.show_internal_channels) grd->RowHeight(row, 0);
@@ -98,8 +98,7 @@ class frmRealTime : public ProgramWindow, public UnitWindow, public LiveWindow {
 
   void AskForChannels() {
     grd->Rows(1);
-    ChannelListDeadline.Clear();
-    TellUnit('C');
+    AskChannelList();
   }
 
   FlexGrid* grd;

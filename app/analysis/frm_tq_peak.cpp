@@ -52,7 +52,7 @@ class frmTQpeak : public ProgramWindow, public LiveWindow {
   void Load() override {
     {
       const Loading loading(this);
-      xKey = HexToLong(GetSettingValue(settingsOwner, section, "channel", ChannelKeyText(CH_OBD_ADV_TIME_1)));
+      xKey = HexToLong(GetSettingValue(settingsOwner, section, "channel", HexText(CH_OBD_ADV_TIME_1)));
       for (int live = 0; live < ChannelCount(); ++live) {
         const int key = EngineControl->Gch(live, ch_key).toInt();
         cmbChannel->addItem(ChannelEntry(key, EngineControl->Gch(live, ch_name).toString()), key);
@@ -134,7 +134,7 @@ class frmTQpeak : public ProgramWindow, public LiveWindow {
   void AcceptSetup() {
     if (cmbChannel->currentIndex() >= 0) xKey = cmbChannel->currentData().toInt();
     ApplySetup();
-    SaveSettingValue(settingsOwner, section, "channel", ChannelKeyText(xKey));
+    SaveSettingValue(settingsOwner, section, "channel", HexText(xKey));
     for (const Limit& limit : Limits()) SaveSettingValue(settingsOwner, section, limit.key, limit.box->text());
     fraSetup->hide();
   }

@@ -16,8 +16,4 @@ void DisableWhileRecording(QWidget* control) {
   follow();
 }
 
-QString ChannelKeyText(int key) {
-  return QString::number(key, 16).toUpper();
-}
-
 }  // namespace app

@@ -8,6 +8,4 @@ namespace app {
 bool TestIsRecording();  // test 0 is not whole yet, and has to stay test 0
 void DisableWhileRecording(QWidget* control);
 
-QString ChannelKeyText(int key);  // "4A"
-
 }  // namespace app

@@ -44,7 +44,7 @@ double FreshValue(int key) {
 }
 
 QString HexKey(int key) {
-  return QString::number(uint16_t(key), 16).toUpper();
+  return HexText(uint16_t(key));
 }
 
 }  // namespace app

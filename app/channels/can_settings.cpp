@@ -14,10 +14,6 @@ int CanRatioChannel = 0;
 static const QString section = "QVX_CAN";
 constexpr int canChannels = 32;
 
-static QString Hex(uint32_t value) {
-  return QString::number(value, 16).toUpper();
-}
-
 static QString Stored(const QString& key, const QString& fallback) {
   return Settings().Get(settingsOwner, section, key, fallback);
 }
@@ -30,23 +26,18 @@ static QString ChannelKey(int channel) {
   return "CAN_ch" + QString::number(channel);
 }
 
-// "0x200" or a decimal number. An identifier is never negative, whatever its highest bit.
-static int32_t Number(const QString& text) {
-  return text.startsWith("0x", Qt::CaseInsensitive) ? HexToLong(text.mid(2)) : ToLong(TextValue(text));
-}
-
 // Currents, voltages and temperatures of up to four supplies: identifier and definition word of each channel.
 static void StorePowerSupplyChannels() {
   static const uint16_t words[] = {0x15, 0x15, 0x15, 0x15, 0x14, 0x14, 0x14, 0x14,
                                    0xF,  0xF,  0xE,  0xE,  0xD,  0xD,  0xC,  0xC};
   for (int channel = 0; channel < int(std::size(words)); ++channel) {
     const int supply = channel < 8 ? channel : channel % 4;
-    Store(ChannelKey(channel), Hex(0x200 + 4 * supply) + '|' + Hex(words[channel]));
+    Store(ChannelKey(channel), HexText(0x200 + 4 * supply) + '|' + HexText(words[channel]));
   }
 }
 
 void LoadCanSettings() {
-  EngineControl->RecCtrl(CTRL_HP_CAN_ID, float(Number(Stored("HP_dataframe_ID", "0"))));
+  EngineControl->RecCtrl(CTRL_HP_CAN_ID, float(DecimalOrHex(Stored("HP_dataframe_ID", "0"))));
   const bool isFirst = TextValue(Stored("set_all_can_vrx", "1")) != 0;
   if (isFirst) StorePowerSupplyChannels();
   for (int channel = 0; channel < canChannels; ++channel) {
@@ -55,16 +46,16 @@ void LoadCanSettings() {
     EngineControl->SetCanData(channel, CAN_Word, HexToLong(definition));
   }
   if (isFirst) Store("set_all_can_vrx", "0");
-  CanRatioChannel = ToInteger(Number(Stored("CAN_ratio_CH", "0x00")));
+  CanRatioChannel = ToInteger(DecimalOrHex(Stored("CAN_ratio_CH", "0x00")));
 }
 
 void SaveCanSettings() {
   for (int channel = 0; channel < canChannels; ++channel) {
-    Store(ChannelKey(channel),
-          Hex(EngineControl->GetCANdata(channel, CAN_ID)) + '|' + Hex(EngineControl->GetCANdata(channel, CAN_Word)));
+    Store(ChannelKey(channel), HexText(uint32_t(EngineControl->GetCANdata(channel, CAN_ID))) + '|' +
+                                   HexText(uint32_t(EngineControl->GetCANdata(channel, CAN_Word))));
   }
-  Store("HP_dataframe_ID", "0x" + Hex(ToLong(EngineControl->RecCtrl(CTRL_HP_CAN_ID))));
-  Store("CAN_ratio_CH", "0x" + Hex(CanRatioChannel));
+  Store("HP_dataframe_ID", "0x" + HexText(uint32_t(ToLong(EngineControl->RecCtrl(CTRL_HP_CAN_ID)))));
+  Store("CAN_ratio_CH", "0x" + HexText(uint32_t(CanRatioChannel)));
 }
 
 }  // namespace app

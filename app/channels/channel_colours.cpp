@@ -30,12 +30,8 @@ static const std::pair<int, uint32_t> channelColours[] = {
 static const uint32_t testColours[] = {0x0000FF, 0xFF8C00, 0x00508C, 0x00FFFF, 0x008C8C, 0x00FF00, 0x008C00, 0x00008C};
 static const uint32_t userColours[] = {0xFFFFFF, 0x000000, 0xFFFFA0, 0xFFFFFF, 0xD0F0D0, 0x000000, 0x0000FF, 0xFF8000};
 
-static QString HexText(uint32_t value) {
-  return QString::number(value, 16).toUpper();
-}
-
 static QString ChannelKeyName(int key) {
-  return "color_" + HexText(uint32_t(key));
+  return "color_" + HexText(key);
 }
 
 static uint32_t StoredColour(const QString& name, uint32_t fallback) {

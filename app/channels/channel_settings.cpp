@@ -70,7 +70,7 @@ static void StoreChannelText(const QString& key, const QString& value) {
 }
 
 static QString HexKey(int channel) {
-  return QString::number(EngineControl->Gch(channel, ch_key).toInt(), 16).toUpper();
+  return HexText(EngineControl->Gch(channel, ch_key).toInt());
 }
 
 static QString RecordOf(int channel) {
@@ -238,23 +238,6 @@ void SaveChangedChannels(QWidget* window) {
   if (waiting) waiting->unsetCursor();
 }
 
-// An item ends with its line or at a comma; one in double quotes may hold commas.
-static QStringList ItemsOf(const QString& text) {
-  QStringList items{QString()};
-  bool quoted = false;
-  for (const QChar c : text) {
-    if (c == '"') {
-      quoted = !quoted;
-    } else if (c == '\n' || c == '\r' || (c == ',' && !quoted)) {
-      items += QString();
-      quoted = false;
-    } else {
-      items.last() += c;
-    }
-  }
-  return items;
-}
-
 static QString IdOf(QString preset) {
   return PopToken(preset, '|');
 }
@@ -277,7 +260,7 @@ void LoadUserScalePresets() {
     ShowMessage(text.replace("%s", name), MessageIcon::Warning);
     return;
   }
-  for (const QString& item : ItemsOf(platform::FromBytes(bytes))) {
+  for (const QString& item : CommaItems(platform::FromBytes(bytes))) {
     const QString preset = item.trimmed();
     const bool isPreset = !preset.isEmpty() && !preset.startsWith('#');
     if (isPreset && PresetOf(IdOf(preset)).isEmpty()) UserScalePresets += preset;

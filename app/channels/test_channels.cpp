@@ -17,10 +17,6 @@ static int Channels(int test) {
   return EngineControl->Test(test, TD_Channels).toInt();
 }
 
-static QString HexKey(int key) {
-  return QString::number(key, 16).toUpper();
-}
-
 // --- Test files ------------------------------------------------------------------------------------------------------
 
 // "#" ends the header of a test file: the one who writes it puts this character in its place.
@@ -31,7 +27,7 @@ static QString ChannelInfoEntry(int test, int channel) {
   const auto number = [&](int item) { return SpacedNumber(EngineControl->Info(test, channel, item).toFloat()) + '|'; };
   const int key = EngineControl->Info(test, channel, ch_key).toInt();
   const char byte = char(key);
-  return "channel_info=" + platform::FromBytes({&byte, 1}) + ' ' + HexKey(key) + '|' + text(ch_name) + text(ch_unit) +
+  return "channel_info=" + platform::FromBytes({&byte, 1}) + ' ' + HexText(key) + '|' + text(ch_name) + text(ch_unit) +
          number(ch_maxv) + number(ch_raw_scale) + number(ch_freq) + number(ch_size) + text(ch_formula) +
          '|' +  // reserved
          text(ch_decs) + "\r\n";
@@ -111,7 +107,7 @@ int CopyChannelToTest(int test, int key) {
   const int channel = EngineControl->FindCh(test, key), live = EngineControl->FindGch(key);
   if (channel < 0) return channel;
   if (live < 0) {
-    EngineControl->Info(test, channel, ch_name, "CH " + HexKey(key));
+    EngineControl->Info(test, channel, ch_name, "CH " + HexText(key));
     return channel;
   }
   for (const int item :

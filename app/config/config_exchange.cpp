@@ -36,16 +36,6 @@ static bool WasReceived(int key) {
   return EngineControl->ReadConfig(CFG_GET_IS_AVAIL, key) != 0;
 }
 
-static QString Hex(int key) {
-  return QString::number(key, 16).toUpper();
-}
-static QString Quoted(int key) {
-  return Hex(key) + " '" + EngineControl->GetConfigName(key) + '\'';
-}
-static QString Padded(const QString& text, int width) {
-  return text.leftJustified(width, ' ', true);
-}
-
 void RequestUnitConfig() {
   ConfigAccepted = false;
   TellUnit('&');
@@ -98,7 +88,7 @@ void ResendUnitConfig(bool onlyDiffering) {
     if (onlyDiffering && (!WasReceived(key) || std::abs(difference) < tolerance)) continue;
     keys.push_back(key);
     if (onlyDiffering) {
-      QString line = ">Resend: " + Hex(key) + '\t' + Padded(EngineControl->GetConfigName(key), 25) + '\t' +
+      QString line = ">Resend: " + HexText(key) + '\t' + Padded(EngineControl->GetConfigName(key), 25) + '\t' +
                      Padded(PlainNumber(OfUnit(key)), 9) + '\t' + Padded(PlainNumber(OfPc(key)), 9);
       for (const QString& number : {SpacedNumber(difference), PlainNumber(tolerance)}) {
         line = line.leftJustified((line.size() / 14 + 1) * 14) + number;

@@ -52,6 +52,11 @@ void TellUnit(char order) {
   if (EngineControl) EngineControl->PortOutput(platform::FromBytes(QByteArrayView(&order, 1)), 1);
 }
 
+void AskChannelList() {
+  ChannelListDeadline.Clear();
+  TellUnit('C');
+}
+
 bool LiveDataNeeded() {
   // A trace stays on the screen after the sequence, and holds nothing up then.
   if (platform::Loaded<frmConnecting>() && (sequenceRuns || !frmConnecting::traceMode)) return false;
@@ -156,8 +161,7 @@ static bool AgreeOnParameters() {
 static bool SettleSetUp() {
   MatchUnitWithProfile();
   ChannelListReceived = false;
-  ChannelListDeadline.Clear();
-  TellUnit('C');
+  AskChannelList();
   return Await(0.3, [] { return ChannelListReceived; });
 }
 

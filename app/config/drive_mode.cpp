@@ -28,8 +28,7 @@ static int UnitModel() {
 static void AskChannelListAndWait() {
   ChannelListReceived = false;
   ChannelListText.clear();
-  ChannelListDeadline.Clear();
-  TellUnit('C');
+  AskChannelList();
   platform::WaitUntil([] { return ChannelListReceived; }, 1.3);
 }
 

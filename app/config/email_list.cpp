@@ -9,20 +9,8 @@ namespace app {
 
 static constexpr char emailFile[] = "emails.txt";
 
-// Commas and lines part them; a comma between quotes does not.
 static QStringList EmailAddresses(const QString& text) {
-  QStringList addresses{QString()};
-  bool isQuoted = false;
-  for (const QChar character : text) {
-    if (character == '"') {
-      isQuoted = !isQuoted;
-    } else if (character == '\r' || character == '\n' || (character == ',' && !isQuoted)) {
-      addresses << QString();
-      isQuoted = false;
-    } else {
-      addresses.last() += character;
-    }
-  }
+  QStringList addresses = CommaItems(text);
   for (QString& address : addresses) address = address.trimmed();
   addresses.removeAll(QString());
   return addresses;

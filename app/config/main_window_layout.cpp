@@ -89,7 +89,7 @@ void SaveMainWindowGauges() {
   for (size_t i = 0; i < MainWindow.gauge.size(); ++i) {
     const gauge::Dialix41* gauge = MainWindow.gauge[i];
     if (!gauge) continue;
-    QString stored = QString::number(gauge->Key(), 16).toUpper();
+    QString stored = HexText(gauge->Key());
     if (EngineControl->GchKey(gauge->Key(), ch_IsRoller).toInt()) stored += '|' + QString::number(gauge->Option());
     platform::Settings().Set(settingsOwner, section, GaugeKey(i), stored);
   }

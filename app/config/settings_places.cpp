@@ -31,18 +31,14 @@ Place::Place(QByteArray& channelKeys)
     : setText([&channelKeys](const QString& text) { channelKeys = platform::ToBytes(text); }),
       text([&channelKeys] { return platform::FromBytes(channelKeys); }) {}
 
-static QString Digits(int32_t value) {
-  return QString::number(uint32_t(value), 16).toUpper();
-}
-
 Place Hex(int32_t& value) {
-  return {[&value](const QString& text) { value = HexToLong(text); }, [&value] { return Digits(value); }};
+  return {[&value](const QString& text) { value = HexToLong(text); }, [&value] { return HexText(uint32_t(value)); }};
 }
 
 Place Colour(int32_t& value) {
   // The "&" keeps four digits from being read as a negative number.
   return {[&value](const QString& text) { value = ParseHexLiteral(text + '&') & 0xFFFFFF; },
-          [&value] { return "0x" + Digits(value & 0xFFFFFF); }};
+          [&value] { return "0x" + HexText(value & 0xFFFFFF); }};
 }
 
 Place YesNo(int16_t& value) {
@@ -81,7 +77,7 @@ Place WholeItem(int item) {
 
 Place HexItem(int item) {
   return {[item](const QString& text) { EngineControl->RecCtrl(item, float(HexToLong(text))); },
-          [item] { return Digits(ToLong(EngineControl->RecCtrl(item))); }};
+          [item] { return HexText(uint32_t(ToLong(EngineControl->RecCtrl(item)))); }};
 }
 
 Place LiveTest(int item) {

@@ -84,6 +84,11 @@ QString SendUnitParameter(int key, float& value, bool doNotCache) {
   return text;
 }
 
+void SendBrakes(float percent) {
+  SendUnitParameter(CMD_BRAKE1, percent);
+  if (RecCtrlInt(CTRL_qvx_device) >= DEVICE_QV5) SendUnitParameter(CMD_BRAKE2, percent);
+}
+
 static void ApplyTeeth(float& value) {
   value = std::clamp(value, 1.f, 255.f);
   Bench.RollerTeeth[0] = int(value);

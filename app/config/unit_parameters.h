@@ -13,6 +13,8 @@ inline QString SendUnitParameter(int key, const float& value, bool doNotCache = 
   return SendUnitParameter(key, sent, doNotCache);
 }
 
+void SendBrakes(float percent);  // to every axle that the unit has, or one would keep what it had
+
 // The PC's value of a parameter, at most 100000, and -999999 while it has none. Setting it sends nothing; the value is
 // corrected in place.
 bool HasUnitParameter(int key);

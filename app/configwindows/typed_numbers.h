@@ -20,8 +20,4 @@ inline std::optional<uint32_t> TypedHex(const QString& text) {  // with or witho
   return isNumber ? std::optional(value) : std::nullopt;
 }
 
-inline QString UpperHex(uint32_t value) {
-  return QString::number(value, 16).toUpper();
-}
-
 }  // namespace app

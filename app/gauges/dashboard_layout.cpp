@@ -167,8 +167,7 @@ void frmGauge::SaveGaugeLayout() {
   SaveWindowPlacement(this, mode + '_');
   if (Frame() && Frame()->isVisible()) Frame()->SavePlacement();
   for (size_t i = 0; i < UserColours.size(); ++i) {
-    Settings().Set(settingsOwner, "color32", "user_color" + QString::number(i),
-                   QString::number(UserColours[i], 16).toUpper());
+    Settings().Set(settingsOwner, "color32", "user_color" + QString::number(i), HexText(UserColours[i]));
   }
   const std::pair<const char*, int> switches[] = {{"ApplyToAll", Config.ApplyToAll},
                                                   {"gauges_apply_to_drive_label", Config.gauges_apply_to_drive_label},
@@ -270,7 +269,7 @@ void frmGauge::ChooseBackgroundColour() {
   const QPointer<frmGauge> self = this;
   const int colour = PickColour(BackgroundColour());
   if (!self || !IsLoaded()) return;
-  back_str = "&H" + QString::number(colour, 16).toUpper() + '&';
+  back_str = "&H" + HexText(colour) + '&';
   bitmap.clear();
   LoadBackground();
 }

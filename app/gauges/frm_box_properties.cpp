@@ -154,7 +154,7 @@ void frmBoxProperties::FillChannelLists() {
     const auto of = [channel](int item) { return EngineControl->Gch(channel, item); };
     if (!chkShowAllCh->isChecked() && of(ch_available).toInt() <= 1 && !of(ch_add_calc).toInt()) continue;
     const int key = of(ch_key).toInt();
-    const QString text = QString::number(key, 16).toUpper() + '-' + of(ch_name).toString();
+    const QString text = HexText(key) + '-' + of(ch_name).toString();
     for (QComboBox* list : cmbChannel) list->addItem(text, key);
   }
   SelectChannelRows();

@@ -25,14 +25,6 @@ static QString BlankSigned(float value) {
   return (value < 0 ? '-' : ' ') + text;
 }
 
-static QString HexDigits(uint32_t colour) {
-  return QString::number(colour, 16).toUpper();
-}
-
-static uint32_t ParseColourField(const QString& text) {
-  return uint32_t(text.startsWith("0x") ? HexToLong(text.mid(2)) : ToLong(TextValue(text)));
-}
-
 static float PopNumber(QString& text) {
   const double value = TextValue(PopToken(text, ','));
   return std::abs(value) < 1e30 ? float(value) : 0;
@@ -64,14 +56,14 @@ QString RecordText(const GaugeLayoutRecord& box) {
   for (const int number : {box.kind, box.place.x(), box.place.y(), box.place.width(), box.place.height()}) {
     fields << QString::number(number);
   }
-  fields << "0x" + HexDigits(box.numberColour) << QString::number(box.speed) << QString::number(box.keys[0])
+  fields << "0x" + HexText(box.numberColour) << QString::number(box.speed) << QString::number(box.keys[0])
          << BlankSigned(box.max) << BlankSigned(box.min) << QString::number(box.keys[1]) << BlankSigned(box.warningMax)
          << BlankSigned(box.warningMin);
   for (const int number : {box.option, box.style.value_or(0), box.subtype}) fields << BlankSigned(float(number));
   for (size_t i = 2; box.kind == gauge::E_SCROLLER && i < box.keys.size(); ++i) fields << QString::number(box.keys[i]);
 
   QStringList colours;
-  for (const uint32_t colour : box.colours) colours << "0x" + HexDigits(colour);
+  for (const uint32_t colour : box.colours) colours << "0x" + HexText(colour);
   if (box.warningTime > 0.1f) colours << BlankSigned(box.warningTime);
   return fields.join(',') + ",|" + colours.join(',');
 }
@@ -83,7 +75,7 @@ GaugeLayoutRecord ParseGaugeRecord(QString text) {
   box.kind = PopWhole(fields, gauge::E_GAUGE, gauge::E_VOLTMETER);
   box.place.moveTo(PopPoint(fields));
   box.place.setSize(PopSize(fields));
-  box.numberColour = ParseColourField(PopToken(fields, ','));
+  box.numberColour = uint32_t(DecimalOrHex(PopToken(fields, ',')));
   PopNumber(fields);
   box.keys[0] = PopKey(fields);
   box.max = PopNumber(fields);
@@ -97,7 +89,7 @@ GaugeLayoutRecord ParseGaugeRecord(QString text) {
   for (size_t i = 2; box.kind == gauge::E_SCROLLER && i < box.keys.size(); ++i) box.keys[i] = PopKey(fields);
 
   while (!text.isEmpty() && box.colours.size() < std::size(recordedColours)) {
-    box.colours.push_back(ParseColourField(PopToken(text, ',')));
+    box.colours.push_back(uint32_t(DecimalOrHex(PopToken(text, ','))));
   }
   box.warningTime = std::max(PopNumber(text), 0.1f);
   return box;
@@ -139,11 +131,10 @@ static std::vector<SettingsLine> LayoutLines(const QString& mode, const GaugeLay
   const auto pair = [](int a, int b) { return QString("%1,%2,").arg(a).arg(b); };
   const QPoint label = layout.labelPlace.value_or(QPoint()), relays = layout.relaysPlace.value_or(QPoint());
   const QSize size = layout.relaysSize.value_or(QSize(0, 0));
-  lines.push_back(
-      {mode, "status000", pair(label.x(), label.y()) + HexDigits(uint32_t(layout.labelColour.value_or(0)))});
+  lines.push_back({mode, "status000", pair(label.x(), label.y()) + HexText(uint32_t(layout.labelColour.value_or(0)))});
   lines.push_back({mode, "relays",
                    pair(relays.x(), relays.y()) + (layout.showsRelays.value_or(false) ? "1," : "0,") +
-                       HexDigits(uint32_t(layout.relaysColour)) + ',' + pair(size.width(), size.height())});
+                       HexText(uint32_t(layout.relaysColour)) + ',' + pair(size.width(), size.height())});
   lines.push_back({colourSection, "back_str", layout.backColour});
   lines.push_back({colourSection, "bg_plain_colour", layout.isPlain ? "1" : "0"});
   lines.push_back({mode, "bitmap", layout.bitmap});

@@ -14,9 +14,8 @@ using namespace shared;
 static bool HasChannelOrSaysSo(int test, int key, const QString& tool) {
   if (EngineControl->FindCh(test, key) >= 0) return true;
   const QString name = EngineControl->GchKey(key, ch_name).toString();
-  ShowMessage(
-      QString("This test has no channel \"%1\".").arg(name.isEmpty() ? QString::number(key, 16).toUpper() : name),
-      MessageIcon::Warning, tool);
+  ShowMessage(QString("This test has no channel \"%1\".").arg(name.isEmpty() ? HexText(key) : name),
+              MessageIcon::Warning, tool);
   return false;
 }
 
@@ -150,7 +149,7 @@ void CalculateLambdaCorrection(frmMain& window) {
   const auto live = [](int item) { return EngineControl->GchKey(CH_CALC_LAMBDA_CORR, item).toString(); };
   const int channel = FindOrAddChannel(test, CH_CALC_LAMBDA_CORR), torque = EngineControl->FindCh(test, CH_TORQUE);
   EngineControl->Info(test, channel, ch_name, live(ch_name) + " (Target=" + PlainNumber(target) + ')');
-  const QString source = 'C' + QString::number(key, 16).toUpper().rightJustified(2, '0');
+  const QString source = 'C' + HexText(key).rightJustified(2, '0');
   EngineControl->Info(test, channel, ch_formula,
                       live(ch_formula).replace("C4A", source).replace("K1", SpacedNumber(target)));
   const QVariant torqueScale = EngineControl->Info(test, torque, ch_graph_scale);

@@ -67,7 +67,7 @@ static void ShowAdapters() {
     const int port = platform::adapterPorts + location;
     // One that sits behind many hubs has no number of this kind: it is listed as a serial port.
     if (port > 0x7FFF || !IsKnownFtdiDevice(description)) continue;
-    Show(port, "FTDI (0x" + QString::number(location, 16).toUpper() + ')');
+    Show(port, "FTDI (0x" + HexText(location) + ')');
   }
 }
 

@@ -18,12 +18,6 @@ using namespace shared;
 
 bool EndOfTestHold = false;
 
-// On every axle, or one would keep what it had.
-static void SendBrakes(float percent) {
-  SendUnitParameter(CMD_BRAKE1, percent);
-  if (int(EngineControl->RecCtrl(CTRL_qvx_device)) >= DEVICE_QV5) SendUnitParameter(CMD_BRAKE2, percent);
-}
-
 void ApplyEndOfTestBrake() {
   EndOfTestHold = true;
   const bool isRamp = Config.decel_brake <= 0;

@@ -137,7 +137,7 @@ void frmSequencer::UpdateLblLoop(int Index, int loop_val, bool visible_) {
 }
 
 void frmSequencer::ShowChannelWait(int key, const QString& value) {
-  lblch->setText("CH " + QString::number(key, 16).toUpper());
+  lblch->setText("CH " + HexText(key));
   lblChannel->setText(value);
   for (QLabel* label : {lblch, lblChannel}) label->setVisible(!value.isEmpty());
 }

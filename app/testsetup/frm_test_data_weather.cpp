@@ -16,10 +16,6 @@ static QStringList IntakeChannels() {
   return entries << "95-OBDII";
 }
 
-static double ShownTemperature(double celsius) {
-  return celsius * MeasurementUnits.temperatureFactor + MeasurementUnits.temperatureOffset;
-}
-
 Layout frmTestData::WeatherPage() {
   // What can not be weather is a slip of the finger.
   const auto take = [this](double value, double least, double most, const std::function<void(float)>& store) {

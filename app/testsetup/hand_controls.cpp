@@ -29,9 +29,7 @@ void RunFanByHand(float percent) {
 }
 
 void SendManualBrake() {
-  const float percent = Config.manual_brake_Value;
-  SendUnitParameter(CMD_BRAKE1, percent);
-  if (RecCtrlInt(CTRL_qvx_device) >= DEVICE_QV5) SendUnitParameter(CMD_BRAKE2, percent);
+  SendBrakes(Config.manual_brake_Value);
 }
 
 static bool IsHandKeyOn(int key) {

@@ -50,7 +50,7 @@ static std::optional<uint32_t> Identifier(const QString& field) {
 // --- Channel list ----------------------------------------------------------------------------------------------------
 
 static QString ChannelSettingKey(int key, const char* what) {
-  return UpperHex(uint32_t(key)) + what;
+  return HexText(key) + what;
 }
 
 static QString ExportedLine(int channel) {
@@ -59,9 +59,9 @@ static QString ExportedLine(int channel) {
   const auto stored = [key](const char* what) {
     return platform::Settings().Get(settingsOwner, "channels", ChannelSettingKey(key, what)).remove(';');
   };
-  return QStringList{"0x" + UpperHex(uint32_t(key)),
+  return QStringList{"0x" + HexText(key),
                      stored("_add_calc"),
-                     " 0x" + UpperHex(EngineControl->Gch(channel, ch_color).toUInt()) + ' ',
+                     " 0x" + HexText(EngineControl->Gch(channel, ch_color).toUInt()) + ' ',
                      stored("_cfg").replace('|', ';'),
                      ChannelNumber(channel, ch_interpolate) ? "#INTERP#" + stored("_table") : QString(),
                      ChannelNumber(channel, ch_chtype) == CT_UCC ? "#FORMULA#" + stored("_formula") : QString()}
@@ -139,7 +139,7 @@ void ExportCanDefinitions(const QString& path) {
     const auto field = [n](int item) { return QString::number(EngineControl->GetCANdata(n, item)); };
     const auto text = [n](int item) { return EngineControl->GchKey(CH_CAN_BASE + n, item).toString().remove(';'); };
     const auto number = [n](int item) { return SpacedNumber(EngineControl->GchKey(CH_CAN_BASE + n, item).toFloat()); };
-    lines << QStringList{"0x" + UpperHex(uint32_t(EngineControl->GetCANdata(n, CAN_ID))),
+    lines << QStringList{"0x" + HexText(uint32_t(EngineControl->GetCANdata(n, CAN_ID))),
                          field(CAN_Data_Position),
                          field(CAN_DataSize),
                          "",

@@ -76,7 +76,7 @@ void ChannelPanels::ShowLiveValue(bool isFresh) {
   const bool isKnown = isFresh && channel >= 0 && ChannelNumber(channel, ch_available) != AVAIL_NONE;
   const double value = isKnown ? EngineControl->ChValue(key) : missingNumber;
   lblRealTimeValue->setText(NumberOrDash(value, ChannelNumber(channel, ch_decs)));
-  lblRealTimeHEX->setText(isKnown ? "0x" + UpperHex(uint32_t(ToLong(EngineControl->ChRaw(key)))) : " ");
+  lblRealTimeHEX->setText(isKnown ? "0x" + HexText(uint32_t(ToLong(EngineControl->ChRaw(key)))) : " ");
 }
 
 // --- Conversion and formula ------------------------------------------------------------------------------------------
@@ -244,7 +244,7 @@ void ChannelPanels::ShowCanChannel() {
   const auto field = [n](int item) { return EngineControl->GetCANdata(n, item); };
   txtCAN_channel->setText(QString::number(n));
   chkCAN_enabled->setChecked(field(CAN_Ch_Enabled));
-  txtCAN_address->setText(UpperHex(uint32_t(field(CAN_ID))));
+  txtCAN_address->setText(HexText(uint32_t(field(CAN_ID))));
   cmbCAN_position->setCurrentIndex(field(CAN_Data_Position));
   cmbCAN_size->setCurrentIndex(field(CAN_DataSize));
   chkCAN_big_endian->setChecked(field(CAN_BigEndian));

@@ -52,7 +52,7 @@ QString WithoutSeparators(QString text) {
 void RenameChannel(int channel, QString name) {
   name = WithoutSeparators(name);
   if (name.trimmed().isEmpty()) name = ChannelNames(channel);
-  const QString key = UpperHex(uint32_t(ChannelNumber(channel, ch_key))) + "_name";
+  const QString key = HexText(uint32_t(ChannelNumber(channel, ch_key))) + "_name";
   if (name == ChannelNames(channel)) {
     platform::Settings().Delete(settingsOwner, "channels", key);
   } else {
@@ -62,7 +62,7 @@ void RenameChannel(int channel, QString name) {
 }
 
 QString ChannelEntry(int key, const QString& name) {
-  return UpperHex(uint32_t(key)) + '-' + name;
+  return HexText(key) + '-' + name;
 }
 
 QString ChannelColumnHeading(int col) {
@@ -89,7 +89,7 @@ QString ChannelCellText(int channel, int col) {
   const QVariant value = EngineControl->Gch(channel, channelColumns[col].item);
   switch (col) {
     case COL_KEY:
-      return UpperHex(value.toUInt());
+      return HexText(value.toUInt());
     case COL_SOURCE:
       return ChannelSource(channel);
     case COL_HIDDEN:
@@ -163,8 +163,7 @@ bool LimitChannelRates() {
 
 void RequestChannelList() {
   if (!EngineControl->Connected()) return;
-  ChannelListDeadline.Clear();
-  TellUnit('C');
+  AskChannelList();
 }
 
 }  // namespace app

@@ -136,7 +136,7 @@ void frmAddChannel::ShowChannelDefinition() {
   const int test = Tests.IndexOf(shown);
   const bool isChosen = cmbChannel->currentIndex() >= 0;
   const ChannelDefinition definition = isChosen ? DefinitionOfChannel(test, ChosenKey()) : ChannelDefinition();
-  txtKey->setText(isChosen ? UpperHex(uint32_t(ChosenKey())) : QString());
+  txtKey->setText(isChosen ? HexText(ChosenKey()) : QString());
   txtName->setText(definition.name);
   txtUnit->setText(definition.unit);
   txtDecs->Show(definition.decimals);
@@ -219,7 +219,7 @@ void frmAddChannel::ChangeKey() {
   const int key = ChosenKey();
   const int newKey = int(std::min(TypedHex(txtKey->text()).value_or(0), 256u));
   if (TestToEdit() < 0 || (newKey == key && txtKey->hasFocus())) return;  // closing the window is no change
-  txtKey->setText(UpperHex(uint32_t(key)));
+  txtKey->setText(HexText(key));
   if (newKey < 1 || newKey > 255) return lblFault->setText("A key is a hexadecimal number from 1 to FF.");
   const int test = AskAboutTest(LangText(670), "Changing Key");
   if (test < 0) return;

@@ -46,7 +46,7 @@ static NumberBinding BoundToChartColour(const char* key, std::function<uint32_t(
   return {[get] { return double(get()); },
           [key, set](double colour) {
             set(uint32_t(colour));
-            QString text = QString::number(uint32_t(colour), 16).toUpper();
+            QString text = HexText(uint32_t(colour));
             PadToSixDigits(text);
             SaveSettingValue(settingsOwner, "color32", key, text);
           }};

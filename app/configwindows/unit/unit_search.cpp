@@ -100,8 +100,7 @@ void UnitSearch::Open(Candidate& candidate) {
 void UnitSearch::Probe(Candidate& candidate) {
   if (!isAsked && (candidate.port == 0 || RecCtrlInt(CTRL_vFW) >= 0)) {
     ChannelListText.clear();
-    ChannelListDeadline.Clear();
-    TellUnit('C');
+    AskChannelList();
     isAsked = true;
     return timer.start(searchAnswerMs);
   }

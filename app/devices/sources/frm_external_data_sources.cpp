@@ -155,8 +155,7 @@ class frmExternalDataSources : public SourceWindow {
 
   static QString FieldText(const DefinitionField& field, const SourceDefinition& definition) {
     const double value = definition.of[field.attribute];
-    return field.kind == DefinitionField::Hex ? QString::number(int(value), 16).toUpper()
-                                              : QString::number(value, 'g', 10);
+    return field.kind == DefinitionField::Hex ? HexText(int(value)) : QString::number(value, 'g', 10);
   }
 
   // False when the text is refused.

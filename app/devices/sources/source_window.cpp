@@ -97,7 +97,7 @@ QLineEdit* SourceWindow::AddressBox(const QString& name, int source) {
 QLineEdit* SourceWindow::IdentifierBox(const QString& name, int& value) {
   QLineEdit* box = Text(name, Chars{9}, RightAligned, Tip{"Hexadecimal; 0 accepts all identifiers"});
   live.push_back([box, &value] {
-    if (!box->hasFocus()) box->setText(QString::number(value, 16).toUpper());
+    if (!box->hasFocus()) box->setText(HexText(value));
   });
   OnValidate(box, [this, box, &value] {
     bool isNumber = false;

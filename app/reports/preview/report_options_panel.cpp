@@ -136,7 +136,7 @@ void ReportOptionsPanel::LoadOptionsPanel() {
     for (int channel = 0; channel < channels; ++channel) {
       const int key = EngineControl->Gch(channel, ch_key).toInt();
       const QString name = EngineControl->Gch(channel, ch_name).toString();
-      cmbColumns[i]->addItem(QString::number(key, 16).toUpper() + '-' + name, key);
+      cmbColumns[i]->addItem(HexText(key) + '-' + name, key);
       cmbChannels[i]->addItem(name, key);
     }
     cmbColumns[i]->setCurrentIndex(std::max(0, cmbColumns[i]->findData(Config.column[firstAdditionalColumn + i])));

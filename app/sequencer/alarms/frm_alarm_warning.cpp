@@ -62,7 +62,7 @@ bool frmAlarmWarning::FillList() {
     if (slot.isFree || !EngineControl) break;
     if (!slot.warningOn && !slot.alarmOn) continue;
     const int key = slot.record.key, decimals = EngineControl->GchKey(key, shared::ch_decs).toInt();
-    grd->AddRow({QString::number(key, 16).toUpper(), EngineControl->GchKey(key, shared::ch_name).toString(),
+    grd->AddRow({HexText(key), EngineControl->GchKey(key, shared::ch_name).toString(),
                  EngineControl->ChTimeout(key) > 0 ? NumberOrDash(EngineControl->ChValue(key), decimals) : "-"});
     const int row = grd->Rows() - 1;
     grd->CellBack(row, 2, slot.alarmOn ? red : orange);

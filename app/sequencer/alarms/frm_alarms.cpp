@@ -114,8 +114,7 @@ void frmAlarms::FillChannelList() {
   for (int channel = 0; channel < ChannelCount(); ++channel) {
     const int key = EngineControl->Gch(channel, shared::ch_key).toInt();
     if (key < 1 || key > 255) continue;  // it has no live value
-    cmbChannel->addItem(QString::number(key, 16).toUpper() + '-' +
-                        EngineControl->Gch(channel, shared::ch_name).toString());
+    cmbChannel->addItem(HexText(key) + '-' + EngineControl->Gch(channel, shared::ch_name).toString());
   }
   cmbChannel->setMaxVisibleItems(20);
 }

@@ -34,7 +34,7 @@ static void NameChannel(QString line, int& lastIndex) {
   if (index < 0 || index > 255) return;
   const QString name = PopToken(line, '|');
   ChannelNames(index) = name;
-  const QString key = QString::number(EngineControl->Gch(index, ch_key).toInt(), 16).toUpper();
+  const QString key = HexText(EngineControl->Gch(index, ch_key).toInt());
   const auto stored = [&key](const char* what) {
     return platform::Settings().Get(settingsOwner, "channels", key + what);
   };

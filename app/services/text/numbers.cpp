@@ -127,6 +127,26 @@ static int32_t BitPattern(const QString& text) {
   return int32_t(bits);
 }
 
+QStringList CommaItems(const QString& text) {
+  QStringList items{QString()};
+  bool quoted = false;
+  for (const QChar c : text) {
+    if (c == '"') {
+      quoted = !quoted;
+    } else if (c == '\n' || c == '\r' || (c == ',' && !quoted)) {
+      items += QString();
+      quoted = false;
+    } else {
+      items.last() += c;
+    }
+  }
+  return items;
+}
+
+QString HexText(int64_t value) {
+  return QString::number(value, 16).toUpper();
+}
+
 int32_t ParseIntegerLiteral(const QString& text) {
   const qsizetype b = text.indexOf('b', 0, Qt::CaseInsensitive);
   if (b >= 0) return BitPattern(text.mid(b + 1).trimmed());
@@ -140,6 +160,10 @@ int32_t HexToLong(const QString& text, int count) {
 
 int32_t ParseHexLiteral(const QString& text) {
   return ToLong(TextValue(QString(text).replace("0x", "&H")));
+}
+
+int32_t DecimalOrHex(const QString& text) {
+  return text.startsWith("0x", Qt::CaseInsensitive) ? HexToLong(text.mid(2)) : ToLong(TextValue(text));
 }
 
 int16_t ValToInteger(const QString& text) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 #include <cstdint>
 
 namespace app {
@@ -20,10 +20,16 @@ QString FormatDecimals(double value, int decimals, bool keepLocale = false);
 // Cuts the text before the first separator off the source; all of it when there is no separator.
 QString PopToken(QString& source, QChar separator);
 
+// An item ends with its line or at a comma; one in double quotes may hold commas. Empty ones count.
+QStringList CommaItems(const QString& text);
+
+QString HexText(int64_t value);  // "4A": how keys, colours and identifiers are shown and stored
+
 // "b0101" and other texts with a "b" or "x" are bit patterns in which "1" and "X" are set; others decimal numbers.
 int32_t ParseIntegerLiteral(const QString& text);
 int32_t HexToLong(const QString& text, int count = 0);  // the first digits only; 0 takes the whole text
 int32_t ParseHexLiteral(const QString& text);           // 0x1F; 0xFFFF is -1
+int32_t DecimalOrHex(const QString& text);              // 31 or 0x1F; 0xFFFF is 65535
 int16_t ValToInteger(const QString& text);              // held within -32767 and 32767
 
 float RoundToStep(float value, float& step);  // halves go up; a step below 1 becomes 1

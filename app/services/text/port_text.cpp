@@ -12,7 +12,7 @@ QString PortNumberToText(const QString& port) {
   if (number == 1000) return "(simulation)";
   if (number == platform::firstAdapterPort) return "FTDI";
   if (number < platform::adapterPorts) return "COM " + port;
-  return "FTDI (0x" + QString::number(number - platform::adapterPorts, 16).toUpper() + ')';
+  return "FTDI (0x" + HexText(number - platform::adapterPorts) + ')';
 }
 
 QString PortNumberToText(int port) {

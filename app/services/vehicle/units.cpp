@@ -128,9 +128,12 @@ void ApplyUnits() {
   MendPickUps();
 }
 
+double ShownTemperature(double celsius) {
+  return celsius * MeasurementUnits.temperatureFactor + MeasurementUnits.temperatureOffset;
+}
+
 QString FormatTemperature(float celsius) {
-  return platform::WithoutMinusZero(
-      FormatDecimals(celsius * MeasurementUnits.temperatureFactor + MeasurementUnits.temperatureOffset, 1));
+  return platform::WithoutMinusZero(FormatDecimals(ShownTemperature(celsius), 1));
 }
 
 QString FormatPressure(float mbar) {

@@ -24,6 +24,7 @@ extern Units MeasurementUnits;
 void ApplyUnits();
 
 // In the chosen unit, with one decimal.
+double ShownTemperature(double celsius);  // in the unit that the operator chose
 QString FormatTemperature(float celsius);
 QString FormatPressure(float mbar);
 

@@ -66,7 +66,7 @@ void ColourPicker::ReleaseColourChart() {
 }
 
 void ColourPicker::ShowHexColour(int colour) {
-  txtColorHex->setText(QString::number(colour, 16).toUpper().rightJustified(6, '0'));
+  txtColorHex->setText(HexText(colour).rightJustified(6, '0'));
   hex_edited = false;
 }
 
