@@ -8,6 +8,7 @@
 #include "gauge/needle_gauge.h"
 #include "gauge/panel_gauges.h"
 #include "gauge/scroller_gauge.h"
+#include "platform/forms/form.h"
 
 namespace gauge {
 
@@ -386,11 +387,6 @@ void Dialix41::SetHighlight(bool on) {
 
 // --- Mouse and keys --------------------------------------------------------------------------------------------------
 
-static int ShiftOf(const QInputEvent& event) {
-  const Qt::KeyboardModifiers keys = event.modifiers();
-  return (keys & Qt::ShiftModifier ? 1 : 0) + (keys & Qt::ControlModifier ? 2 : 0) + (keys & Qt::AltModifier ? 4 : 0);
-}
-
 void Dialix41::mousePressEvent(QMouseEvent* event) {
   const QPoint at = event->position().toPoint();
   if (event->button() == Qt::LeftButton && !doNotMove) {
@@ -398,13 +394,13 @@ void Dialix41::mousePressEvent(QMouseEvent* event) {
     SetHighlight(true);
     mover->Press(at);
   }
-  Q_EMIT MouseDown(int(event->button()), ShiftOf(*event), at.x(), at.y());
+  Q_EMIT MouseDown(int(event->button()), platform::ShiftBits(event->modifiers()), at.x(), at.y());
 }
 
 void Dialix41::mouseMoveEvent(QMouseEvent* event) {
   const QPoint at = event->position().toPoint();
   if (!doNotMove) mover->Move(at);
-  Q_EMIT MouseMove(int(event->buttons()), ShiftOf(*event), at.x(), at.y());
+  Q_EMIT MouseMove(int(event->buttons()), platform::ShiftBits(event->modifiers()), at.x(), at.y());
 }
 
 void Dialix41::mouseReleaseEvent(QMouseEvent* event) {
@@ -413,7 +409,7 @@ void Dialix41::mouseReleaseEvent(QMouseEvent* event) {
     if (!restTimer.isActive()) restTimer.start();
     if (!doNotMove) mover->Release();
   }
-  Q_EMIT MouseUp(int(event->button()), ShiftOf(*event), at.x(), at.y());
+  Q_EMIT MouseUp(int(event->button()), platform::ShiftBits(event->modifiers()), at.x(), at.y());
 }
 
 void Dialix41::mouseDoubleClickEvent(QMouseEvent*) {

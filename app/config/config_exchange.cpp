@@ -36,6 +36,13 @@ static bool WasReceived(int key) {
   return EngineControl->ReadConfig(CFG_GET_IS_AVAIL, key) != 0;
 }
 
+static QString Quoted(int key) {
+  return HexText(key) + " '" + EngineControl->GetConfigName(key) + '\'';
+}
+static QString Padded(const QString& text, int width) {
+  return text.leftJustified(width, ' ', true);
+}
+
 void RequestUnitConfig() {
   ConfigAccepted = false;
   TellUnit('&');
@@ -159,7 +166,7 @@ static void LearnFromUnit() {
 
 static void AcceptFrame() {
   Trace("Accept Frame. (CFG_ID = " + PlainNumber(OfUnit(CMD_CONFIG_ID)) + ')');
-  ShowConnectionStep(7, "OK");
+  ShowConnectionStep(ConnectionStep::Configuration, "OK");
   // The engine takes over the whole set and clears what this unit does not have; a bigger unit will need that again.
   std::vector<std::pair<int, float>> kept;
   for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
@@ -172,19 +179,19 @@ static void AcceptFrame() {
 
 // False when the unit has been asked too often.
 static bool SendNewerData() {
-  ShowConnectionStep(7, "Send Newer Data");
+  ShowConnectionStep(ConnectionStep::Configuration, "Send Newer Data");
   Trace("\r\nPC sends config");
-  ShowConnectionStep(7, "Resend Frame. New ID=" + PlainNumber(OfPc(CMD_CONFIG_ID)));
+  ShowConnectionStep(ConnectionStep::Configuration, "Resend Frame. New ID=" + PlainNumber(OfPc(CMD_CONFIG_ID)));
   ResendUnitConfig(true);
   platform::Wait(0.3);
   if (!EngineControl) return false;
   if (RecCtrlInt(CTRL_has_commands) == 0) return true;
   if (++ConfigAskCount > mostAsks) {
-    ShowConnectionStep(8, "MAX TRIES exceeded!");
+    ShowConnectionStep(ConnectionStep::GivenUp, "MAX TRIES exceeded!");
     Trace("MAX TRIES exceeded!");
     return false;
   }
-  ShowConnectionStep(7, "Ask Config Again. Try=" + QString::number(ConfigAskCount));
+  ShowConnectionStep(ConnectionStep::Configuration, "Ask Config Again. Try=" + QString::number(ConfigAskCount));
   RequestUnitConfig();
   return true;
 }
@@ -199,7 +206,7 @@ void OnUnitConfigFrame() {
   bool agreed = false;
   if (OfUnit(CMD_CONFIG_ID) != 0) {
     Trace("\r\nQVx: its config is OK");
-    ShowConnectionStep(7, "Frame OK");
+    ShowConnectionStep(ConnectionStep::Configuration, "Frame OK");
     LearnFromUnit();
     PrepareParametersForModel();
     agreed = CompareUnitConfig() == 0;
@@ -207,7 +214,7 @@ void OnUnitConfigFrame() {
   } else {
     Trace("QVx: BAD CONTENTS!");
     NewConfigId();
-    ShowConnectionStep(7, "Bad Config Contents");
+    ShowConnectionStep(ConnectionStep::Configuration, "Bad Config Contents");
   }
   if (agreed) AcceptFrame();
   // Before anything is sent again: its echoes are newer.
@@ -223,9 +230,9 @@ void OnUnitConfigFrameBad() {
   ConfigAccepted = true;
   Trace("\r\nFrame BAD! 0 0");
   Trace(endOfFrame);
-  ShowConnectionStep(10, "InquiryConfig (1)");
+  ShowConnectionStep(ConnectionStep::AnyText, "InquiryConfig (1)");
   RequestUnitConfig();
-  ShowConnectionStep(7, "NOK");
+  ShowConnectionStep(ConnectionStep::Configuration, "NOK");
 }
 
 }  // namespace app

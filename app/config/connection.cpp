@@ -99,7 +99,7 @@ int SetConnectionState(int state) {
   }
   ConnectionState = state;
   if (before == LINK_CONNECTING && state > LINK_CONNECTING) hooks::UpdateConnectionStatus(true);
-  ShowConnectionStep(9);
+  ShowConnectionStep(ConnectionStep::State);
   return ConnectionState;
 }
 
@@ -130,7 +130,7 @@ static void TraceMoment(const QString& event) {
 
 static void Log(const QString& step) {
   Trace(step);
-  ShowConnectionStep(10, step);
+  ShowConnectionStep(ConnectionStep::AnyText, step);
 }
 
 // False when the link was closed meanwhile.

@@ -25,7 +25,7 @@ int EffectivePrescaler(int& teeth);
 int DriveModeToAwdMode(int driveMode);  // WD_MODES, AWD_MODE
 void SendRollerSettingsToUnit();
 
-void AskChannelList();      // its answer is taken, however soon after the last one it comes
+void AskChannelList();      // its answer is taken whenever it comes
 void TellUnit(char order);  // of one letter: S stop, R run, C channels, V version, & parameters
 
 extern platform::Deadline StopResendTime;       // from then on a connecting unit is told to stop once more

@@ -28,31 +28,31 @@ frmConnecting::frmConnecting()
 
 void frmConnecting::Load() {
   Topmost(true);
-  UpdateStatus(9);
+  UpdateStatus(ConnectionStep::State);
 }
 
-QString frmConnecting::Line(int code, const QString& text) const {
+QString frmConnecting::Line(ConnectionStep step, const QString& text) const {
   const auto item = [](int number) { return EngineControl ? PlainNumber(EngineControl->RecCtrl(number)) : QString(); };
-  switch (code) {
-    case 0:
+  switch (step) {
+    case ConnectionStep::Model:
       return "Device=QV" + item(shared::CTRL_qvx_device);
-    case 1:
+    case ConnectionStep::FirmwareType:
       return "FW type";
-    case 2:
+    case ConnectionStep::ControllerType:
       return "PID type=" + UnitPidTypeText;
-    case 3:
+    case ConnectionStep::FirstFrequency:
       return "F0=";
-    case 4:
+    case ConnectionStep::Clock:
       return "XTAL Freq=" + QString::number(UnitClockFrequency);
-    case 5:
+    case ConnectionStep::Channels:
       return "CHANNELS=" + FromBytes(ChannelListText);
-    case 6:
+    case ConnectionStep::Version:
       return "FW VERSION=" + UnitVersionText;
-    case 7:
+    case ConnectionStep::Configuration:
       return "CONFIG=" + text;
-    case 8:
+    case ConnectionStep::GivenUp:
       return "CONFIG: MAX TRIES EXCEEDED";
-    case 9: {
+    case ConnectionStep::State: {
       static const char* const states[] = {"STATUS = Disconnected", "STATUS = Connecting", "",
                                            "STATUS = Connected / Stop", "STATUS = Connected / Run"};
       return states[std::clamp<int>(ConnectionState, LINK_DOWN, LINK_RUNNING)];
@@ -62,13 +62,15 @@ QString frmConnecting::Line(int code, const QString& text) const {
   }
 }
 
-void frmConnecting::UpdateStatus(int code, const QString& text) {
-  if (code < 0 || code >= int(done.size()) || done[code]) return;
-  done[code] = (code != 7 && code != 9 && code != 10) || text == "OK";
+void frmConnecting::UpdateStatus(ConnectionStep step, const QString& text) {
+  if (done.contains(step)) return;
+  const bool comesAgain =
+      step == ConnectionStep::Configuration || step == ConnectionStep::State || step == ConnectionStep::AnyText;
+  if (!comesAgain || text == "OK") done.insert(step);
   pgr->setValue(std::min(pgr->value() + stepOfProgress, pgr->maximum()));
-  const QString line = Line(code, text);
+  const QString line = Line(step, text);
   stat->Text("1", stat->fontMetrics().elidedText(line, Qt::ElideRight, pgr->width() - 30));  // channel lists are long
-  if (code == 8) {
+  if (step == ConnectionStep::GivenUp) {
     pgr->hide();
     close();
     return;
@@ -76,8 +78,8 @@ void frmConnecting::UpdateStatus(int code, const QString& text) {
   txtConnLog->appendPlainText(line);
 }
 
-void ShowConnectionStep(int code, const QString& text) {
-  if (auto* window = Loaded<frmConnecting>()) window->UpdateStatus(code, text);
+void ShowConnectionStep(ConnectionStep step, const QString& text) {
+  if (auto* window = Loaded<frmConnecting>()) window->UpdateStatus(step, text);
 }
 
 }  // namespace app

@@ -5,6 +5,7 @@
 
 #include "app/config/config_values.h"
 #include "app/config/unit_parameters.h"
+#include "app/config/unit_window.h"
 #include "app/services/services.h"
 #include "platform/forms/form.h"
 #include "platform/wait.h"

@@ -122,7 +122,7 @@ void SendTestModeToUnit() {
   const int mode = Config.TestTypeMode;
   EngineControl->RecCtrl(CTRL_test_mode, float(mode));
   if (mode == TM_INERTIAL && Config.SteadyTarget == 0) {
-    SendUnitParameter(CMD_MODE, 0);
+    SendUnitParameter(CMD_MODE, TM_INERTIAL);
     return;
   }
   if ((mode == TM_STEADY || mode == TM_STEP_TEST) && Config.ConfigureSteady) {
@@ -132,7 +132,7 @@ void SendTestModeToUnit() {
   if (mode == TM_RAMP || mode == TM_ROAD_SIMUL) SendRampToUnit();
   SendUnitParameter(CMD_RAMP_OFF_THRES, 0);
   SendUnitParameter(CMD_PID_TARGET, float(Config.SteadyTarget));
-  SendUnitParameter(CMD_MODE, 1);
+  SendUnitParameter(CMD_MODE, TM_STEADY);
 }
 
 }  // namespace app

@@ -51,7 +51,7 @@ void ChartActions::MoveMouse(int buttons, int y) {
 
   const int lowerChart = int(engine.ScaleInfo(SI_TOP));
   window.lstChannels->setEnabled(lowerChart == 0 || y < lowerChart);
-  if (buttons == 1) {
+  if (buttons == Qt::LeftButton) {
     window.setCursor(Qt::ClosedHandCursor);
     window.oGraphs->Refresh();
   }
@@ -74,15 +74,15 @@ void ChartActions::PressMouse(int button, int shift, int x) {
   QVView41& engine = *window.oGraphs;
   if (engine.TestSelCUR() < 0) return;
   switch (button) {
-    case 1:
+    case Qt::LeftButton:
       if (CutToolActive) CutTestAtCursor(shift);
       window.tests.SelectRow();
       window.ActualizaVentanas();
       break;
-    case 2:
+    case Qt::RightButton:
       if (x >= engine.ox(0)) window.popup.Show();
       break;
-    case 4:
+    case Qt::MiddleButton:
       engine.BlockTracking(1 - engine.BlockTracking());
       break;
   }

@@ -89,7 +89,7 @@ void ChartPopup::AddChannels() {
     const bool isInternal = live(ch_IsInternal);
     if (live(ch_hide) || (isInternal && !Config.show_internal_channels)) continue;
     int kind = isInternal ? int(CT_DIC) : live(ch_chtype);
-    if (key >= 144 && key <= 191) kind = CT_OBD;  // ECU and CAN channels
+    if (key >= CH_OBD_BASE && key <= CH_OBD_LAST) kind = CT_OBD;  // ECU and CAN channels
 
     const auto group = std::find_if(std::begin(groups), std::end(groups), [kind](const Group& one) {
       return std::find(one.kinds.begin(), one.kinds.end(), kind) != one.kinds.end();

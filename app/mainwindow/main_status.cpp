@@ -69,10 +69,10 @@ static void ShowPidStatus(int mode, int target, int brake) {
   static Deadline next(0);
   static int lastMode = 0;
   if (!next.Passed() && mode == lastMode) return;
-  if (mode == 0) Show("PID_stat", LangText(340));
-  if (mode == 1) Show("PID_stat", LangText(341) + ": " + QString::number(target));
-  if (mode == 2) Show("PID_stat", LangText(342) + ": " + QString::number(target));
-  if (mode == 4) Show("PID_stat", LangText(343) + ": " + QString::number(brake));
+  if (mode == TM_INERTIAL) Show("PID_stat", LangText(340));
+  if (mode == TM_STEADY) Show("PID_stat", LangText(341) + ": " + QString::number(target));
+  if (mode == TM_RAMP) Show("PID_stat", LangText(342) + ": " + QString::number(target));
+  if (mode == TM_BRAKE) Show("PID_stat", LangText(343) + ": " + QString::number(brake));
   next.Set(1);
   lastMode = mode;
 }

@@ -18,7 +18,7 @@ RunningGauges::RunningGauges(frmMain& window) : window(window) {
   for (size_t i = 0; i < window.gauge.size(); ++i) {
     connect(window.gauge[i], &Dialix41::DblClick, this, [this, i] { ShowProperties(i); });
     connect(window.gauge[i], &Dialix41::MouseDown, this, [this, i](int button) {
-      if (button == 2) ShowProperties(i);
+      if (button == Qt::RightButton) ShowProperties(i);
     });
   }
   connect(window.oGraphs, &engine::QVView41::OnDataFrame, this, &RunningGauges::Feed);

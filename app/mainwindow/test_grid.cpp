@@ -149,7 +149,7 @@ void TestGrid::InitGridHeaders() {
   }
   const Units& units = MeasurementUnits;
   Tests.Caption(MaxSpeed, units.SpeedUnitText);
-  Tests.Caption(ShownTemperature, LangText(140) + " (" + units.TemperatureUnitText + ')');
+  Tests.Caption(column::ShownTemperature, LangText(140) + " (" + units.TemperatureUnitText + ')');
   Tests.Caption(ShownPressure, LangText(11) + " (" + units.PressureUnitText + ')');
   NameRollerColumns();
   LoadDefaultColWidths();
@@ -314,9 +314,11 @@ void TestGrid::Click() {
 void TestGrid::Press(int button, int, double, double y) {
   const int row = window.grd->MouseRow(), last = window.grd->Rows() - 1;
   pressedBelow = y >= window.grd->RowPos(last + 1);
-  if (button == 1 && row == 0 && window.grd->MouseCol() == column::OnChart && Tests.Count() > 0) ShowHideAll();
-  if (button == 4 && EngineControl->TestComparison()) window.estado->Text("test2", Tests.Text(row - 1, column::Name));
-  if (button != 2) return;
+  if (button == Qt::LeftButton && row == 0 && window.grd->MouseCol() == column::OnChart && Tests.Count() > 0)
+    ShowHideAll();
+  if (button == Qt::MiddleButton && EngineControl->TestComparison())
+    window.estado->Text("test2", Tests.Text(row - 1, column::Name));
+  if (button != Qt::RightButton) return;
   if (row == 0) return platform::ShowPopupMenu(BuildColumnMenus(window.grd));
   window.grd->Row(row);
   EngineControl->TestSelCUR(row - 1);

@@ -26,7 +26,7 @@ static constexpr double usualFrameRate = 50, clockStep = 921600, fastClock = 250
 static void SetClock(double frequency) {
   UnitClockFrequency = frequency;
   EngineControl->RecCtrl(CTRL_pic_clk, float(frequency));
-  ShowConnectionStep(4);
+  ShowConnectionStep(ConnectionStep::Clock);
 }
 
 // The engine takes model and firmware from their lines itself, but only after this: its values are still the old ones.
@@ -51,8 +51,8 @@ static void TakeFirmware() {
     UnitPidTypeText = "KI";
     UnitOvType = 0;
   }
-  ShowConnectionStep(0);
-  ShowConnectionStep(1);
+  ShowConnectionStep(ConnectionStep::Model);
+  ShowConnectionStep(ConnectionStep::FirmwareType);
 }
 
 static void TakeRelayOwner(int mode) {
@@ -70,7 +70,7 @@ void ParseUnitMessage(QString line) {
   if (is("%F-")) {
     const double rate = TextValue(line.mid(3, 2));
     FrameRate = qRound(rate) > 0 ? rate : usualFrameRate;
-    ShowConnectionStep(3);
+    ShowConnectionStep(ConnectionStep::FirstFrequency);
   }
   if (is("%X-")) {
     const double factor = TextValue(line.mid(3));
@@ -83,12 +83,12 @@ void ParseUnitMessage(QString line) {
   if (is("$")) {
     if (ChannelListDeadline.Passed()) return;
     ProcessAvailableChannels(line);
-    ShowConnectionStep(5);
+    ShowConnectionStep(ConnectionStep::Channels);
   }
   if (is("%ver:")) {
     UnitVersionText = line.mid(5);
     TellWindows(&UnitWindow::UnitTextsChanged);
-    ShowConnectionStep(6);
+    ShowConnectionStep(ConnectionStep::Version);
   }
   if (is("%PANIC")) HandleEmergencyStop();
   if (is("%SYNC")) platform::Get<frmWarning>()->ShowWarning(LangText(694));
@@ -98,7 +98,7 @@ void ParseUnitMessage(QString line) {
   if (is("%TI")) {
     UnitPidTypeText = "TI";
     TellWindows(&UnitWindow::UnitTextsChanged);
-    ShowConnectionStep(2);
+    ShowConnectionStep(ConnectionStep::ControllerType);
   }
   if (is("%TD")) UnitOvType = 1;
   if (is("%TA")) UnitOvType = 2;

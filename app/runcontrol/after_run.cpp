@@ -70,7 +70,7 @@ void DropEndOfTestHold() {
   const bool wasHeld = std::exchange(EndOfTestHold, false), wasBraked = std::exchange(Run.isBraked, false);
   if ((!wasHeld && !wasBraked) || ResumeTestMode(true) || !wasBraked) return;
   FreeBrakes();
-  SendUnitParameter(CMD_MODE, 0);
+  SendUnitParameter(CMD_MODE, TM_INERTIAL);
 }
 
 void RearmAfterRun() {
@@ -92,7 +92,7 @@ static void RestBench() {
   } else {
     ReleaseEndOfTestBrakes();
   }
-  SendUnitParameter(CMD_MODE, 0);
+  SendUnitParameter(CMD_MODE, TM_INERTIAL);
 }
 
 void CheckStartRpmReached() {

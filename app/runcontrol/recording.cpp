@@ -57,7 +57,7 @@ bool BeginRecording() {
     if (Config.ActiveTestType == TM_RAMP && type == TM_INERTIAL) Config.ActiveTestType = TM_INERTIAL;
     if (IsDirectStartTestType()) {
       SendUnitParameter(CMD_MODE, float(type));
-      SetUnitParameter(CMD_MODE, 1);
+      SetUnitParameter(CMD_MODE, TM_STEADY);
     }
   }
   if (type == TM_RAMP) SendUnitParameter(CMD_RAMP_RATE, Config.RampRate);
@@ -190,7 +190,7 @@ static void ReleaseBench() {
     if (Config.Brake_end_of_test) {
       ApplyEndOfTestBrake();
     } else if (RecCtrl(CTRL_braked_coasting_val) > 0) {
-      SendUnitParameter(CMD_MODE, 0);
+      SendUnitParameter(CMD_MODE, TM_INERTIAL);
     }
   }
   EngineControl->running(0);

@@ -43,7 +43,8 @@ void FollowRunRatio() {
   ApplyTestGridValues(0);
   EngineControl->ScaleAdjust();
   // For the unit's calculated engine speed; never under a brake that is controlled by it, or the set-up's limits.
-  const bool isFree = Config.ActiveTestType == TM_INERTIAL && UnitParameterOr(CMD_MODE, 0) == 0 && !OpenTestSetup();
+  const bool isFree = Config.ActiveTestType == TM_INERTIAL &&
+                      int(UnitParameterOr(CMD_MODE, TM_INERTIAL)) == TM_INERTIAL && !OpenTestSetup();
   if (isFree) SendUnitParameter(CMD_RATIO, ratio);
 }
 

@@ -82,7 +82,7 @@ Layout frmSequencer::ProgramPage() {
                               Entry("mnRemoveRow", "Remove Row", [this] { RemoveProgramRow(); })});
   rowMenu->setTitle("Row Options");
   connect(grd, &FlexGrid::MouseDown, this, [this, rowMenu](int button) {
-    if (button != 2 || !ogrd.allow_add || grd->MouseRow() < 1 || grd->MouseCol() != colLine) return;
+    if (button != Qt::RightButton || !ogrd.allow_add || grd->MouseRow() < 1 || grd->MouseCol() != colLine) return;
     grd->Row(grd->MouseRow());
     ogrd.OcultarCajas();
     ShowPopupMenu(rowMenu);

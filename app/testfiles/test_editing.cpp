@@ -62,7 +62,7 @@ HoldAutomaticSaves::~HoldAutomaticSaves() {
 
 void CutTestAtCursor(int shift) {
   if (EngineControl->TestCount() == 0) return;
-  const bool cutsStart = shift & 1;
+  const bool cutsStart = shift & platform::keys::WithShift;
   if (MainWindow.window) MainWindow.window->unsetCursor();
   if (!AskYesNo(LangText(147) + (cutsStart ? " (Start)" : " (End)"), MessageIcon::Warning)) return;
   const int test = EngineControl->TestSelCUR(), length = EngineControl->testsize(test),

@@ -93,7 +93,7 @@ static void TakeUnit() {
   Set(column::LegacyMode, YesNo(Options2Bit0Clear()));
   if (model != 0) {
     QString configuration;
-    for (int key = 160; key <= 253; ++key) {
+    for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
       configuration += EngineControl->GetConfigName(key) + ':' + PlainNumber(GetUnitParameter(key)) + '|';
     }
     Set(column::UnitConfiguration, configuration);

@@ -27,11 +27,6 @@ constexpr int splitterHeight = 5;
 constexpr int clickReach = 4;  // a hand that moves less clicks
 constexpr uint32_t splitterColour = 0x806060;
 
-int ButtonBits(Qt::MouseButtons buttons) {
-  return (buttons & Qt::LeftButton ? 1 : 0) | (buttons & Qt::RightButton ? 2 : 0) |
-         (buttons & Qt::MiddleButton ? 4 : 0);
-}
-
 }  // namespace
 
 ChartView& QVView41::State::View(int view) {
@@ -265,7 +260,8 @@ void QVView41::mouseMoveEvent(QMouseEvent* event) {
     Redraw();
   }
   s.lastPoint = point;
-  Q_EMIT MouseMove(ButtonBits(event->buttons()), platform::ShiftBits(event->modifiers()), point.x(), point.y());
+  Q_EMIT MouseMove(platform::ButtonBits(event->buttons()), platform::ShiftBits(event->modifiers()), point.x(),
+                   point.y());
 }
 
 void QVView41::mousePressEvent(QMouseEvent* event) {
@@ -276,7 +272,8 @@ void QVView41::mousePressEvent(QMouseEvent* event) {
     s.pressPoint = s.lastPoint = point;
     s.splitting = s.splitter > 0 && point.y() > s.splitter && point.y() < s.splitter + 10;
   }
-  Q_EMIT MouseDown(ButtonBits(event->button()), platform::ShiftBits(event->modifiers()), point.x(), point.y());
+  Q_EMIT MouseDown(platform::ButtonBits(event->button()), platform::ShiftBits(event->modifiers()), point.x(),
+                   point.y());
 }
 
 void QVView41::mouseReleaseEvent(QMouseEvent* event) {
@@ -288,7 +285,7 @@ void QVView41::mouseReleaseEvent(QMouseEvent* event) {
     if (click || !s.dragging) Redraw();
     s.dragging = s.splitting = false;
   }
-  Q_EMIT MouseUp(ButtonBits(event->button()), platform::ShiftBits(event->modifiers()), point.x(), point.y());
+  Q_EMIT MouseUp(platform::ButtonBits(event->button()), platform::ShiftBits(event->modifiers()), point.x(), point.y());
 }
 
 void QVView41::mouseDoubleClickEvent(QMouseEvent*) {

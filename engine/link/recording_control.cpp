@@ -117,7 +117,7 @@ void RecordingControl::BrakeWhileCoasting(float speed) {
   if (brake <= 0 && link.Choice(CTRL_test_mode) != TM_BRAKE) return;
   brakeSent = true;
   if (link.Unit().BrakeOutputs() == 0) return;
-  link.SendCommand(CMD_MODE, 4);
+  link.SendCommand(CMD_MODE, TM_BRAKE);
   link.SendCommand(CMD_BRAKE1, brake);
   link.SendCommand(CMD_BRAKE2, brake);
 }

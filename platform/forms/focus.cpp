@@ -182,7 +182,7 @@ class Watcher : public QObject {
     if (form && key != 0) form->KeyDown(key, shift);
     if (form && form->IsLoaded() && key != 0) form->AfterKeyDown(key, shift);
     if (!form || !form->IsLoaded() || !target || (hasCode && key == 0)) return true;
-    if (auto* button = qobject_cast<QPushButton*>(control); button && key == 13) {
+    if (auto* button = qobject_cast<QPushButton*>(control); button && key == keys::Enter) {
       button->click();
       return true;
     }

@@ -42,7 +42,7 @@ QWidget* frmPIDMonitor::BoxRow(const char* rowName, const char* boxName, const c
     box->setContextMenuPolicy(Qt::PreventContextMenu);
     connect(box, &Gauge::DblClick, this, [box] { ShowGaugeProperties(box); });
     connect(box, &Gauge::MouseDown, this, [box](int button) {
-      if (button == 2) ShowGaugeProperties(box);
+      if (button == Qt::RightButton) ShowGaugeProperties(box);
     });
     boxes.push_back({box, setting + QString::number(i)});
   }
@@ -173,7 +173,7 @@ void frmPIDMonitor::GraphPressed(Gauge* graph, int button, int x) {
   constexpr int scaleStrip = 50;  // pixels
   const bool goesOn = graph == picCell;
   if (x < scaleStrip && !(AskFullScale(graph) && goesOn)) return;
-  if (button == 2) OpenPopupMenu(graph);
+  if (button == Qt::RightButton) OpenPopupMenu(graph);
 }
 
 // False when nothing was changed, or the window is gone.

@@ -40,7 +40,7 @@ void frmMyMsgbox::Activate() {
 
 void frmMyMsgbox::KeyDown(int& key, int) {
   const int pressed = key;
-  if (pressed == 27) GiveAnswer(Cancel);
+  if (pressed == platform::keys::Escape) GiveAnswer(Cancel);
   for (int i = int(hotKeys.size()) - 1; i >= 0; --i) {  // the last of equal keys counts
     if (!answered && pressed == hotKeys[i]) GiveAnswer(i);
   }

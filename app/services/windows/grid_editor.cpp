@@ -23,7 +23,7 @@ void grid::inicializar(Form* frm, FlexGrid* grd_, QLineEdit* txtGrd_) {
   connect(grd, &FlexGrid::Clicked, this, &grid::Click);
   connect(grd, &FlexGrid::MouseDown, this, [this](int button, int, double, double y) {
     const int last = grd->Rows() - 1;
-    if (button == 1 && allow_add && y >= grd->RowPos(last) + grd->RowHeight(last)) AddRow();
+    if (button == Qt::LeftButton && allow_add && y >= grd->RowPos(last) + grd->RowHeight(last)) AddRow();
   });
   connect(grd, &FlexGrid::LeaveCell, this, [this] {
     if (!form->cargando) Validate();
@@ -40,7 +40,7 @@ void grid::inicializar(Form* frm, FlexGrid* grd_, QLineEdit* txtGrd_) {
   });
   connect(form, &Form::KeyComes, this, [this](int& key, int) { WindowKey(key); });
   connect(form, &Form::CharacterComes, this, [this](int& character) {
-    if (character != 13 || !editing || !txtGrd->hasFocus()) return;
+    if (character != platform::keys::Enter || !editing || !txtGrd->hasFocus()) return;
     character = 0;
     NextCell();
   });

@@ -82,7 +82,7 @@ void ToggleTranslatorMode(platform::Form* window, int key, int shift) {
 
 void NumericKeyFilter(int& character) {
   if (character == ',') character = '.';
-  if (character != 13) return;
+  if (character != platform::keys::Enter) return;
   SendTabKey();
   character = 0;
 }

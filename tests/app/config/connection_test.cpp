@@ -57,7 +57,7 @@ TEST_P(UnitWithParameters, ThatNeverAgreesIsUsedAllTheSame) {
   EXPECT_EQ(4, link.bench.Count('&'));
   EXPECT_TRUE(link.Log().contains("MAX TRIES exceeded!"));
   link.Pass(5);
-  EXPECT_EQ(3, ConnectionState);
+  EXPECT_EQ(LINK_STOPPED, ConnectionState);
 }
 
 TEST_P(EveryUnit, MayBeSlow) {
@@ -66,7 +66,7 @@ TEST_P(EveryUnit, MayBeSlow) {
   ASSERT_TRUE(link.Connect());
   link.bench.faults.answersAfter = 0;
   link.Pass(5);
-  EXPECT_EQ(3, ConnectionState);
+  EXPECT_EQ(LINK_STOPPED, ConnectionState);
   EXPECT_EQ(GetParam(), link.Item(CTRL_qvx_device));
 }
 
@@ -85,7 +85,7 @@ TEST_P(EveryUnit, IsLostInTheMiddleAndFoundAgain) {
     UnitVersionText = "1";
     platform::WaitUntil([&] { return UnitVersionText == "---"; }, 100);
     EXPECT_EQ("---", UnitVersionText) << isUnplugged;
-    EXPECT_EQ(0, ConnectionState);
+    EXPECT_EQ(LINK_DOWN, ConnectionState);
     EXPECT_FALSE(UnitConnected);
     link.bench.faults.silent = false;
     if (isUnplugged) link.bench.Plug();
@@ -113,19 +113,19 @@ TEST(Connection, RunsTheUnitWhileAWindowNeedsIt) {
   LinkedBench link;
   ASSERT_TRUE(link.Connect());
   WindowOfKind<DashboardWindow> gauges;
-  EXPECT_EQ(4, SetConnectionState(LINK_DECIDE));
-  EXPECT_EQ(4, SetConnectionState(LINK_DECIDE));
+  EXPECT_EQ(LINK_RUNNING, SetConnectionState(LINK_DECIDE));
+  EXPECT_EQ(LINK_RUNNING, SetConnectionState(LINK_DECIDE));
   link.Pass(0.1);
   EXPECT_EQ(1, link.bench.Count('R'));
   EXPECT_TRUE(link.bench.Streams());
   EXPECT_EQ(WM_MONITOR, int(link.Item(CTRL_waiting)));
   gauges.close();
-  EXPECT_EQ(3, SetConnectionState(LINK_DECIDE));
+  EXPECT_EQ(LINK_STOPPED, SetConnectionState(LINK_DECIDE));
   link.Pass(0.1);
   EXPECT_FALSE(link.bench.Streams());
   platform::Get<frmConnecting>();
   WindowOfKind<LiveWindow> rollers;
-  EXPECT_EQ(3, SetConnectionState(LINK_DECIDE));
+  EXPECT_EQ(LINK_STOPPED, SetConnectionState(LINK_DECIDE));
 }
 
 // The link counts as down after 1.1 s of silence, and what it does in the 1.2 s after that is not followed at once.
@@ -133,13 +133,13 @@ TEST(Connection, IsBackSoonAfterAShortSilence) {
   LinkedBench link;
   WindowOfKind<DashboardWindow> gauges;
   ASSERT_TRUE(link.Connect());
-  EXPECT_EQ(4, ConnectionState);
+  EXPECT_EQ(LINK_RUNNING, ConnectionState);
   link.bench.faults.silent = true;
   platform::WaitUntil([] { return ConnectionState == LINK_DOWN; }, 10);
-  EXPECT_EQ(0, ConnectionState);
+  EXPECT_EQ(LINK_DOWN, ConnectionState);
   link.bench.faults.silent = false;
   platform::WaitUntil([] { return ConnectionState == LINK_RUNNING; }, 100);
-  EXPECT_EQ(4, ConnectionState);
+  EXPECT_EQ(LINK_RUNNING, ConnectionState);
   EXPECT_TRUE(UnitConnected);
 }
 

@@ -22,22 +22,22 @@ struct ConnectingWindow : testing::Test {
 
 TEST_F(ConnectingWindow, ShowsAStepOnceButTheExchangeUntilItIsOver) {
   Get<frmConnecting>();
-  for (const char* text : {"Send Newer Data", "OK", "late"}) ShowConnectionStep(7, text);
-  for (const char* text : {"Channels?", "FW VERSION?"}) ShowConnectionStep(10, text);
-  ShowConnectionStep(1);
-  ShowConnectionStep(1);
+  for (const char* text : {"Send Newer Data", "OK", "late"}) ShowConnectionStep(ConnectionStep::Configuration, text);
+  for (const char* text : {"Channels?", "FW VERSION?"}) ShowConnectionStep(ConnectionStep::AnyText, text);
+  ShowConnectionStep(ConnectionStep::FirmwareType);
+  ShowConnectionStep(ConnectionStep::FirmwareType);
   ConnectionState = LINK_STOPPED;
-  ShowConnectionStep(9);
+  ShowConnectionStep(ConnectionStep::State);
   ConnectionState = LINK_DOWN;
   const int width = Get<frmConnecting>()->sizeHint().width();
-  ShowConnectionStep(10, QString(500, 'W'));
+  ShowConnectionStep(ConnectionStep::AnyText, QString(500, 'W'));
   EXPECT_EQ(width, Get<frmConnecting>()->sizeHint().width());
   EXPECT_EQ(QStringList({"STATUS = Disconnected", "CONFIG=Send Newer Data", "CONFIG=OK", "Channels?", "FW VERSION?",
                          "FW type", "STATUS = Connected / Stop", QString(500, 'W')}),
             Lines());
-  ShowConnectionStep(8);
+  ShowConnectionStep(ConnectionStep::GivenUp);
   EXPECT_FALSE(Loaded<frmConnecting>());
-  ShowConnectionStep(7, "nobody looks");
+  ShowConnectionStep(ConnectionStep::Configuration, "nobody looks");
   EXPECT_EQ(QStringList("STATUS = Disconnected"), Lines());
 }
 

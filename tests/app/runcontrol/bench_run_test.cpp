@@ -106,7 +106,7 @@ TEST(InertialRun, EndsWhereTheLinkIsLost) {
   on.Pass(5);
   on.bench.faults.silent = true;
   on.Pass(3);
-  EXPECT_EQ(0, ConnectionState);
+  EXPECT_EQ(LINK_DOWN, ConnectionState);
   EXPECT_EQ(WM_IDLE, RunState());
   EXPECT_NEAR(5.6, on.Cell(column::Duration).toDouble(), 0.3);
   EXPECT_EQ(QStringList{"TEST_001.qvx"}, on.Files());

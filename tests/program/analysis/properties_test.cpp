@@ -36,7 +36,7 @@ TEST_F(Properties, AreStoredAsTheirColumnDemands) {
       {Temperature, "150", "120.0"},
       {Pressure, "50", "300"},
       {Humidity, "120", "100.0"},
-      {ShownTemperature, "21.5", "21.5", Temperature, "21.5"},
+      {column::ShownTemperature, "21.5", "21.5", Temperature, "21.5"},
       {ShownPressure, "990", "990.0", Pressure, "990"},
       {SlipCompensation, "0.5", "1"},
       {Comments, "a, b\n#2", "a, b|[]2"},
