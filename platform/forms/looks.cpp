@@ -10,6 +10,7 @@
 #include <QToolButton>
 
 #include "platform/forms/colours.h"
+#include "platform/forms/mnemonics.h"
 
 namespace platform {
 
@@ -17,6 +18,12 @@ namespace platform {
 class CalmStyle : public QProxyStyle {
  public:
   CalmStyle() : QProxyStyle(QStyleFactory::create("Fusion")) {}
+
+  using QProxyStyle::polish;
+  void polish(QWidget* widget) override {
+    QProxyStyle::polish(widget);
+    KeepMnemonics(widget);
+  }
 
   int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override {
     switch (metric) {
