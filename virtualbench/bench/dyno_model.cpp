@@ -71,7 +71,7 @@ void DynoModel::Step(double seconds) {
     // The driver lets the clutch slip as the engine can bear it.
     const double difference = engineSpeed - rollerSpeed * ratio;
     const double grip = difference > 0 ? std::clamp((EngineRpm() - vehicle.idle) / 1500, 0.0, 1.0) : -0.5;
-    clutchTorque = 100 * grip;
+    clutchTorque = std::max(100.0, 1.6 * Interpolate(vehicle.torque, 4000)) * grip;  // a clutch to suit the engine
     if (std::abs(difference) < 3 && EngineRpm() >= vehicle.idle) locked = true;
   }
   if (locked) {

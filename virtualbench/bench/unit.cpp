@@ -305,7 +305,7 @@ void Unit::Step(double time, double seconds) {
                                  : 1;
     counters[set].Turn(before, turns, teeth / prescaler, time, seconds);
   }
-  const double load = std::max(0.0, model.EnginePower()) / 30000;
+  const double load = std::clamp(model.EnginePower() / 30000, 0.0, 1.0);
   const std::array<double, 4> towards = {180 + 650 * load, 88 + 6 * load, 80 + 25 * load, 22};
   static constexpr std::array<double, 4> lag = {4, 90, 150, 60};
   for (int i = 0; i < 4; ++i) temperature[i] += (towards[i] - temperature[i]) * seconds / lag[i];
