@@ -1,5 +1,7 @@
 #include "app/runcontrol/frm_semaphore.h"
 
+#include <QScreen>
+#include <QVBoxLayout>
 #include <cmath>
 
 #include "app/channels/channels.h"
@@ -22,46 +24,79 @@ constexpr int white = 0xFFFFFF;
 
 enum Mode { StartLights = 2, Steady = 3, Coasting = 4, HiddenGauges = 5 };
 
-// To be read from three metres away.
-constexpr FontSize huge{80}, large{64}, medium{20};
+// A strip, so that it finds room beside what the driver watches. All in it grows with it, to be read from his seat.
+constexpr QSize leastStrip(900, 150);
+constexpr const char* lampIcons[] = {"light_red", "light_green", "light_amber"};
 
 frmSemaphore::frmSemaphore() : ProgramWindow("frmSemaphore", "Message", {}, KeepsFontSizes) {
-  constexpr const char* lamps[] = {"light_red", "light_green", "light_amber"};
-  const auto lamp = [&](int i) {
-    auto* picture = imgSemaphore[size_t(i)] = Label(At("imgSemaphore", i), "", Hidden);
-    picture->setPixmap(Icon(lamps[i]).pixmap(176));
-    return picture;
-  };
+  const auto lamp = [&](int i) { return imgSemaphore[size_t(i)] = Label(At("imgSemaphore", i), "", Hidden); };
   const auto speed = [&](int i, QLabel* caption, QLabel* value) {
-    return Item(Column{Row{caption, lblRpm[size_t(i)] = Label(At("lblRpm", i), "RPM", medium)}, value});
+    return Item(Column{Row{caption, lblRpm[size_t(i)] = Label(At("lblRpm", i), "RPM"), Spring}, value});
   };
   Content(Column{
-      Row{Many(3, lamp), Gap(16), lblStatus = Label("lblStatus", "GO", huge, Bold, Growing)},
-      Gap(8),
-      picRPM = Frame("picRPM", "",
-                     Row{speed(0, Label("lblCurrent", "Current", medium),
-                               txtActual = Label("txtActual", "0", large, Bold, Width{340})),
-                         Gap(40),
-                         speed(1, lblStart = Label("lblStart", "Start", medium),
-                               txtStartRPM = Label("txtStartRPM", "0", large, Width{340}))}),
-      Gap(8),
-      lblMessage = Label("lblMessage", "Warm up the engine and press the button to start the test.", 57, medium,
-                         Wrapped, Growing),
-      Row{chkDisable = Check("chkDisable", "", "*", [this] { Disable(); }), Spring,
+      Row{Many(3, lamp), Gap(8), lblStatus = Label("lblStatus", "GO", Bold, Growing),
+          picRPM = Panel(
+              "picRPM", Row{speed(0, Label("lblCurrent", "Current"), txtActual = Label("txtActual", "0", Bold)),
+                            speed(1, lblStart = Label("lblStart", "Start"), txtStartRPM = Label("txtStartRPM", "0"))})},
+      Row{lblMessage = Label("lblMessage", "Warm up the engine and press the button to start the test.", 57, Wrapped),
+          chkDisable = Check("chkDisable", "", "*", [this] { Disable(); }),
           cmdFixControls = Button("cmdFixControls", "Fix Controls", [] { FindHiddenControls(); }),
           cmdCancel = Button("cmdCancel", "Cancel", [this] { close(); })},
   });
+  lblMessage->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+  picRPM->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+  picRPM->layout()->setContentsMargins(12, 2, 0, 2);
+  for (QLayout* rows : picRPM->findChildren<QVBoxLayout*>()) rows->setSpacing(0);
+  layout()->setContentsMargins(12, 8, 12, 8);
+  setMinimumSize(leastStrip);
+}
+
+static QRect OnScreen(const QWidget* control) {
+  return control && control->isVisible() ? QRect(control->mapToGlobal(QPoint()), control->size()) : QRect();
+}
+
+// What nobody needs during a run: the set-up below the dashboard, else the list of tests above the chart.
+static QRect RoomForLights() {
+  const QRect setup = OnScreen(LoadedForm("frmTestData")), list = OnScreen(MainWindow.grd);
+  if (setup.isValid() || !list.isValid()) return setup;
+  return {list.topLeft(), QPoint(list.right(), std::max(list.bottom(), OnScreen(MainWindow.optX).bottom()))};
 }
 
 void frmSemaphore::Load() {
   BackColour(picRPM, white);
-  lblMessage->setAlignment(Qt::AlignTop | Qt::AlignLeft);
-  resize(820, 540);
-  RestoreWindowPlacement(this);
   Topmost(true);
+  TakePlace();
+}
+
+void frmSemaphore::TakePlace() {
+  placement = IsGaugeFrameOpen() ? "" : "_running";  // other things are to be seen then
+  if (RestoreWindowPlacement(this, placement)) return;
+  constexpr int titleBar = 24;
+  const QRect room = RoomForLights(), desk = screen()->availableGeometry();
+  resize((room.size() - QSize(2, titleBar)).expandedTo(leastStrip));
+  if (room.isValid()) move(std::max(desk.left(), std::min(room.left(), room.right() - width())), room.top());
+}
+
+void frmSemaphore::FitLetters() {
+  const double scale = std::min(double(width()) / leastStrip.width(), double(height()) / leastStrip.height());
+  const auto grow = [scale](QLabel* label, double pixels) {
+    QFont font = label->font();
+    font.setPixelSize(std::max(1, int(pixels * scale)));
+    label->setFont(font);
+  };
+  for (QLabel* caption : picRPM->findChildren<QLabel*>()) grow(caption, 18);
+  grow(lblMessage, 17);
+  grow(lblStatus, 76);
+  for (QLabel* value : {txtActual, txtStartRPM}) {
+    grow(value, 64);
+    value->setFixedWidth(int(196 * scale));
+  }
+  for (size_t i = 0; i < imgSemaphore.size(); ++i)
+    imgSemaphore[i]->setPixmap(Icon(lampIcons[i]).pixmap(int(96 * scale)));
 }
 
 void frmSemaphore::Resize() {
+  FitLetters();
   constexpr int blue = 0xFFC0C0, yellow = 0xA0FFFF;
   Background().Clear();
   // The lower half of the gradient lies outside.
@@ -89,7 +124,7 @@ static void PrepareVehicle() {
 }
 
 void frmSemaphore::ShowMessage(int mode) {
-  MessageWindowMode = mode;
+  const bool wasWarning = std::exchange(MessageWindowMode, mode) == HiddenGauges;
   const bool isWarning = mode == HiddenGauges;
   {
     const Loading loading(this);
@@ -128,7 +163,9 @@ void frmSemaphore::ShowMessage(int mode) {
       lblMessage->setText(LangText(812));
       break;
   }
-  if (isWarning) adjustSize();
+  EnsureLoaded();
+  if (wasWarning) TakePlace();
+  if (isWarning) resize(leastStrip);  // Start stays within reach
   Resize();
   show();
   Timer1.start(isWarning ? 10000 : 100);
@@ -191,7 +228,7 @@ static void TakeRunBack() {
 
 void frmSemaphore::Unload() {
   if (std::exchange(MessageWindowMode, 0) == HiddenGauges) return;
-  SaveWindowPlacement(this);
+  SaveWindowPlacement(this, placement);
   // Once it is gone: the run may need a new one at once.
   if (IsWaiting(RunState()) || IsUnderWay(RunState())) {
     QTimer::singleShot(0, EngineControl.data(), TakeRunBack);

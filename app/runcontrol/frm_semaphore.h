@@ -30,9 +30,12 @@ class frmSemaphore : public ProgramWindow {
  private:
   void Show(Lamp lamp, const QString& word);
   void ShowPrompt(const QString& caption, const QString& prompt, float speed);
+  void TakePlace();
+  void FitLetters();
   void Tick();
   void Disable();
   SteadyPhase steady;
+  QString placement;  // under which its place is kept
 };
 
 void WarnOfHiddenGauges(bool show);

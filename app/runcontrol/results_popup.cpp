@@ -26,12 +26,10 @@ static QString Cut(QString text, const QFont& font, int width, int lines) {
   return result;
 }
 
-// "85.3 / 6500" becomes "85.3 HP @ 6500 rpm", which may be broken before the "@" only.
+// "85.3 / 6500" becomes "85.3 HP @ 6500 rpm".
 static QString Peak(const QString& text, const QString& unit) {
-  constexpr QChar space(QChar::Nbsp);
   const QString axis = EngineControl->Xname().toLower();
-  QString line = QString(text).replace("/", unit + " @") + ' ' + (axis.startsWith('t') ? "s" : axis);
-  return line.replace(' ', space).replace(QString(space) + '@', " @");
+  return QString(text).replace("/", unit + " @") + ' ' + (axis.startsWith('t') ? "s" : axis);
 }
 
 static QString Heading(int test) {

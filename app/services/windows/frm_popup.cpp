@@ -18,7 +18,7 @@ static QSizeF ScreenTwips(const QWidget* window) {
 
 frmPopup::frmPopup() : ProgramWindow("frmPopup", "Results", "*", EscCloses, Border::None) {
   BackColour(this, 0);
-  lblPopup = Label("lblPopup", "", Fore{0x00FF00}, Centred, Wrapped);
+  lblPopup = Label("lblPopup", "", Fore{0x00FF00}, Centred);
   lblPopup->setParent(this);
   lblPopup->setAttribute(Qt::WA_TransparentForMouseEvents);
 }
@@ -51,13 +51,13 @@ void frmPopup::EndGrab() {
   setWindowTitle({});
 }
 
-// In which the text fits without a broken word.
+// In which the text fits without a broken line.
 static QFont LargestFont(QFont font, const QString& text, QSize room) {
   int fits = 8, tooLarge = room.height();
   while (tooLarge - fits > 1) {
     const int size = (fits + tooLarge) / 2;
     font.setPointSize(size);
-    const QRect needed = QFontMetrics(font).boundingRect(QRect({}, room), Qt::TextWordWrap, text);
+    const QSize needed = QFontMetrics(font).size(0, text);
     (needed.width() <= room.width() && needed.height() <= room.height() ? fits : tooLarge) = size;
   }
   font.setPointSize(fits);

@@ -100,14 +100,25 @@ TEST(Program, RecordsByItselfFromTheStartLightsToTheEndOfTheCoastDown) {
   program.Press(Qt::Key_F5);
   ASSERT_TRUE(program.Await([] { return platform::Loaded<frmSemaphore>(); }, 2));
   SavePicture(*platform::Loaded<frmSemaphore>(), "program_lights");
+  const auto covers = [](const QWidget* seen) {
+    const QRect lights = platform::Loaded<frmSemaphore>()->frameGeometry();
+    return lights.intersects({seen->mapToGlobal(QPoint()), seen->size()});
+  };
+  EXPECT_FALSE(covers(platform::LoadedForm("frmGauge")));
   program.Pass(1);
   EXPECT_EQ(Tests.Count(), 0);
   program.bench.driver.Pull();
   ASSERT_TRUE(program.AwaitState(WM_RECORD, 10));
   EXPECT_FALSE(platform::Loaded<frmSemaphore>());
+  frmMain& window = program.Window();
+  platform::WindowState(&window, 0);
+  window.resize(1366, 740);
+  EXPECT_EQ(window.grd->Text(1, column::PeakPower), NumberOrDash(missingNumber, 0));
   ASSERT_TRUE(program.AwaitState(WM_COASTING, 20));
+  EXPECT_FALSE(covers(window.picREC) || covers(window.picGauges) || covers(window.oGraphs));
   ASSERT_TRUE(program.Await([] { return !IsRecording(); }, 40));
   ASSERT_EQ(Tests.Count(), 1);
+  EXPECT_EQ(window.grd->Text(1, column::PeakPower), Tests.Text(0, column::PeakPower));
   EXPECT_NEAR(ShownPower(), truth.Highest(), truth.Highest() * 0.02);
 }
 

@@ -18,9 +18,7 @@ struct Results : RunBench {
     Tests.Text(0, column::PeakTorque, "98.1 / 4800");
     Tests.Text(0, column::PeakAuxTorque, "40.2 / 4700");
   }
-  static std::string Shown() {
-    return Get<frmPopup>()->lblPopup->text().replace(QChar(QChar::Nbsp), ' ').toStdString();
-  }
+  static std::string Shown() { return Get<frmPopup>()->lblPopup->text().toStdString(); }
 };
 
 TEST(ResultsPopup, ShowsVehiclePowerAndTorque) {
@@ -39,7 +37,8 @@ TEST(ResultsPopup, ShowsVehiclePowerAndTorque) {
   ShowResultsPopup(0);
   EXPECT_EQ(4, std::ranges::count(Results::Shown(), '\n'));
   const QLabel* label = Get<frmPopup>()->lblPopup;
-  const QRect text = label->fontMetrics().boundingRect(label->rect(), Qt::TextWordWrap, label->text());
+  EXPECT_FALSE(label->wordWrap());
+  const QRect text = label->fontMetrics().boundingRect(label->rect(), 0, label->text());
   EXPECT_TRUE(label->rect().contains(text));
 }
 
