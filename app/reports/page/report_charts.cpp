@@ -78,7 +78,7 @@ QString MainChartKeys() {
 }
 
 // The page keeps the strokes, not pixels: the chart is sharp on paper and at every zoom.
-void PlaceChart(ReportPage& page, int test, const QRectF& box, int trim) {
+QPicture PlaceChart(ReportPage& page, int test, const QRectF& box, int trim) {
   const QSize size = (box.size() / twipsPerChartPixel).toSize();
   QPicture strokes;
   QPainter recorder(&strokes);
@@ -90,6 +90,7 @@ void PlaceChart(ReportPage& page, int test, const QRectF& box, int trim) {
                   double(strokes.logicalDpiY()) / painter.device()->logicalDpiY());
     painter.drawPicture(0, 0, strokes);
   });
+  return strokes;
 }
 
 void PrintChartTitle(ReportPage& page, double widthShare, const QString& title) {
@@ -111,7 +112,7 @@ double LeftScalesWidth() {
   return double(scales) * engine::scaleWidth * ChartScale * twipsPerChartPixel;
 }
 
-void PrintLegend(ReportPage& page, int test) {
+void PrintLegend(ReportPage& page, int test, const QPicture& strokes, const QRectF& chart) {
   platform::Sheet& sheet = page.sheet;
   std::vector<std::pair<int, QString>> curves;
   if (Config.show_engine_hp_chart) curves.emplace_back(CH_ENGINE_HP, LangText(45));
@@ -127,11 +128,13 @@ void PrintLegend(ReportPage& page, int test) {
                             page.LeftMargin + LeftScalesWidth() + 2 * page.padding);
   const double y = page.ReportY + TextValue(position) / 100 / 2 * page.DrawHeight;
   const double indent = ToLong(page.DrawWidth * 0.017), gap = page.DrawHeight * 0.003;
-  // It lies on the curves: no larger than its texts, and they shine through.
+  // It may lie on the curves: no larger than its texts, and they shine through.
   QRectF box(0, 0, 0, 2 * gap + sheet.TextHeight() * double(curves.size()));
   for (const auto& [key, label] : curves) box.setWidth(std::max(box.width(), sheet.TextWidth(label) + 2 * indent));
   box.moveTo(std::max(0.0, std::min(x, page.DrawWidth - box.width())),
              std::clamp(y, 0.0, page.DrawHeight - box.height()));
+  constexpr char standardPosition[] = "8;4";  // any other is the operator's choice
+  if (Config.report_legend_position == standardPosition) box = ClearOfCurves(box, strokes, chart, twipsPerChartPixel);
   sheet.FilledBox(box, QColor(255, 255, 255, 215));
   sheet.Box(box);
   sheet.currentY = box.top() + gap;
@@ -188,6 +191,30 @@ bool AnyTestNegativeEarly(int test) {
   return false;
 }
 
+QRectF ClearOfCurves(const QRectF& legend, const QPicture& strokes, const QRectF& chart, double twipsPerDot) {
+  QImage image((chart.size() / twipsPerDot).toSize(), QImage::Format_RGB32);
+  image.fill(Qt::white);
+  QPainter(&image).drawPicture(0, 0, strokes);
+  const auto isClear = [&](const QRectF& box) {
+    const QRect pixels = QRectF((box.topLeft() - chart.topLeft()) / twipsPerDot, box.size() / twipsPerDot).toRect();
+    if (!image.rect().contains(pixels)) return false;
+    for (int y = pixels.top(); y <= pixels.bottom(); ++y) {
+      for (int x = pixels.left(); x <= pixels.right(); ++x) {
+        const QRgb ink = image.pixel(x, y);
+        if (std::min({qRed(ink), qGreen(ink), qBlue(ink)}) < 140) return false;
+      }
+    }
+    return true;
+  };
+  const double step = legend.height() / 4;
+  for (QRectF column = legend; column.right() < chart.right(); column.translate(2 * step, 0)) {
+    for (QRectF box = column; box.bottom() < chart.bottom(); box.translate(0, step)) {
+      if (isClear(box)) return box;
+    }
+  }
+  return legend;
+}
+
 void PrintGraphs(ReportPage& page, int test) {
   const int type = Config.report_type;
   const double margin = type == SummaryReport ? page.TableReserve : page.DrawHeight * 0.0363;
@@ -222,9 +249,9 @@ void PrintGraphs(ReportPage& page, int test) {
       type == SummaryReport ? page.DrawWidth - page.LeftMargin - page.padding : widthShare * page.DrawWidth;
   const QRectF box(page.LeftMargin, page.ReportY, width, height);
   PaintChartBackground(page, box, twipsPerChartPixel);
-  PlaceChart(page, test, box, type == ScreenshotReport ? 14 : 30);
+  const QPicture strokes = PlaceChart(page, test, box, type == ScreenshotReport ? 14 : 30);
 
-  if (type == SummaryReport && Config.report_show_legend) PrintLegend(page, test);
+  if (type == SummaryReport && Config.report_show_legend) PrintLegend(page, test, strokes, box);
   if (!hasSecondChart) return;
   page.ReportY = box.bottom();
   PrintSecondChart(page, test, widthShare);

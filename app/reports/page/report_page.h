@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QPicture>
 #include <QStringList>
 
 #include "platform/forms/sheet.h"
@@ -62,6 +63,8 @@ void PaintChartBackground(ReportPage& page, const QRectF& box, double twipsPerCh
 void PrintGraphs(ReportPage& page, int test);
 void PrintResultsBlock(ReportPage& page, int test);
 
+// The nearest place below or to the right where the legend covers nothing but the grid; its own when there is none.
+QRectF ClearOfCurves(const QRectF& legend, const QPicture& strokes, const QRectF& chart, double twipsPerDot);
 void ResetReportView();         // of the engine: the chart's picture and the XY graph draw with it too
 bool IsTestInverted(int test);  // it ran with falling speed
 bool AnyTestNegativeEarly(int test);

@@ -65,7 +65,8 @@ class ResultsOfTest {
 
   void Origin() {
     Line(platform::ProgramName() + " SW", Cell(column::ProgramVersion) + " (" + Cell(column::ProgramDate) + ')');
-    Line(LangText(139), Cell(column::Ratio));
+    Line(LangText(139),
+         Cell(column::Ratio).isEmpty() ? missingValue : NumberOrDash(Tests.Number(test, column::Ratio), 3));
   }
 
  private:

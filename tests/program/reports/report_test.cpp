@@ -50,6 +50,18 @@ TEST_F(Report, ShowsTheNumbersOfTheListAndLeavesTheChartAsItWas) {
   EXPECT_TRUE(state() == before);
 }
 
+TEST(ReportLegend, GivesWayToCurvesButNotToTheGrid) {
+  const QRectF chart(1000, 1000, 4000, 2000), legend(1100, 1100, 800, 400);
+  const auto placeWith = [&](const QRect& ink, const QColor& colour) {
+    QPicture strokes;
+    QPainter(&strokes).fillRect(ink, colour);
+    return ClearOfCurves(legend, strokes, chart, 10).topLeft();
+  };
+  EXPECT_EQ(placeWith({0, 28, 400, 1}, Qt::lightGray), legend.topLeft());
+  EXPECT_EQ(placeWith({0, 28, 400, 1}, Qt::blue), QPointF(1100, 1300));
+  EXPECT_EQ(placeWith({0, 0, 400, 200}, Qt::blue), legend.topLeft());
+}
+
 TEST_F(Report, ACorrectionFactorOfZeroCountsAsOne) {
   AddCar("Run");
   Config.report_show_hp_kw = 1;
