@@ -4,40 +4,41 @@
 
 #include "app/config/config.h"
 #include "app/services/services.h"
+#include "platform/forms/colours.h"
 #include "shared/rec_ctrl.h"
 
 namespace app {
 
 using namespace shared;
 
-constexpr QRgb grey = 0x7A7F99, amber = 0xC77700, green = 0x1E8E3E, blue = 0x2F6FBF, red = 0xC62828;
+namespace colours = platform::colours;
 
 BenchLamp::BenchLamp(QWidget* parent) : QWidget(parent) {
   timer.start();
 }
 
 BenchLamp::State BenchLamp::CurrentState() {
-  if (!UnitConnected) return {LangText(173), grey};
+  if (!UnitConnected) return {LangText(173), colours::offline};
   const int run = EngineControl ? int(EngineControl->RecCtrl(CTRL_waiting)) : int(WM_IDLE);
   switch (run) {
     case WM_RATIO:
-      return {LangText(35), blue};
+      return {LangText(35), colours::waiting};
     case WM_STEADY:
-      return {LangText(285), blue};
+      return {LangText(285), colours::waiting};
     case WM_START:
     case WM_RED:
     case WM_GREEN:
-      return {LangText(32), amber};
+      return {LangText(32), colours::waiting};
     case WM_START_PAUSE:
     case WM_RECORD:
-      return {LangText(176), red};
+      return {LangText(176), colours::warning};
     case WM_COASTING:
-      return {LangText(33), red};
+      return {LangText(33), colours::warning};
     default:
       break;
   }
-  if (ConnectionState < LINK_STOPPED) return {LangText(469), amber};
-  return run == WM_GAUGES ? State{LangText(154), green} : State{LangText(172), green};
+  if (ConnectionState < LINK_STOPPED) return {LangText(469), colours::waiting};
+  return run == WM_GAUGES ? State{LangText(154), colours::ready} : State{LangText(172), colours::selected};
 }
 
 void BenchLamp::ShowState() {
@@ -51,7 +52,7 @@ void BenchLamp::paintEvent(QPaintEvent*) {
   QPainter painter(this);
   painter.setRenderHint(QPainter::Antialiasing);
   painter.setPen(Qt::NoPen);
-  painter.setBrush(QColor(state.colour));
+  painter.setBrush(platform::Colour(state.colour));
   painter.drawRoundedRect(rect(), 4, 4);
   painter.setPen(Qt::white);
   QFont large = font();

@@ -13,7 +13,7 @@ class BenchLamp : public QWidget {
 
   struct State {
     QString text;
-    QRgb colour;
+    int colour = 0;
     bool operator==(const State&) const = default;
   };
   static State CurrentState();

@@ -1,5 +1,7 @@
 #include "app/mainwindow/chart_popup.h"
 
+#include <QActionGroup>
+
 #include "app/channels/channels.h"
 #include "app/mainwindow/frm_main.h"
 #include "app/reports/reports.h"
@@ -46,11 +48,14 @@ static QString Plain(QString name) {
 }
 
 void ChartPopup::AddTests() {
+  auto* tests = menu->findChild<QActionGroup*>();
+  if (!tests) tests = new QActionGroup(menu);
   for (int test = 0; test < EngineControl->TestCount(); ++test) {
     QAction* entry = menu->addAction(Plain(EngineControl->Test(test, TD_Test_Name).toString()),
                                      [this, test] { window.tests.SelectTest(test); });
     entry->setObjectName(platform::At("pmTest0", test));
     entry->setCheckable(true);
+    tests->addAction(entry);
     if (test != EngineControl->TestSelCUR()) continue;
     entry->setChecked(true);
     menu->setDefaultAction(entry);

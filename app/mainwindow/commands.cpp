@@ -161,14 +161,16 @@ void Commands::ToggleLossesFromToolbar() {
 QAction* Commands::AddButton(const char* key, int text, std::function<void()> action) {
   QAction* button = AddToolbarButton(window.tbr, key, {});
   platform::Give(button, action);
-  tips.push_back({button, text});
+  tips.push_back({button, text, {}});
   return button;
 }
 
 // Does what an entry of the menus does.
 QAction* Commands::AddButton(const char* key, int text, const char* entry) {
   auto* command = window.Find<QAction>(entry);
-  return AddButton(key, text, [command] { command->trigger(); });
+  QAction* button = AddButton(key, text, [command] { command->trigger(); });
+  tips.back().keys = command->shortcut().toString();
+  return button;
 }
 
 void Commands::BuildToolbar() {
@@ -213,6 +215,7 @@ void Commands::BuildToolbar() {
   MainWindow.manual = AddButton("manual", 122, ShowScales);
   MainWindow.hp_average = AddButton("hp_average", 216, ShowAverageRanges);
   pressed(AddButton("hp_engine", 45, [this] { ToggleLossesFromToolbar(); }));
+  tips.back().keys = window.Find<QAction>("mnLosses")->shortcut().toString();
   pressed(AddButton("max", 0, [this] { window.results.showResults(); }));
   pressed(MainWindow.hp = AddButton("hp", 0, [this] {
             Bench.unit_hp = Bench.unit_hp ? 0 : 1;
@@ -228,11 +231,22 @@ void Commands::BuildToolbar() {
 }
 
 void Commands::SetToolbarTexts() {
-  for (const ToolTip& tip : tips) tip.button->setToolTip(tip.text ? LangText(tip.text) : QString());
-  window.Find<QAction>("dots")->setToolTip("Show Peak Values");
-  window.Find<QAction>("max")->setToolTip("Show Results (Ctrl+F6)");
+  static const QHash<QString, QString> words = {{"cut", "Cut the Test"},
+                                                {"arrange", "Arrange the Panels"},
+                                                {"max", "Show Results"},
+                                                {"hp", "Power in HP or kW"},
+                                                {"dots", "Show Peak Values"}};
+  // Those that stand in no menu; hot_keys.cpp answers them.
+  static const QHash<QString, QString> hotKeys = {{"zoom_in", "Num +"},       {"zoom_out", "Num -"},
+                                                  {"recalculate", "Ctrl+F5"}, {"print", "F12"},
+                                                  {"cell", "Ctrl+Shift+Z"},   {"max", "Ctrl+F6"}};
+  for (const ToolTip& tip : tips) {
+    const QString name = tip.button->objectName(), keys = hotKeys.value(name, tip.keys);
+    const QString text = tip.text ? LangText(tip.text) : words.value(name);
+    tip.button->setToolTip(keys.isEmpty() ? text : text + " (" + keys + ')');
+  }
   QTabBar* optX = window.optX;
-  const QString names[] = {LangText(17) + ' ' + LangText(183), LangText(7), LangText(3)};
+  const QString names[] = {(LangText(17) + ' ' + LangText(183)).trimmed(), LangText(7), LangText(3)};
   for (int i = 0; i < 3; ++i) {
     if (i == optX->count()) optX->addTab({});
     optX->setTabText(i, names[i]);

@@ -32,6 +32,7 @@ class Commands {
   struct ToolTip {
     QAction* button;
     int text;
+    QString keys;
   };
   std::vector<ToolTip> tips;
 };

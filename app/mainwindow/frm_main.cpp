@@ -74,7 +74,7 @@ frmMain::frmMain() : Form("frmMain", "Torvane") {
     tabs->setDrawBase(false);
     tabs->setExpanding(false);
   }
-  BackColour(picREC, 0x2828C6);
+  BackColour(picREC, colours::warning);
   ForeColour(lblREC, 0xFFFFFF);
   constexpr double large = 24;
   Give(lblREC, FontSize{large});
@@ -146,12 +146,16 @@ std::array<gauge::Dialix41*, 8> frmMain::NewGauges() {
   return gauges;
 }
 
-// A panel below the channels, with little room. Its close button sits on its edge.
+constexpr int closeButtonSide = 16;
+
+// A panel below the channels, with little room. Its close button sits on its edge, above the tiles.
 static QToolButton* MakeSidePanel(QGroupBox* panel, const char* button, const std::function<void()>& close) {
   constexpr int gap = 5;
-  panel->layout()->setContentsMargins(gap, gap, gap, gap);
+  panel->layout()->setContentsMargins(gap, gap + 1, gap, gap);
   panel->layout()->setSpacing(gap);
-  QToolButton* cross = IconButton(button, "close", close);
+  QToolButton* cross = IconButton(button, "close", Tip{"Hide this panel; the Options menu brings it back"}, close);
+  cross->setFixedSize(closeButtonSide, closeButtonSide);
+  cross->setIconSize({12, 12});
   cross->setParent(panel);
   cross->setAutoFillBackground(true);  // the edge of the panel ends there
   return cross;
@@ -222,9 +226,8 @@ void frmMain::LayoutMainWindow(double dx, double dy) {
   Place(optGroups, panels.groupTabs);
   Place(fraRealTime, panels.gaugePanel);
   Place(fraRelay, panels.relayPanel);
-  constexpr int closeSize = 18;
   for (QWidget* cross : {cmdGaugesClose, cmdPIDConfigClose}) {
-    cross->setGeometry(cross->parentWidget()->width() - closeSize - 6, 0, closeSize, closeSize);
+    cross->move(cross->parentWidget()->width() - closeButtonSide - 8, 0);
   }
   Place(estado, panels.status);
   Place(fraSplitterH, panels.verticalBar);

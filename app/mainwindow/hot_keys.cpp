@@ -1,4 +1,6 @@
 // The keys of the main window that belong to no menu entry.
+#include <QMenuBar>
+
 #include "app/brakecontrol/brakecontrol.h"
 #include "app/configwindows/configwindows.h"
 #include "app/corrections/corrections.h"
@@ -84,8 +86,9 @@ void frmMain::KeyDown(int& key, int shift) {
   if (pressed == keys::F5 && withCtrl) return UpdateAll(HPC_ALL, -1);
   if (chart.CutToolActive) chart.ShowCutPointer("cut_right");
   if (pressed == keys::Escape) {
-    key = 0;
-    return HandleEscape(false);
+    const bool leavesMenus = menuBar->hasFocus();  // it still stops what runs, but does not ask to end the program
+    if (!leavesMenus) key = 0;
+    return HandleEscape(leavesMenus);
   }
   if (pressed == keys::F5 && !shift) {  // the menu is locked while a test records
     if (!keys::IsRepeat()) NextRunState(0);

@@ -1,8 +1,11 @@
 #include "app/mainwindow/test_grid.h"
 
+#include <QVBoxLayout>
+
 #include "app/config/config.h"
 #include "app/mainwindow/column_chooser.h"
 #include "app/mainwindow/frm_main.h"
+#include "app/runcontrol/runcontrol.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
 #include "shared/bench.h"
@@ -25,6 +28,17 @@ TestGrid::TestGrid(frmMain& window) : window(window) {
   for (const int column : {column::PeakPower, column::PeakTorque, column::PeakAuxTorque}) {
     grd->ColAlignment(column, Qt::AlignHCenter);
   }
+  for (const int column : {column::Displacement, column::MaxSpeed, column::MaxEngineRpm, column::Ratio}) {
+    grd->ColAlignment(column, Qt::AlignRight);
+  }
+  QLabel* advice = platform::Label("lblNoTests", "No tests yet. F5 starts a run, Ctrl+O opens a stored one.",
+                                   platform::Centred, platform::Fore{platform::colours::offline});
+  advice->setAttribute(Qt::WA_TransparentForMouseEvents);
+  auto* belowHeadings = new QVBoxLayout(grd->viewport());
+  belowHeadings->setContentsMargins(0, 36, 0, 0);
+  belowHeadings->addWidget(advice);
+  connect(&Tests, &TestList::Inserted, advice, &QWidget::hide);
+  connect(&Tests, &TestList::Removed, advice, [advice] { advice->setVisible(Tests.Count() == 0); });
 
   // What the list holds.
   connect(&Tests, &TestList::Inserted, this, &TestGrid::InsertRow);
@@ -55,9 +69,18 @@ void TestGrid::InsertRow() {
   ShowMarks();
 }
 
+// The cell itself keeps every digit: power and torque are calculated with it.
+static QString ListedText(int test, int col) {
+  using namespace column;
+  const QString text = Tests.Text(test, col).trimmed();
+  if (text.isEmpty() || (col == Displacement && text == "-1")) return {};
+  if (col == Ratio || col == FirstRatio) return NumberOrDash(TextValue(text), 3);
+  const bool isPeak = (col >= PeakPower && col <= PeakAuxTorque) || (col >= MaxSpeed && col <= MaxEngineRpm);
+  return isPeak && test == 0 && IsRecording() && TextValue(text) == 0 ? NumberOrDash(missingNumber, 0) : text;
+}
+
 void TestGrid::ShowCell(int test, int column) {
-  const QString text = Tests.Text(test, column).trimmed();
-  window.grd->Text(test + 1, column, column == column::Displacement && text == "-1" ? QString() : text);
+  window.grd->Text(test + 1, column, ListedText(test, column));
   const int colour = Tests.BackColour(test, column);
   window.grd->CellBack(test + 1, column, colour == lockedCell ? lockedShade : colour);
   window.grd->CellFore(test + 1, column, Tests.TextColour(test, column));
@@ -190,8 +213,8 @@ void TestGrid::LoadDefaultColWidths() {
   using namespace column;
   fit(Displacement, 500, "9999");
   fit(MaxSpeed, 500, "399.9");
-  fit(MaxEngineRpm, 1000, "19999");
-  fit(Ratio, 600, "10.048825");
+  fit(MaxEngineRpm, 1000, "9999 / 9999");
+  fit(Ratio, 600, "10.048");
   fit(Comments, 2500, {});
   fit(DateTime, 1600, "2026-12-28 20:08:48");
   for (const int column : {UnitModel, AwdMode, DriveMode}) fit(column, 950, {});

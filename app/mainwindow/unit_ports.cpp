@@ -1,5 +1,6 @@
 #include "app/mainwindow/unit_ports.h"
 
+#include <QActionGroup>
 #include <QApplication>
 #include <QMenu>
 
@@ -35,6 +36,10 @@ static void Show(int port, const QString& caption) {
       if (!MainWindowLoading()) OpenMainCom(port);
     });
     entry->setParent(menu);
+    auto* ports = menu->findChild<QActionGroup*>();
+    if (!ports) ports = new QActionGroup(menu);
+    ports->setExclusionPolicy(QActionGroup::ExclusionPolicy::ExclusiveOptional);  // none while no link is open
+    ports->addAction(entry);
     menu->insertAction(menu->findChild<QAction*>("mnReconnect"), entry);
   }
   entry->setText(caption);

@@ -86,7 +86,7 @@ static void ReadLength(HeaderReading& reading, const QString& value) {
 }
 
 static QString SpeedLine(int test) {
-  const QString key = "max_" + MeasurementUnits.SpeedUnitText.toLower();
+  const QString key = "max_" + MeasurementUnits.SpeedUnitText.toLower().remove('/');  // "max_kmh"
   return Line(key.toUtf8(), Tests.Text(test, column::MaxSpeed));
 }
 

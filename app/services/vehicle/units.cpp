@@ -103,7 +103,7 @@ static void NameAxes() {
   const bool isVehicle = IsVehicleBench();
   QTabBar* optX = MainWindow.optX;
   if (!optX) return;
-  optX->setTabText(1, LangText(17) + ' ' + (isVehicle ? units.SpeedUnitText : LangText(151)));
+  optX->setTabText(1, (LangText(17) + ' ' + (isVehicle ? units.SpeedUnitText : LangText(151))).trimmed());
   const QString names[] = {"T  ", isVehicle ? units.SpeedUnitText : units.RpmAxisText, units.RpmAxisText};
   if (optX->currentIndex() >= 0 && optX->currentIndex() < 3) EngineControl->Xname(names[optX->currentIndex()]);
 }

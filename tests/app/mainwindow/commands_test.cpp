@@ -79,7 +79,7 @@ TEST_F(CommandsTest, ButtonsStayPressedAsLongAsWhatTheyStandForIsOn) {
   EXPECT_EQ(window.grd->Text(0, column::PeakPower), "HP/T");
   Press("hp");
   EXPECT_TRUE(Command("hp")->isChecked());
-  EXPECT_EQ(window.grd->Text(0, column::PeakPower), "KW/T");
+  EXPECT_EQ(window.grd->Text(0, column::PeakPower), "kW/T");
 }
 
 TEST_F(CommandsTest, DialsTakeThePlaceOfTheChannelsDuringARun) {

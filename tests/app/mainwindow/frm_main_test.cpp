@@ -35,6 +35,32 @@ TEST_F(MainWindowLooks, NothingIsCutOffSmallOrLarge) {
   menu->close();
 }
 
+TEST_F(MainWindowLooks, ButtonsTellTheirNameAndKeyAndCoverNoTile) {
+  for (const QAction* button : window.tbr->actions()) {
+    EXPECT_TRUE(button->isSeparator() || !button->toolTip().isEmpty()) << qPrintable(button->objectName());
+  }
+  EXPECT_EQ(window.Find<QAction>("run")->toolTip(), "Start (F5)");
+  window.ShowRelayPanel(true);
+  platform::RunEvents();
+  for (const QWidget* cross : {window.cmdGaugesClose, window.cmdPIDConfigClose}) {
+    for (const QWidget* tile : cross->parentWidget()->findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
+      EXPECT_TRUE(tile == cross || !tile->geometry().intersects(cross->geometry())) << qPrintable(tile->objectName());
+    }
+  }
+}
+
+TEST_F(MainWindowLooks, TheListAdvisesWhileEmptyAndRoundsTheRatioOnlyForTheEye) {
+  const QWidget* advice = window.grd->findChild<QWidget*>("lblNoTests");
+  EXPECT_TRUE(advice->isVisible());
+  AddRun("Coupe");
+  EXPECT_FALSE(advice->isVisible());
+  Tests.Text(0, column::Ratio, " 3.051485");
+  EXPECT_EQ(window.grd->Text(1, column::Ratio), "3.051");
+  EXPECT_EQ(Tests.Number(0, column::Ratio), 3.051485);
+  RemoveTestFromList(0);
+  EXPECT_TRUE(advice->isVisible());
+}
+
 TEST_F(MainWindowLooks, TheChartCanHaveTheWindowForItself) {
   const QRect before = window.oGraphs->geometry();
   for (const bool alone : {true, false}) {

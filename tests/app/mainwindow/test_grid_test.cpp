@@ -39,7 +39,7 @@ TEST_F(TestGridTest, ShowsTheNewestFirstWithItsResults) {
   EXPECT_EQ(window.grd->Text(0, column::PeakPower), "HP/T");
   EXPECT_GT(TextValue(window.grd->Text(1, column::PeakPower)), 50);
   window.optX->setCurrentIndex(1);
-  EXPECT_EQ(window.grd->Text(0, column::PeakPower), "HP/Kmh");
+  EXPECT_EQ(window.grd->Text(0, column::PeakPower), "HP/km/h");
 }
 
 TEST_F(TestGridTest, AClickSelectsATestAndComparesItWithTheOneBefore) {

@@ -1,5 +1,7 @@
 #include "app/mainwindow/unit_ports.h"
 
+#include <QActionGroup>
+
 #include "tests/app/mainwindow/opened_window.h"
 #include "virtualbench/bench/virtual_bench.h"
 
@@ -47,6 +49,8 @@ TEST_F(UnitPorts, OfUsbAdaptersThoseOfTheUnitAreListed) {
   EXPECT_FALSE(entry(4130));
   entry(3)->trigger();
   EXPECT_EQ(Config.MainPort, 3);
+  entry(3)->trigger();  // opens it again, and keeps its mark
+  EXPECT_EQ(entry(4129)->actionGroup()->checkedAction(), entry(3));
   qunsetenv("TORVANE_PORTS");
 }
 

@@ -22,7 +22,7 @@ struct RecordedTests : testing::Test {
     using namespace app;
     platform::Settings().DeleteApplication(settingsOwner);
     for (int i = 0; i <= 900; ++i) LangText(i) = QString("text %1").arg(i);
-    LangText(7) = "Kmh";
+    LangText(7) = "km/h";
     LangText(673) = "no %s";
     Config = {};
     TestFolder.clear();
