@@ -5,6 +5,7 @@
 #include "app/gauges/gauges.h"
 #include "app/runcontrol/frm_semaphore.h"
 #include "app/runcontrol/hooks.h"
+#include "app/runcontrol/recording.h"
 #include "app/runcontrol/run_memory.h"
 #include "app/runcontrol/run_state.h"
 #include "platform/wait.h"

@@ -2,6 +2,7 @@
 
 #include "app/config/config.h"
 #include "app/configwindows/channels/channel_table.h"
+#include "app/configwindows/refused_file.h"
 #include "app/configwindows/typed_numbers.h"
 #include "platform/files.h"
 #include "platform/settings_store.h"
@@ -23,19 +24,14 @@ static bool WriteLines(const QString& path, const QStringList& lines) {
   return false;
 }
 
-static bool RefuseChannelFile(const QString& path, const QString& why) {
-  ShowMessage(path + "\n\n" + why + "\nNothing has been changed.", MessageIcon::Warning);
-  return false;
-}
-
 static bool RefuseLine(const QString& path, qsizetype index, const QString& what) {
-  return RefuseChannelFile(path, QString("Line %1 is no %2, or it is damaged or cut.").arg(index + 1).arg(what));
+  return RefuseFile(path, QString("Line %1 is no %2, or it is damaged or cut.").arg(index + 1).arg(what));
 }
 
 static std::optional<QStringList> ReadLines(const QString& path) {
   QString error;
   const QByteArray bytes = platform::ReadFile(path, &error);
-  if (!error.isEmpty()) return RefuseChannelFile(path, error), std::nullopt;
+  if (!error.isEmpty()) return RefuseFile(path, error), std::nullopt;
   return platform::FromBytes(bytes).remove('\r').split('\n');  // the last one is what follows the last line end
 }
 
@@ -110,7 +106,7 @@ bool ImportChannelList(const QString& path) {
     const uint32_t key = *Identifier(fields[0]);
     if (key >= 1 && key <= 255) channels.push_back(fields);
   }
-  if (channels.empty()) return RefuseChannelFile(path, "The file holds no channels.");
+  if (channels.empty()) return RefuseFile(path, "The file holds no channels.");
   SaveChangedChannels(nullptr);  // or the load that follows would undo them
   for (const QStringList& fields : channels) ImportChannelLine(fields);
   return true;
@@ -210,7 +206,7 @@ bool ImportCanDefinitions(const QString& path) {
       channels.emplace_back(n++, fields);
     }
   }
-  if (!hasDefinition) return RefuseChannelFile(path, "The file holds no CAN channels.");
+  if (!hasDefinition) return RefuseFile(path, "The file holds no CAN channels.");
 
   for (const auto& [bus, rate] : rates) EngineControl->SetCanData(-1, bus, rate);
   for (const auto& [number, fields] : channels) {

@@ -5,6 +5,7 @@
 
 #include "app/channels/channels.h"
 #include "app/config/config.h"
+#include "app/configwindows/refused_file.h"
 #include "platform/files.h"
 #include "platform/settings_store.h"
 #include "platform/text.h"
@@ -105,11 +106,6 @@ void WithOwnSettings(F action) {
   action();
 }
 
-bool RefuseConfigFile(const QString& path, const QString& why) {
-  ShowMessage(path + "\n\n" + why + "\nNothing has been changed.", MessageIcon::Warning, LangText(679));
-  return false;
-}
-
 }  // namespace
 
 void AllowDifferentTeeth() {
@@ -141,9 +137,9 @@ bool ImportConfigFile(const QString& path) {
   }
   QString error;
   const QByteArray bytes = platform::ReadFile(path, &error);
-  if (!error.isEmpty()) return RefuseConfigFile(path, error);
+  if (!error.isEmpty()) return RefuseFile(path, error, LangText(679));
   const FileSurvey file(platform::FromBytes(bytes));
-  if (const QString fault = file.Fault(); !fault.isEmpty()) return RefuseConfigFile(path, fault);
+  if (const QString fault = file.Fault(); !fault.isEmpty()) return RefuseFile(path, fault, LangText(679));
   if (!file.unreadable.isEmpty() &&
       !AskBeforeDestroying("These lines of the file cannot be read: " + file.unreadable.mid(0, 20).join(", ") +
                                "\nWhat they held would get its default. Do you want to go on?",

@@ -1,5 +1,4 @@
 // The chart under the mouse, its views, and the channels beside it.
-#include <QInputDialog>
 #include <QTest>
 #include <QTimer>
 
@@ -183,14 +182,7 @@ TEST_F(ChartTest, AGroupGetsAChartOfItsOwn) {
 TEST_F(ChartTest, ADoubleClickRenamesAGroup) {
   QTabBar* groups = window.optGroups;
   const QPoint tab = groups->tabRect(1).center();
-  QTimer answer;
-  answer.callOnTimeout([&] {
-    auto* question = qobject_cast<QInputDialog*>(QApplication::activeModalWidget());
-    if (!question) return;
-    question->setTextValue("Mixture");
-    question->accept();
-  });
-  answer.start(0);
+  const TextAnswers answer("Mixture");
   QTest::mouseClick(groups, Qt::LeftButton, {}, tab);
   platform::SkipAhead(1);
   QTest::mouseClick(groups, Qt::LeftButton, {}, tab);  // too late for a second one

@@ -3,6 +3,7 @@
 #include <QTest>
 
 #include "platform/timer.h"
+#include "tests/app/mainwindow/hands.h"
 #include "tests/app/mainwindow/opened_window.h"
 #include "tests/support/looks.h"
 
@@ -10,11 +11,7 @@ namespace app {
 
 using namespace shared;
 
-inline void ClickCell(platform::FlexGrid* grid, int row, int col) {
-  grid->ShowCell(row, col);
-  const QPointF twips(grid->ColPos(col) + grid->ColWidth(col) / 2, grid->RowPos(row) + grid->RowHeight(row) / 2);
-  QTest::mouseClick(grid->viewport(), Qt::LeftButton, {}, (twips / platform::twipsPerPixel).toPoint());
-}
+using hands::ClickCell;
 
 inline void TypeInto(platform::Form* window, const QString& name, const QString& text) {
   auto* box = window->Find<QLineEdit>(name);

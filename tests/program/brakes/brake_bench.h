@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/brakecontrol/brakecontrol.h"
+#include "tests/app/mainwindow/hands.h"
 #include "tests/program/safety/safety_bench.h"
 #include "tests/support/looks.h"
 
@@ -21,13 +22,9 @@ struct BrakeBench : SafetyBench {
 
   template <class T = QLineEdit>
   T& Control(const QString& name) const {
-    T* control = window->Find<T>(name);
-    if (!control) throw std::runtime_error("no " + name.toStdString());
-    return *control;
+    return hands::Control<T>(*window, name);
   }
-  std::string Shown(const QString& name) const {
-    return Control<QWidget>(name).property("text").toString().toStdString();
-  }
+  std::string Shown(const QString& name) const { return hands::Shown(*window, name); }
   void Click(const QString& name) const { Control<QAbstractButton>(name).click(); }
   void Enter(const QString& name, const QString& text) const {
     QLineEdit& field = Control(name);

@@ -21,10 +21,7 @@ std::string OfChannel(int key, int item) {
 }
 
 void ClickCell(Form& window, int key, int col) {
-  auto* table = Reach<platform::FlexGrid>(window, "grd1");
-  table->ShowCell(RowOfKey(key), col);
-  const QPoint at(int(table->ColPos(col)) / 15 + 9, int(table->RowPos(RowOfKey(key))) / 15 + 5);
-  QTest::mouseClick(table->viewport(), Qt::LeftButton, {}, at);
+  hands::ClickCell(Reach<platform::FlexGrid>(window, "grd1"), RowOfKey(key), col);
 }
 
 TEST_F(ChannelEditor, EditsActAtOnceOutliveARestartAndGoWithAReset) {

@@ -7,6 +7,7 @@
 #include "app/configwindows/configwindows.h"
 #include "platform/text.h"
 #include "shared/config_exchange.h"
+#include "tests/app/mainwindow/hands.h"
 #include "tests/app/mainwindow/whole_program.h"
 #include "tests/support/looks.h"
 #include "tests/support/picture.h"
@@ -14,6 +15,8 @@
 // Works the windows of the whole program as a technician does.
 namespace technician {
 
+using hands::Reach;
+using hands::Shown;
 using platform::Form;
 
 // `work` runs in the modal window that `open` brings up. What it leaves open is closed.
@@ -30,20 +33,6 @@ inline void Within(const char* name, const std::function<void()>& open, const st
   watch.start();
   open();
   EXPECT_TRUE(wasThere) << name;
-}
-
-// On its tab, and fit to be used.
-template <class T>
-T* Reach(Form& window, const QString& name) {
-  T* control = window.Find<T>(name);
-  if (!control) qFatal("no control %s", qPrintable(name));
-  for (QTabWidget* tabs : window.findChildren<QTabWidget*>()) {
-    for (int page = 0; page < tabs->count(); ++page) {
-      if (tabs->widget(page)->isAncestorOf(control)) tabs->setCurrentIndex(page);
-    }
-  }
-  EXPECT_TRUE(control->isEnabled() && control->isVisible()) << name.toStdString();
-  return control;
 }
 
 inline void Replace(QLineEdit* field, const QString& text) {
@@ -81,9 +70,6 @@ inline void TypeCell(Form& window, const QString& table, int row, int col, const
   ASSERT_TRUE(editor->isVisible());
   Replace(editor, text);
   QTest::keyClick(editor, Qt::Key_Return);
-}
-inline std::string Shown(Form& window, const QString& name) {
-  return window.Find(name)->property("text").toString().toStdString();
 }
 inline std::string Stored(const QString& section, const QString& key) {
   return platform::Settings().Get(app::settingsOwner, section, key, "missing").trimmed().toStdString();

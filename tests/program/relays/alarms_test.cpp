@@ -1,5 +1,6 @@
 #include "app/sequencer/alarms/frm_alarm_warning.h"
 #include "app/sequencer/alarms/frm_alarms.h"
+#include "tests/app/mainwindow/hands.h"
 #include "tests/program/relays/relay_bench.h"
 #include "tests/support/looks.h"
 
@@ -145,10 +146,7 @@ TEST(Alarms, TheWarningListsWhatIsOnAndClearForgetsWarningsOnly) {
 }
 
 void ClickAlarmCell(int row, int col) {
-  platform::FlexGrid* grd = Get<frmAlarms>()->grd;
-  grd->ShowCell(row, col);
-  const QPointF at(grd->ColPos(col) + grd->ColWidth(col) / 2, grd->RowPos(row) + grd->RowHeight(row) / 2);
-  QTest::mouseClick(grd->viewport(), Qt::LeftButton, {}, (at / platform::twipsPerPixel).toPoint());
+  hands::ClickCell(Get<frmAlarms>()->grd, row, col);
 }
 void TypeInAlarmCell(int row, int col, const QString& text) {
   ClickAlarmCell(row, col);

@@ -10,6 +10,7 @@
 #include "shared/channel_keys.h"
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
+#include "tests/app/mainwindow/hands.h"
 #include "tests/app/mainwindow/whole_program.h"
 #include "tests/support/looks.h"
 
@@ -19,22 +20,15 @@ struct Hands {
 
   template <class T = QWidget>
   T& Control(const QString& name) const {
-    T* control = window->Find<T>(name);
-    if (!control) qFatal("no control %s", qPrintable(name));
-    return *control;
+    return hands::Control<T>(*window, name);
   }
-  std::string Text(const QString& name) const { return Control(name).property("text").toString().toStdString(); }
+  std::string Text(const QString& name) const { return hands::Shown(*window, name); }
 
   // Brings its page to the front.
   QWidget& Reach(const QString& name) const {
-    QWidget& control = Control(name);
-    auto* tabs = window->Find<QTabWidget>("stab");
-    for (int i = 0; tabs && i < tabs->count(); ++i) {
-      if (tabs->widget(i)->isAncestorOf(&control)) tabs->setCurrentIndex(i);
-    }
+    QWidget& control = *hands::Reach(*window, name);
     window->activateWindow();
     platform::WaitUntil([this] { return window->isActiveWindow(); }, 5);
-    EXPECT_TRUE(control.isVisible() && control.isEnabled()) << name.toStdString();
     return control;
   }
   void Type(const QString& name, const QString& text, bool leaves = true) const {
