@@ -57,7 +57,7 @@ static QRect OnScreen(const QWidget* control) {
 
 // What nobody needs during a run: the set-up below the dashboard, else the list of tests above the chart.
 static QRect RoomForLights() {
-  const QRect setup = OnScreen(LoadedForm("frmTestData")), list = OnScreen(MainWindow.grd);
+  const QRect setup = OnScreen(OpenForm<TestSetupWindow>()), list = OnScreen(MainWindow.grd);
   if (setup.isValid() || !list.isValid()) return setup;
   return {list.topLeft(), QPoint(list.right(), std::max(list.bottom(), OnScreen(MainWindow.optX).bottom()))};
 }
