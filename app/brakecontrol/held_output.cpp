@@ -3,6 +3,7 @@
 #include <QScopedValueRollback>
 #include <set>
 
+#include "shared/rec_ctrl.h"
 #include "shared/unit_commands.h"
 
 namespace app {
@@ -14,6 +15,10 @@ static struct {
   // A link is found dead some time after it died: a release that seemed to leave may never have arrived.
   std::set<HeldOutput::Kind> usedSinceConnection;
 } heldOutputs;
+
+bool RunHasBench() {
+  return RunState() > WM_GAUGES || RecCtrlInt(CTRL_datarec) != 0 || SequencerState.SequencerRunning;
+}
 
 void SendToAllBrakes(float percent) {
   for (const int key : {CMD_BRAKE1, CMD_BRAKE2}) SendUnitParameter(key, float(percent));

@@ -2,7 +2,6 @@
 
 #include "app/brakecontrol/live_boxes.h"
 #include "shared/channel_keys.h"
-#include "shared/rec_ctrl.h"
 #include "shared/unit_commands.h"
 
 namespace app {
@@ -109,7 +108,7 @@ double frmThrottle::InputVoltage() const {
 }
 
 void frmThrottle::StartTune() {
-  if (RecCtrlInt(CTRL_datarec) != 0 || SequencerState.SequencerRunning) {
+  if (RunHasBench()) {
     ForeColour(lblTuneResult, colours::warning);
     return lblTuneResult->setText("No self-tune during a run.");
   }

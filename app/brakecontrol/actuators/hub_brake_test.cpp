@@ -1,7 +1,6 @@
 #include "app/brakecontrol/actuators/hub_brake_test.h"
 
 #include "shared/bench.h"
-#include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 
@@ -11,7 +10,7 @@ using namespace shared;
 
 void HubBrakeTest::TestBrake(int hub) {
   if (!orders.empty()) return;
-  if (RecCtrlInt(CTRL_datarec) != 0 || SequencerState.SequencerRunning) {
+  if (RunHasBench()) {
     // No message box: it would take Esc away from the run.
     if (MainWindow.estado) MainWindow.estado->Text("comment", "No brake test during a run.");
     return;

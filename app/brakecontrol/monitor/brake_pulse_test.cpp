@@ -1,7 +1,6 @@
 #include "app/brakecontrol/monitor/brake_pulse_test.h"
 
 #include "shared/channel_keys.h"
-#include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 
@@ -11,7 +10,7 @@ using namespace shared;
 
 void BrakePulseTest::Start(float pulseLevel, float pulseSeconds) {
   if (IsRunning()) return;
-  if (RecCtrlInt(CTRL_datarec) != 0 || SequencerState.SequencerRunning) {
+  if (RunHasBench()) {
     report.clear();
     return Report("No brake test during a run.\n");
   }

@@ -170,7 +170,7 @@ TEST(BenchTests, EndWhenARunBegins) {
               testing::HasSubstr("interrupted"));
 }
 
-TEST(BenchTests, AreRefusedDuringARecordingOrASequence) {
+TEST(BenchTests, AreRefusedDuringARunOrASequence) {
   BrakeBench program({.fourHubs = true});
   program.Connect();
   const auto tryAll = [&] {
@@ -189,7 +189,9 @@ TEST(BenchTests, AreRefusedDuringARecordingOrASequence) {
   SequencerState.SequencerRunning = true;
   tryAll();
   SequencerState.SequencerRunning = false;
-  program.Record();
+  program.ShowLights();
+  tryAll();
+  NextRunState(0);
   tryAll();
   EXPECT_TRUE(IsRecording());
 }
