@@ -43,13 +43,14 @@ void Supervisor::EndWhenHanging() {
 
 void Supervisor::KeepUnitGoing() {
   // A tick out of turn comes too soon to tell silence.
-  if (!FrameSeen && silence.Passed() && LiveDataNeeded()) KeepUnitRunning = true;
+  const bool isSilent = !FrameSeen && silence.Passed();
+  if (isSilent && LiveDataNeeded()) KeepUnitRunning = true;
   if (ConnectionState > LINK_CONNECTING) {
     const bool isRecording = EngineControl->RecCtrl(shared::CTRL_datarec) != 0;
     // The connection window keeps the unit stopped. Without a keep-alive it would count as lost.
     const bool isHeld = platform::Loaded<frmConnecting>() && !LiveDataNeeded();
-    if (ModalWindowOpen() || (!isHeld && (isRecording || KeepUnitRunning))) {
-      if (!ModalWindowOpen()) TellUnit('R');
+    if (!isHeld && (ModalWindowOpen() || isRecording || KeepUnitRunning)) {
+      if (!ModalWindowOpen() || isSilent) TellUnit('R');
     } else {
       if (ConnectionState == LINK_STOPPED) TellUnit('D');
       if (FrameSeen && !OpenWindow<UnitSearchWindow>()) UpdateConnectionStatus(true);
