@@ -46,6 +46,7 @@ void EngineEvents::Connect() {
 void EngineEvents::TakeFrame(int position) {
   if (ProgramClosing) return;
   FrameSeen = true;
+  streamEnds.start();
   if (!UnitConnected && ConnectionState >= LINK_STOPPED) UpdateConnectionStatus(true);
   for (int cell = 0; cell < 4; ++cell) {
     float value = engine.ChValue(LoadCellKey(cell));
@@ -66,6 +67,13 @@ void EngineEvents::TakeFrame(int position) {
     CheckAlarms();
   }
   CountRunningHours();
+}
+
+// A recording begins with the last second before it: that must not be the end of an earlier stream.
+void EngineEvents::ForgetStream() {
+  if (ProgramClosing || IsRecording() || RunState() > WM_GAUGES) return;
+  streamEnds.stop();
+  engine.Process(-1, -1);
 }
 
 void EngineEvents::CountRunningHours() {

@@ -2,6 +2,7 @@
 
 #include "engine/control/qview41.h"
 #include "platform/clock.h"
+#include "platform/timer.h"
 
 namespace app {
 
@@ -17,10 +18,12 @@ class EngineEvents : public QObject {
   void TakeLines();
   void TakeItem(int item, const QString& data);
   void CountRunningHours();
+  void ForgetStream();
 
   engine::QVView41& engine;
   platform::Deadline nextChannelRefresh{0}, nextAlarmCheck{0};
   int turningFrames = 0;
+  platform::Timer streamEnds{300, [this] { ForgetStream(); }};  // started anew by every frame
 };
 
 extern bool FrameSeen;  // the unit has sent something since the last tick

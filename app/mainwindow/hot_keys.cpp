@@ -68,6 +68,7 @@ static bool PressWithCtrlAndShift(frmMain& window, int key) {
       window.optX->setCurrentIndex(GM_MODE_RPM);
       return true;
     case 'F':
+      if (IsRecording()) return true;
       RecCtrl(CTRL_filter_end_active, 1 - RecCtrl(CTRL_filter_end_active));
       window.UpdateAll(HPC_ALL, -1);
       return true;
@@ -83,7 +84,10 @@ void frmMain::KeyDown(int& key, int shift) {
   if (cargando) return;
   const int pressed = key;
   const bool withCtrl = shift & keys::WithCtrl;
-  if (pressed == keys::F5 && withCtrl) return UpdateAll(HPC_ALL, -1);
+  if (pressed == keys::F5 && withCtrl) {
+    if (!IsRecording()) UpdateAll(HPC_ALL, -1);  // as its button: a test is calculated when it is whole
+    return;
+  }
   if (chart.CutToolActive) chart.ShowCutPointer("cut_right");
   if (pressed == keys::Escape) {
     const bool leavesMenus = menuBar->hasFocus();  // it still stops what runs, but does not ask to end the program

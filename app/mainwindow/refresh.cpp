@@ -78,7 +78,7 @@ void frmMain::ActualizaVentanas() {
 }
 
 void frmMain::UpdateButtons() {
-  chart.ShowPeakValues();
+  if (!IsRecording()) chart.ShowPeakValues();  // step and steady tests show them all meanwhile
   commands.Update();
 }
 

@@ -210,7 +210,7 @@ void frmSemaphore::KeyDown(int& key, int shift) {
   }
   const int pressed = key;
   HandleRemoteKey(*this, key, shift);
-  if (pressed == platform::keys::F5 && shift == 0) NextRunState(0);
+  if (pressed == platform::keys::F5 && shift == 0 && !keys::IsRepeat()) NextRunState(0);
 }
 
 static bool IsWaiting(int state) {

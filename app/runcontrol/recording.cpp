@@ -12,6 +12,7 @@
 #include "app/runcontrol/run_ratio.h"
 #include "app/runcontrol/run_state.h"
 #include "app/testfiles/testfiles.h"
+#include "shared/bench.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
@@ -103,6 +104,14 @@ static void AddChannels() {
   AddExternalChannelsToTest(0);
 }
 
+// Two hubs are recorded as two sets, though the live values are those of a bench with four.
+static void CountDrivenSets() {
+  const int drive = int(UnitParameterOr(CMD_DRIVE_MODE, WD_FRONT));
+  if (drive != WD_HUB2_FRONT && drive != WD_HUB2_REAR) return;
+  EngineControl->Test(0, TD_AWD_mode, int(AWD_2_AWD));
+  Tests.Text(0, column::AwdMode, QString::number(AWD_2_AWD));
+}
+
 static void RunUnit() {
   if (!EngineControl->Connected()) return;
   const bool hasOwnThrottle =
@@ -130,6 +139,7 @@ bool StartTest() {
 
   NameTest();
   EngineControl->Test(0, TD_PreCount, preCount);
+  CountDrivenSets();
   Tests.Text(0, column::TimeOffset, PlainNumber(EngineControl->Test(0, TD_TimeOffset).toFloat()));
   ResetChartZoom();
   AddChannels();

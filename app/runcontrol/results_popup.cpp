@@ -55,7 +55,7 @@ void ShowResultsPopup(int test) {
     QObject::connect(window, &Form::KeyComes, [](int& key, int shift) {
       if (key != keys::F5 || shift != 0) return;
       key = 0;
-      hooks::NextRunState(0);
+      if (!keys::IsRepeat()) hooks::NextRunState(0);
     });
     const double screen = window->screen()->size().width() * double(twipsPerPixel);
     const double width = std::clamp(screen * PopupWindowPct / 100, std::min(5000.0, screen), screen);

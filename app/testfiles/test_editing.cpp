@@ -28,6 +28,7 @@ static int holds = 0;
 
 static void SaveAutomatically(int test) {
   if (!Config.autosave || Tests.Is(test, TestList::Damaged)) return;
+  if (test == 0 && EngineControl->running()) return;  // it is being recorded, and saved when it is whole
   if (holds > 0) {
     Tests.Set(test, TestList::AwaitsSave, true);
   } else {

@@ -8,6 +8,7 @@
 #include "app/devices/relays/relays.h"
 #include "app/devices/sources/sources.h"
 #include "platform/clock.h"
+#include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
@@ -100,10 +101,19 @@ static void ToggleThrottle() {
   SendUnitParameter(CMD_THR1, throttle > 0 ? 0.f : float(Config.current_thr_on_Value));
 }
 
+// Towards a target of 0 the unit would brake fully, at any speed: it holds the present one. False when that is unknown.
+static bool GiveSteadyTarget() {
+  if (UnitParameterOr(CMD_PID_TARGET, 0) > 0) return true;
+  if (ConnectionState != LINK_RUNNING) return false;
+  SendUnitParameter(CMD_PID_TARGET, std::round(EngineControl->ChValue(CH_CALC_RPM)));
+  return true;
+}
+
 // The set-up window sends the mode of the test type that is chosen in it.
 static void ChooseControlledMode(int mode, int target) {
   if (RecCtrlInt(CTRL_has_brakes) == 0) return;
   if (TestSetupWindow* setup = OpenTestSetup()) return setup->ChooseTestType(mode);
+  if (mode == TM_STEADY && !GiveSteadyTarget()) return;
   SendUnitParameter(CMD_MODE, float(mode));
   if (HasUnitParameter(target)) SendUnitParameter(target, GetUnitParameter(target));
 }
