@@ -143,6 +143,7 @@ void Commands::BuildMenus() {
   });
   // clang-format on
   window.Menus({file, test, options, connections, channels, help});
+  window.Find<QAction>("mnRun")->setAutoRepeat(false);  // held down, F5 would end one run and begin the next
   window.mnShowChannels->setParent(&window, window.mnShowChannels->windowFlags());
   QObject::connect(options, &QMenu::aboutToShow, [main] {
     if (main->cargando || Config.MainPort != 0 || UnitConnected) return;

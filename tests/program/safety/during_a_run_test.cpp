@@ -35,6 +35,9 @@ TEST(DuringARun, AHeldStartKeyDoesNotSkipTheLights) {
   QKeyEvent held(QEvent::KeyPress, Qt::Key_F5, Qt::NoModifier, {}, true);
   QApplication::sendEvent(platform::Loaded<frmSemaphore>(), &held);
   EXPECT_EQ(RunState(), WM_GREEN);
+  program.Press(Qt::Key_Shift);  // the main window comes to the front
+  QTest::simulateEvent(&program.Window(), true, Qt::Key_F5, {}, {}, true);
+  EXPECT_EQ(RunState(), WM_GREEN) << "as the shortcut of the menu";
 }
 
 TEST(DuringARun, TheSteadyKeyWithoutATargetHoldsThePresentSpeed) {
