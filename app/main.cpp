@@ -7,9 +7,7 @@ int main(int argc, char** argv) {
   const auto application = platform::NewApplication(argc, argv);
   QObject::connect(&platform::Settings(), &platform::SettingsStore::Failed,
                    [](const QString& text) { app::ShowMessage(text, app::MessageIcon::Warning); });
-  auto* window = platform::Get<app::frmMain>();
-  // It may be closed while a handler of its engine waits for the unit, and has to outlast that handler.
-  window->setAttribute(Qt::WA_DeleteOnClose, false);
+  const QPointer window = platform::Get<app::frmMain>();
   // Also when another window refuses to close.
   QObject::connect(
       window, &platform::Form::Unloaded, application.get(), [] { QApplication::exit(); }, Qt::QueuedConnection);
@@ -18,6 +16,6 @@ int main(int argc, char** argv) {
   window->show();
   const int result = application->exec();
   platform::OnSuddenEnd({});
-  if (!window->IsLoaded()) delete window;
+  if (window && !window->IsLoaded()) delete window.data();  // it was closed while a handler waited
   return result;
 }

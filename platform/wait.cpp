@@ -5,10 +5,12 @@
 #include <QTimer>
 
 #include "platform/clock.h"
+#include "platform/waiting.h"
 
 namespace platform {
 
 bool WaitUntil(const std::function<bool()>& done, double seconds) {
+  const Waiting waiting;
   const Deadline end(seconds);
   QTimer wake;  // an idle event loop looks at the condition again at least this often
   wake.start(5);
@@ -24,6 +26,7 @@ void Wait(double seconds) {
 }
 
 void RunEvents() {
+  const Waiting waiting;
   QCoreApplication::processEvents();
 }
 

@@ -13,6 +13,7 @@
 #include "app/runcontrol/runcontrol.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
+#include "platform/waiting.h"
 #include "app/testsetup/testsetup.h"
 #include "platform/clock.h"
 
@@ -49,6 +50,7 @@ static void LoadFiles(QString names) {
   while (!names.isEmpty() && !IsRecording()) {
     LoadTestFile(TestFolder + PopToken(names, QChar(0)));
     if (!pause.Passed()) continue;
+    const platform::Waiting waiting;
     QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     pause.Set(0.015);
   }

@@ -1,6 +1,5 @@
 #include "platform/forms/controls.h"
 
-#include <QScopeGuard>
 
 #include "platform/forms/form.h"
 
@@ -169,24 +168,7 @@ void Give(QWidget* container, const Layout& content) {
   container->setLayout(content.layout);
 }
 
-// The windows around a control are not deleted while its handler runs (see Form::event).
-static void RunKeepingWindows(QWidget* control, const std::function<void()>& handler) {
-  QList<QPointer<QWidget>> windows;
-  for (QWidget* around = control; around; around = around->parentWidget()) {
-    if (qobject_cast<Form*>(around)) windows += around;
-  }
-  const auto count = [&windows](int step) {
-    for (const QPointer<QWidget>& window : windows) {
-      if (window) window->setProperty("handlersRunning", window->property("handlersRunning").toInt() + step);
-    }
-  };
-  count(1);
-  const auto done = qScopeGuard([&count] { count(-1); });
-  handler();
-}
-
-void Give(QWidget* control, const std::function<void()>& given) {
-  const std::function<void()> handler = [control, given] { RunKeepingWindows(control, given); };
+void Give(QWidget* control, const std::function<void()>& handler) {
   if (auto* option = qobject_cast<QRadioButton*>(control)) {
     QObject::connect(option, &QRadioButton::toggled, control, [handler](bool on) {
       if (on) handler();

@@ -4,12 +4,12 @@
 #include <QCloseEvent>
 #include <QMenuBar>
 #include <QPushButton>
-#include <QScopeGuard>
 #include <QScreen>
 #include <QWindow>
 
 #include "platform/forms/focus.h"
 #include "platform/forms/layout.h"
+#include "platform/waiting.h"
 
 namespace platform {
 
@@ -193,27 +193,28 @@ void Form::paintEvent(QPaintEvent*) {
   background.Paint(painter);
 }
 
+// A window may be closed while a handler waits that has to return into it: of a control, a menu, a key, a timer or any
+// signal. So closed windows are deleted only while none waits, and in the order in which they were closed.
+static void DeleteClosedForms(Form* another = nullptr) {
+  static QList<QPointer<Form>> closed;
+  static bool looksAgain = false;
+  if (another) closed += another;
+  while (!closed.isEmpty() && !AnyHandlerWaits()) delete closed.takeFirst().data();
+  if (closed.isEmpty() || std::exchange(looksAgain, true)) return;
+  Timer::singleShot(20, qApp, [] {
+    looksAgain = false;
+    DeleteClosedForms();
+  });
+}
+
 bool Form::event(QEvent* event) {
-  // Closed while one of its handlers waits: that handler still has to return into it.
-  if (event->type() == QEvent::DeferredDelete && property("handlersRunning").toInt() > 0) {
-    auto* later = new Timer(this, 100, [this] {
-      QMetaObject::invokeMethod(
-          this,
-          [this] {
-            if (property("handlersRunning").toInt() == 0) delete this;
-          },
-          Qt::QueuedConnection);
-    });
-    later->start();
+  if (event->type() == QEvent::DeferredDelete) {
+    DeleteClosedForms(this);
     return true;
   }
   // Coming back from a message box or another program is no activation.
   if (event->type() == QEvent::WindowActivate && isWindow() && IsLoaded() && ActiveForm() != this) {
     const QPointer<Form> before = ActiveForm();
-    // The field that loses the focus may ask a question.
-    const auto count = [this](int step) { setProperty("handlersRunning", property("handlersRunning").toInt() + step); };
-    count(1);
-    const auto activated = qScopeGuard([&count] { count(-1); });
     ActiveForm() = this;
     if (before && before->IsLoaded()) before->Deactivate();
     if (IsLoaded()) Activate();
