@@ -13,6 +13,7 @@ using namespace shared;
 static struct {
   bool runsFan = false;  // others switch it on too, and own that
   bool wereOn = false;   // when the link was lost
+  bool isFirstLink = true;
 } Hand;
 
 constexpr int handKeys[] = {CMD_THR1, CMD_MODE, CMD_BRAKE1, CMD_BRAKE2};
@@ -55,7 +56,13 @@ static void RestHandControls(WayOut way) {
     Hand.wereOn = Hand.wereOn || Hand.runsFan || std::ranges::any_of(handKeys, IsHandKeyOn);
     if (window && Config.TestTypeMode == TM_BRAKE) window->ChooseInertialTest();  // or it would brake again unasked
   }
-  if (way != WayOut::LinkBack || !std::exchange(Hand.wereOn, false)) return;
+  if (way != WayOut::LinkBack) return;
+  // The program may last have ended without a link, or been killed, while anything was on.
+  if (std::exchange(Hand.isFirstLink, false)) {
+    Hand.wereOn = true;
+    Hand.runsFan = Hand.runsFan || SequencerState.stop_air_speed;
+  }
+  if (!std::exchange(Hand.wereOn, false)) return;
   // What was sent without a link never arrived.
   for (const int key : handKeys) SendUnitParameter(key, 0);
   ReleaseHandControls();

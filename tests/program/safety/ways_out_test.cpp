@@ -1,4 +1,5 @@
 // However a run or the program ends, the throttle closes.
+#include "app/config/frm_connecting.h"
 #include "app/mainwindow/test_removal.h"
 #include "tests/program/safety/safety_bench.h"
 
@@ -52,6 +53,38 @@ TEST(WaysOut, AThrottleThatAKilledProgramLeftOpenIsClosed) {
   SafetyBench program;
   program.Connect();
   EXPECT_EQ(program.Throttle(), 0);
+}
+
+TEST(WaysOut, WhatAProgramLeftOnWithoutALinkIsReleasedByTheNext) {
+  SafetyBench program;
+  program.Preset("sequencer", "stop_air_speed", "1");
+  program.Connect();
+  SendUnitParameter(CMD_MODE, TM_BRAKE);
+  for (const int key : {CMD_THR1, CMD_BRAKE1, CMD_AIR_SPEED_TEST}) SendUnitParameter(key, 50);
+  program.Pass(1);
+  program.bench.Unplug();
+  program.Restart([&] {
+    EXPECT_GT(program.bench.model.brake[0], 0);
+    program.bench.Plug();
+  });
+  ASSERT_TRUE(program.AwaitConnection());
+  program.Pass(1);
+  for (const int key : {CMD_THR1, CMD_MODE, CMD_BRAKE1, CMD_AIR_SPEED_TEST}) {
+    EXPECT_EQ(program.bench.Parameter(key), 0) << key;
+  }
+}
+
+TEST(WaysOut, TheProgramMayBeClosedWhileItConnects) {
+  SafetyBench program;
+  program.bench.faults.answersAfter = 0.2;
+  program.Start();
+  const QPointer<frmMain> window = &program.Window();
+  platform::Timer closer(100, [&] {
+    if (window && platform::Loaded<frmConnecting>()) window->close();
+  });
+  closer.start();
+  EXPECT_TRUE(program.Await([&] { return !window; }, 20));
+  EXPECT_FALSE(EngineControl);
 }
 
 TEST(WaysOut, EscWhileTheTestIsBeingMadeOpensNoThrottle) {
