@@ -13,9 +13,9 @@
 #include "app/runcontrol/runcontrol.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
-#include "platform/waiting.h"
 #include "app/testsetup/testsetup.h"
 #include "platform/clock.h"
+#include "platform/waiting.h"
 
 namespace app {
 

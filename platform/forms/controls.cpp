@@ -1,6 +1,5 @@
 #include "platform/forms/controls.h"
 
-
 #include "platform/forms/form.h"
 
 namespace platform {

@@ -1,6 +1,7 @@
 #include "virtualbench/bench/links.h"
 
 #include <fcntl.h>
+#include <poll.h>
 #include <stdlib.h>
 #include <termios.h>
 #include <unistd.h>
@@ -42,6 +43,9 @@ void TcpLink::Accept() {
 
 void TcpLink::Write(const QByteArray& bytes) {
   if (!socket) return;
+  // Writing to a PC that has hung up fails, and would throw its last commands away unread.
+  pollfd peer = {int(socket->socketDescriptor()), POLLRDHUP, 0};
+  if (poll(&peer, 1, 0) > 0) return;
   socket->write(bytes);
   socket->flush();
 }

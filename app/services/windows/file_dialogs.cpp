@@ -6,6 +6,7 @@
 #include <QTreeView>
 
 #include "app/services/windows/messages.h"
+#include "app/services/windows/nobody_there.h"
 #include "app/services/windows/questions.h"
 #include "platform/places.h"
 
@@ -66,7 +67,7 @@ QStringList AskFiles(const FileQuestion& question) {
     if (question.kind != FileQuestion::Save || answers->paths.isEmpty()) return answers->paths;
     return {FileToSave(answers->paths[0], question)};
   }
-  if (QGuiApplication::platformName() == "offscreen") return {};
+  if (IsNobodyThere()) return {};
 
   QFileDialog dialog(nullptr, question.title);
   ShowOverActiveWindow(dialog);

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QMessageBox>
 
+#include "app/services/windows/nobody_there.h"
 #include "app/services/windows/questions.h"
 #include "platform/places.h"
 
@@ -38,7 +39,7 @@ Answer Ask(const Message& message) {
     answers->shown.push_back(message);
     return message.buttons == Buttons::Ok ? Answer::Ok : answers->answer(message);
   }
-  if (QGuiApplication::platformName() == "offscreen") {
+  if (IsNobodyThere()) {
     qInfo("message: %s", qPrintable(message.text));
     return Unanswered(message.buttons);
   }

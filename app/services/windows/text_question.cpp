@@ -2,6 +2,7 @@
 
 #include "app/services/text/language.h"
 #include "app/services/windows/frm_text_question.h"
+#include "app/services/windows/nobody_there.h"
 #include "platform/places.h"
 
 namespace app {
@@ -47,7 +48,7 @@ std::optional<QString> AskText(const TextQuestion& question) {
     textAnswers->asked.push_back(question);
     return textAnswers->answer(question);
   }
-  if (QGuiApplication::platformName() == "offscreen") return std::nullopt;
+  if (IsNobodyThere()) return std::nullopt;
   frmTextQuestion window(question);
   window.ShowModal();
   return window.answer;

@@ -3,18 +3,23 @@
 #include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QComboBox>
+#include <QFileDialog>
 #include <QLineEdit>
 #include <QMenuBar>
-#include <QRegularExpression>
+#include <QMessageBox>
 #include <QWindow>
 #include <random>
 
 #include "tests/app/mainwindow/whole_program.h"
+#include "tests/program/restless/stored_tests.h"
 
 // Does at random what hands can do to the windows that are open. The same seed makes the same choices.
 class RestlessOperator {
  public:
-  RestlessOperator(WholeProgram& program, unsigned seed) : program(program), random(seed) {}
+  static constexpr char password[] = "abc";
+
+  RestlessOperator(WholeProgram& program, StoredTests& stored, unsigned seed)
+      : program(program), stored(stored), random(seed) {}
 
   int Below(qsizetype count) { return int(random() % size_t(count)); }
   bool OneIn(int count) { return Below(count) == 0; }
@@ -25,8 +30,8 @@ class RestlessOperator {
   // None of them is a path.
   QString AnyText() {
     if (OneIn(2)) return QString::number(Below(OneIn(2) ? 12 : 6000));
-    return OneOf<QString>({"", "0", "-1", "0.001", "1,5", "-32769", "65536", "99999999999", "1e38", "nan", "abc", "%1",
-                           "a'b\"c;", "Größe €", QString(300, 'w')});
+    return OneOf<QString>({"", "0", "-1", "0.001", "1,5", "-32769", "65536", "99999999999", "1e38", "nan", password,
+                           "%1", "a'b\"c;", "Größe €", QString(300, 'w')});
   }
 
   // The last lines tell what led to a crash.
@@ -35,19 +40,29 @@ class RestlessOperator {
             qPrintable(deed.left(120)));
   }
 
+  static QWidget* Question() {
+    QWidget* popup = QApplication::activePopupWidget();
+    return popup ? popup : QApplication::activeModalWidget();
+  }
+
   void Act() {
     if (QWidget* popup = QApplication::activePopupWidget()) return AnswerPopup(popup);
     QWidget* window = QApplication::activeModalWidget();
+    if (auto* box = qobject_cast<QMessageBox*>(window)) return AnswerBox(box);
+    if (auto* dialog = qobject_cast<QFileDialog*>(window)) return AnswerFiles(dialog);
     if (!window) {
       const QWidgetList open = OpenWindows();
-      window = OneIn(12) ? &program.Window() : OneIn(6) || !open.contains(last) ? OneOf(open) : last.data();
-      if (open.size() > 5 && OneIn(8)) return Close(OneOf(open));
+      window = OneIn(8) ? &program.Window() : OneIn(8) || !open.contains(last) ? OneOf(open) : last.data();
+      if (open.size() > 4 && OneIn(8)) return Close(OneOf(open));
     }
     if (!window) return;
-    if (IsLeftOut(window)) return Close(window);
     last = window;
     window->activateWindow();
     const int deed = Below(100);
+    if (auto* asks = window->findChild<QLineEdit*>("txtPassword"); asks && asks->isVisible() && deed < 30) {
+      return Type(asks, password);
+    }
+    if (window == &program.Window() && deed < 8) return PressHiddenKey();
     if (deed < (window == &program.Window() ? 60 : 8) && ChooseFromMenuBar(window)) return;
     if (deed >= 97) return Close(window);
     if (deed == 96) {
@@ -55,8 +70,43 @@ class RestlessOperator {
       const int width = 200 + Below(1400);
       return window->resize(width, 150 + Below(800));
     }
-    if (QWidget* control = OneOf(Controls(window))) deed >= 84 ? PressAnyKey(control) : Use(control);
+    if (QWidget* control = Neglected(Controls(window))) deed >= 84 ? PressAnyKey(control) : Use(control);
   }
+
+  // Gets rid of the question in front: as its close button does, and saving nothing where that would only ask again.
+  static void WaveAway() {
+    QWidget* question = Question();
+    Note("wave away " + Describe(question));
+    auto* box = qobject_cast<QMessageBox*>(question);
+    if (box && box->button(QMessageBox::No)) return box->button(QMessageBox::No)->click();
+    if (auto* saves = dynamic_cast<app::frmMyMsgbox*>(question)) return saves->cmdButton[app::frmMyMsgbox::No]->click();
+    if (auto* dialog = qobject_cast<QDialog*>(question)) return dialog->reject();
+    question->close();
+  }
+
+  void PressEscape() {
+    QWidget* window = Question() ? Question() : OneOf(OpenWindows());
+    Note("Esc in " + Describe(window));
+    if (window) Key(window->windowHandle(), Qt::Key_Escape);
+  }
+
+  // Of the starter, a fan or the bed; it is let go with the next key.
+  void HoldRelayKey() {
+    QWidget* window = OneOf(OpenWindows());
+    const Qt::Key key = OneOf<Qt::Key>({Qt::Key_F2, Qt::Key_F2, Qt::Key_F3, Qt::Key_F3, Qt::Key_F7});
+    Note("hold Shift+" + QKeySequence(key).toString() + " in " + Describe(window));
+    if (window) QTest::simulateEvent(window->windowHandle(), true, key, Qt::ShiftModifier, {}, false);
+  }
+
+  void ChooseTestType(const platform::Form& setup) {
+    QWidgetList types;
+    for (int type = shared::TM_INERTIAL; type <= shared::TM_TORQUE; ++type) types += setup.Find("optTestType", type);
+    types.removeIf([](QWidget* type) { return type->isHidden() || !type->isEnabled(); });
+    if (QWidget* type = Neglected(types)) Use(type);
+  }
+
+  // What comes up next is used next.
+  void TurnTo(QWidget* window) { last = window; }
 
   QWidgetList OpenWindows() const {
     QWidgetList open = QApplication::topLevelWidgets();
@@ -66,13 +116,24 @@ class RestlessOperator {
   }
 
  private:
-  // What would reach beyond this process, or end the round.
-  static bool IsLeftOut(const QObject* object) {
-    static const QRegularExpression names(R"(mail|^txtIP|^txtAddress|^cmdSearch|^mnCom\(|^mnSalir|^mnAuto$|Ethernet)",
-                                          QRegularExpression::CaseInsensitiveOption);
-    return object && (object->objectName().contains(names) || IsLeftOut(object->parent()));
+  static QString Describe(const QWidget* window) {
+    if (auto* box = qobject_cast<const QMessageBox*>(window)) return box->text().simplified();
+    return !window ? "" : window->objectName().isEmpty() ? window->metaObject()->className() : window->objectName();
   }
 
+  // The less one was used, the likelier: so a round gets around.
+  template <class T>
+  T* Neglected(const QList<T*>& choices) {
+    T* choice = OneOf(choices);
+    if (!choice) return nullptr;
+    for (int draw = 0; draw < 3; ++draw) {
+      if (T* other = OneOf(choices); uses[Name(other)] < uses[Name(choice)]) choice = other;
+    }
+    ++uses[Name(choice)];
+    return choice;
+  }
+
+  static QString Name(const QAction* entry) { return entry->objectName(); }
   static QString Name(const QWidget* control) {
     const QWidget* named = control;
     while (named->parentWidget() && (named->objectName().isEmpty() || named->objectName().startsWith("qt_"))) {
@@ -86,47 +147,68 @@ class RestlessOperator {
     controls.removeIf([window](QWidget* control) {
       const bool onlyShows = control->layout() || control->inherits("QLabel") || control->inherits("QMenuBar");
       return onlyShows || !control->isVisible() || !control->isEnabled() || control->window() != window ||
-             control->size().isEmpty() || IsLeftOut(control);
+             control->size().isEmpty();
     });
     return controls;
   }
 
-  QAction* AnyEntry(QList<QAction*> entries) {
-    entries.removeIf([](QAction* entry) {
-      return !entry->isVisible() || !entry->isEnabled() || entry->isSeparator() || IsLeftOut(entry);
-    });
-    return OneOf(entries);
+  static QList<QAction*> Entries(QWidget* menu) {
+    QList<QAction*> entries;
+    for (QAction* entry : menu->actions()) {
+      // When the program ends, the round says.
+      if (!entry->isVisible() || !entry->isEnabled() || entry->isSeparator() || Name(entry) == "mnSalir") continue;
+      if (entry->menu()) Q_EMIT entry->menu()->aboutToShow();
+      entries += entry->menu() ? Entries(entry->menu()) : QList{entry};
+    }
+    return entries;
   }
 
-  void Choose(QAction* entry) {
-    while (entry && entry->menu()) {
-      QMenu* menu = entry->menu();
-      Q_EMIT menu->aboutToShow();
-      entry = AnyEntry(menu->actions());
-    }
-    if (!entry) return;
+  static bool Choose(QAction* entry) {
+    if (!entry) return false;
     Note("menu " + entry->objectName() + ' ' + entry->text());
     entry->trigger();
+    return true;
   }
 
   bool ChooseFromMenuBar(QWidget* window) {
     auto* bar = window->findChild<QMenuBar*>();
-    if (!bar || !bar->isVisible()) return false;
-    QList<QAction*> menus;  // the longer one is, the more often
-    for (QAction* title : bar->actions()) {
-      if (title->menu()) menus += QList<QAction*>(title->menu()->actions().size(), title);
-    }
-    Choose(AnyEntry(menus));
-    return true;
+    return bar && bar->isVisible() && Choose(Neglected(Entries(bar)));
   }
 
   void AnswerPopup(QWidget* popup) {
-    if (auto* menu = qobject_cast<QMenu*>(popup)) {
-      QAction* entry = AnyEntry(menu->actions());
-      menu->close();
-      return Choose(entry);
-    }
+    QAction* entry = qobject_cast<QMenu*>(popup) ? Neglected(Entries(popup)) : nullptr;
     popup->close();
+    Choose(entry);
+  }
+
+  void AnswerBox(QMessageBox* box) {
+    // The one would end the program; the other does not tell which file it is about to replace.
+    if (box->text() == app::LangText(146) || box->text() == app::LangText(397)) return WaveAway();
+    QAbstractButton* button = OneOf(box->buttons());
+    Note("answer " + button->text() + ": " + Describe(box));
+    button->click();
+  }
+
+  // The name is typed: browsing would lead out of the home, and its list fills in real time.
+  void AnswerFiles(QFileDialog* dialog) {
+    if (OneIn(4)) return WaveAway();
+    const bool saves = dialog->acceptMode() == QFileDialog::AcceptSave;
+    const QDir home(platform::DataFolder());
+    QString path = home.filePath("chosen");
+    if (dialog->fileMode() == QFileDialog::Directory) {
+      path = home.filePath(OneIn(2) ? "DynoTests" : "");
+    } else if (!saves && OneIn(dialog->nameFilters().join("").contains("qvx") ? 8 : 1)) {
+      path = home.filePath(OneOf(home.entryList({"chosen*"}, QDir::Files)));  // of the right kind, or not
+    } else if (!saves || OneIn(6)) {
+      path = OneOf(StoredTests::Paths());
+    }
+    if (!saves && QFileInfo(path).isDir() != (dialog->fileMode() == QFileDialog::Directory)) return WaveAway();
+    if (saves && path.endsWith(".qvx") && !dialog->nameFilters().join("").contains("qvx")) path.chop(4);
+    if (saves) stored.GiveUp(path.endsWith(".qvx") ? path : path + ".qvx");
+    Note("file " + dialog->windowTitle() + ": " + home.relativeFilePath(path));
+    for (QAbstractItemView* list : dialog->findChildren<QAbstractItemView*>()) list->clearSelection();
+    dialog->findChild<QLineEdit*>("fileNameEdit")->setText(path);
+    static_cast<QDialog*>(dialog)->accept();
   }
 
   void Close(QWidget* window) {
@@ -141,6 +223,14 @@ class RestlessOperator {
     }
   }
 
+  // These lead to windows that no menu offers.
+  void PressHiddenKey() {
+    const QKeySequence keys(
+        OneOf<QString>({"Ctrl+F1", "Ctrl+F2", "Ctrl+F3", "Ctrl+F4", "Ctrl+Shift+R", "Ctrl+Shift+C"}));
+    Note("key " + keys.toString());
+    Key(program.Window().windowHandle(), keys[0].key(), {}, keys[0].keyboardModifiers());
+  }
+
   void PressAnyKey(QWidget* control) {
     using namespace Qt;
     const QPointer<QWindow> window = control->window()->windowHandle();
@@ -150,15 +240,15 @@ class RestlessOperator {
                         : OneIn(2) ? Qt::Key(Key_F1 + Below(12))
                         : OneIn(3) ? Qt::Key(Key_0 + Below(10))
                                    : Qt::Key(Key_A + Below(26));
-    const KeyboardModifiers held = OneOf<KeyboardModifiers>({{}, {}, {}, ControlModifier, ShiftModifier});
+    const KeyboardModifiers held =
+        OneOf<KeyboardModifiers>({{}, {}, {}, ControlModifier, ShiftModifier, ControlModifier | ShiftModifier});
     Note("key " + QKeySequence(int(key) | int(held)).toString() + " in " + Name(control));
     if (control->focusPolicy() != NoFocus) control->setFocus();
     const QString text = key == Key_Return ? "\r" : key < 128 ? QString(QChar(int(key))) : QString();
     Key(window, key, text, held);
   }
 
-  void Type(QPointer<QWidget> control) {
-    const QString text = AnyText();
+  void Type(QPointer<QWidget> control, const QString& text) {
     const QPointer<QWindow> window = control->window()->windowHandle();
     Note("type into " + Name(control) + ": " + text);
     control->setFocus();
@@ -174,7 +264,7 @@ class RestlessOperator {
   }
 
   void Use(QPointer<QWidget> control) {
-    if (qobject_cast<QLineEdit*>(control)) return Type(control);
+    if (qobject_cast<QLineEdit*>(control)) return Type(control, AnyText());
     if (auto* button = qobject_cast<QAbstractButton*>(control)) {
       Note("click " + Name(button) + ' ' + button->text());
       if (button->focusPolicy() & Qt::ClickFocus) button->setFocus();
@@ -201,10 +291,12 @@ class RestlessOperator {
       if (window && to != from) QTest::mouseMove(window, to);
       if (window) QTest::mouseRelease(window, button, {}, to);
     }
-    if (isTable && control && control->isVisible() && OneIn(2)) Type(control->parentWidget());
+    if (isTable && control && control->isVisible() && OneIn(2)) Type(control->parentWidget(), AnyText());
   }
 
   WholeProgram& program;
+  StoredTests& stored;
   std::mt19937 random;
+  QHash<QString, int> uses;
   QPointer<QWidget> last;
 };

@@ -1,13 +1,17 @@
-// An operator who does anything, anywhere, while runs are recorded and the link comes and goes. Run by hand, in a
-// network of its own (CONTRIBUTING.md): what a seed does depends on the fonts and on what the windows hold.
-#include <unistd.h>
+// An operator who does anything, anywhere, while runs are recorded and the link comes and goes. A round is some lives
+// of the program on one bench; RESTLESS_SEED and RESTLESS_DEEDS make it another or a longer one.
+#include <sys/time.h>
 
-#include <QDirIterator>
-#include <QNetworkInterface>
+#include <QRegularExpression>
 #include <QScopedValueRollback>
 #include <csignal>
 
+#include "app/config/password.h"
 #include "app/devices/devices.h"
+#include "app/mainwindow/unit_ports.h"
+#include "app/reports/preview/printer.h"
+#include "app/services/windows/nobody_there.h"
+#include "tests/program/restless/fence.h"
 #include "tests/program/restless/restless_operator.h"
 #include "tests/program/safety/safety_bench.h"
 
@@ -20,141 +24,298 @@ int RoundSetting(const char* name, int usual) {
   return qEnvironmentVariableIsSet(name) ? qEnvironmentVariableIntValue(name) : usual;
 }
 
-bool HasOnlyLoopback() {
-  return std::ranges::all_of(QNetworkInterface::allInterfaces(), [](const QNetworkInterface& adapter) {
-    return adapter.flags().testFlag(QNetworkInterface::IsLoopBack) ||
-           !adapter.flags().testFlag(QNetworkInterface::IsUp);
-  });
+// Time of the processor, so that no load counts. A loop that runs no events ends here, with its stack.
+void AllowComputing(int seconds) {
+  std::signal(SIGPROF, [](int) { std::raise(SIGSEGV); });
+  const itimerval limit = {{}, {seconds, 0}};
+  setitimer(ITIMER_PROF, &limit, nullptr);
 }
 
-// No other program can be found, and every file lands in the test's own home.
-void StayAtHome() {
-  const QByteArray home = platform::DataFolder().toUtf8();
-  for (const char* name : {"HOME", "XDG_DATA_HOME", "XDG_CONFIG_HOME", "PATH"}) qputenv(name, home);
-  QDir::setCurrent(home);
+virtualbench::Options BenchOfSeed(int seed) {
+  constexpr int models[] = {DEVICE_QV4, DEVICE_QV6, DEVICE_QV5, DEVICE_QV6, DEVICE_QV1_PLUS};
+  const int model = models[seed % 5];
+  return {.model = model, .ownDriver = true, .consoleRelays = seed % 7 == 0, .fourHubs = seed % 10 == 3};
 }
 
-QStringList StoredTests() {
-  QStringList paths;
-  QDirIterator files(platform::HomeFolder() + "DynoTests", {"*.qvx"}, QDir::Files, QDirIterator::Subdirectories);
-  while (files.hasNext()) paths += files.next();
-  paths.sort();
-  return paths;
-}
+class RestlessRound : QObject {
+ public:
+  explicit RestlessRound(int seed) : program(BenchOfSeed(seed)), hands(program, stored, unsigned(seed)) {
+    for (const char* feature : {"Sequencer", "show_throttle", "enable_external_sources", "show_add_static_losses"}) {
+      program.Preset("enables", feature, "1");
+    }
+    for (const char* feature : {"enable_max_button", "enable_gears", "enable_wheel_base", "enable_direct_ratio_mode",
+                                "enable_engine_OFF", "set_air_speed_on_fan1", "UseSteadyTimer"}) {
+      if (hands.OneIn(3)) program.Preset("enables", feature, "1");
+    }
+    program.Preset("stepper", "enable", "1");
+    program.Preset("sequencer", "stop_air_speed", "1");
+    if (seed % 4 == 2) {
+      program.Preset("enables", "ConfigurationPassword", ProtectPassword(hands.password));
+      program.Preset("enables", "PasswordLevel", "1");
+    }
+    qApp->installEventFilter(this);
+  }
+  ~RestlessRound() override { AllowComputing(0); }
 
-void DisturbTheBench(SafetyBench& program, RestlessOperator& hands) {
-  const int event = hands.Below(12);
-  hands.Note(QString("bench event %1").arg(event));
-  if (event == 0) return program.bench.Unplug();
-  if (event == 1) return program.bench.CloseInMidFrame();
-  program.bench.Plug();
-  program.bench.faults.silent = event == 2;
-  if (event == 3) program.bench.PressEmergencyStop();
-  if (event > 3) program.bench.PressStart();
-  if (event > 7) program.bench.driver.Pull();
-}
-
-TEST(Restless, DISABLED_NothingCrashesHangsOrIsLeftOn) {
-  ASSERT_TRUE(HasOnlyLoopback()) << "a stray key could search the network";
-  ASSERT_EQ(QGuiApplication::platformName(), "offscreen") << "a stray key could print";
-  StayAtHome();
-  std::signal(SIGALRM, [](int) { std::abort(); });  // a hang
-  const int seed = RoundSetting("RESTLESS_SEED", 1);
-  int deedsLeft = RoundSetting("RESTLESS_DEEDS", 500);
-
-  SafetyBench program({.model = seed % 4 == 0 ? DEVICE_QV4 : DEVICE_QV6});
-  RestlessOperator hands(program, unsigned(seed));
-  program.Connect();
-  frmMain* window = &program.Window();
-  window->setAttribute(Qt::WA_DeleteOnClose, false);  // as in main()
-  for (int run = 0; run < 2; ++run) program.RecordPull(5);
-  ASSERT_FALSE(StoredTests().isEmpty());
-  // An export may be told to replace the chosen file, so that one is a copy.
-  const QString copy = platform::DataFolder() + "copy.qvx";
-  ASSERT_TRUE(QFile::copy(StoredTests()[0], copy));
-  const auto hasEnded = [] { return ProgramClosing || !platform::Loaded<frmMain>(); };
-
-  {
-    int questionsOpen = 0, depth = 0;
-    const auto hesitate = [&](const QString& question) {
-      hands.Note("asked: " + question.simplified());
-      const QScopedValueRollback asking(questionsOpen, questionsOpen + 1);
-      if (hands.OneIn(3) && questionsOpen < 3) program.Pass(1);
-    };
-    const MessageAnswers messages([&](const Message& message) {
-      hesitate(message.text);
-      using enum Answer;
-      if (message.text.contains("exit the program") && deedsLeft > 200) return No;
-      const QList<Answer> offered[] = {{Ok}, {Ok, Cancel}, {Yes, No}, {Yes, No, Cancel}, {Abort, Retry, Ignore}};
-      return hands.OneOf(offered[int(message.buttons)]);
-    });
-    const TextAnswers texts([&](const TextQuestion& question) {
-      hesitate(question.prompt);
-      return hands.OneIn(4) ? std::nullopt : std::optional(hands.AnyText());
-    });
-    FileAnswers files({});
-
-    const auto act = [&] {
-      alarm(40);
-      if (hasEnded()) return;
-      if (hands.OneIn(100)) Config.reconnect = true;
-      if (hands.OneIn(25)) DisturbTheBench(program, hands);
-      QWidget* waiting = QApplication::activePopupWidget();
-      if (!waiting) waiting = QApplication::activeModalWidget();
-      // Inside a handler that waits, hands are slow.
-      if (questionsOpen > 0 || (depth > 0 && !waiting && (depth > 2 || !hands.OneIn(10)))) return;
-      const QScopedValueRollback inside(depth, depth + 1);
-      if (--deedsLeft < -500) qFatal("a window does not close");
-      if (deedsLeft < 0) {
-        if (auto* question = dynamic_cast<frmMyMsgbox*>(waiting)) return question->cmdButton[0]->click();
-        if (waiting && waiting->close()) return;
-        if (!waiting) return;
-      }
-      if (!waiting && Tests.Count() < 2 && !IsRecording() && hands.OneIn(30)) {
-        files.paths = {copy};
-        hands.Note("open a test");
-        return program.Window().Find<QAction>("mnAbrir")->trigger();
-      }
-      files.paths = hands.OneOf<QStringList>({{}, {copy}, {copy}, {platform::DataFolder() + "chosen"}});
-      hands.Act();
-    };
-    QObject context;
-    platform::Timer pace(60, [&] { QMetaObject::invokeMethod(&context, act, Qt::QueuedConnection); });
+  void Begin() {
+    program.Connect();
+    for (int run = 0; run < 2; ++run) program.RecordPull(3);
+    program.Pass(2);
+    ASSERT_FALSE(StoredTests::Paths().isEmpty());
+    // One that no run has a claim to.
+    ASSERT_TRUE(QFile::copy(StoredTests::Paths()[0], TestFolder + "Older.qvx"));
+    IsOperatorPlayed = true;
+    PrinterAnswer = platform::DataFolder() + "printed.pdf";
     pace.start();
-    program.Await([&] { return deedsLeft <= 0 || hasEnded(); }, 1e6);
   }
 
-  hands.Note("the end");
-  alarm(120);
-  const MessageAnswers agreeing;
-  const AnswerQuestions saving(0);
-  program.bench.faults = {};
-  program.bench.Plug();
-  Config.reconnect = true;
-  // The operator may have chosen another link, and nothing can be switched off without one.
-  const bool isLinked = !hasEnded() && program.Await([] { return UnitConnected; }, 20);
-  if (isLinked) program.Pass(5);
-  for (int tries = 0; tries < 3 && !hasEnded(); ++tries) {
-    program.Window().close();
+  void Live(int deeds) {
+    stored.Remember();
+    deedsLeft = deeds;
+    Enter(Stage::Restless);
+    program.Await(HasEnded, 1e6);
+    Enter(Stage::Calm);
     program.Pass(1);
-  }
-  EXPECT_TRUE(hasEnded());
-  if (isLinked) {
-    for (const int output : {CMD_THR1, CMD_BRAKE1, CMD_BRAKE2}) EXPECT_LE(program.bench.LastValue(output), 0) << output;
-    EXPECT_EQ(program.bench.Relays() & (1 << RELAY_START), 0);
-  } else {
-    hands.Note("no link at the end: outputs not checked");
+    if (wasHeard) ExpectSafe("when the program had ended");
+    stored.ExpectUntouchedAsTheyWere();
+
+    ++counts[wasHeard ? "ends with a link" : "ends without a link"];
+    program.Restart([this] { MendLink(); });
+    ASSERT_TRUE(program.Await([] { return UnitConnected; }, 60));
+    program.Pass(3);
+    ExpectSafe("after the next connection");
   }
 
-  if (!window->IsLoaded()) delete window;
-  program.Restart();
-  for (const QString& path : StoredTests()) {
-    while (Tests.Count() > 0) Tests.Remove(0);
-    const MessageAnswers complaints;
-    EXPECT_TRUE(LoadTestFile(path)) << path.toStdString();
-    for (const Message& message : complaints.shown) ADD_FAILURE() << (path + ": " + message.text).toStdString();
+  void Finish() {
+    program.Await([] { return !RestlessOperator::Question(); });
+    pace.stop();
+    IsOperatorPlayed = false;
+    StoredTests::ExpectAllWhole();
+    EXPECT_EQ(fence.RefusedWrites().join(", ").toStdString(), "");
+    for (const QString& what : counts.keys()) printf("reached: %s: %d\n", qPrintable(what), counts[what]);
   }
-  alarm(0);
+
+  SafetyBench program;
+  const QString benchPort = platform::Settings().Get(settingsOwner, "COMMS", "TCP_port");
+  Fence fence{benchPort.toUShort()};
+  QMap<QString, int> counts;
+
+ private:
+  enum class Stage { Restless, StartingRun, Ending, Calm };
+
+  static bool HasEnded() { return !platform::Loaded<frmMain>(); }
+
+  void Enter(Stage next) {
+    stage = next;
+    steps = 0;
+    isTypeChosen = false;
+    rest.Set(0);
+  }
+
+  bool eventFilter(QObject* object, QEvent* event) override {
+    if (event->type() != QEvent::Show || !IsOperatorPlayed) return false;
+    if (qobject_cast<QDialog*>(object)) ++counts[QString("window ") + object->metaObject()->className()];
+    if (auto* window = qobject_cast<platform::Form*>(object)) {
+      ++counts["window " + window->objectName()];
+      hands.TurnTo(window->window());
+    }
+    return false;
+  }
+
+  // Also inside every handler that waits.
+  void Turn() {
+    AllowComputing(40);
+    if (depth == 0 || hands.Question()) busyUntil.Set(120);
+    if (busyUntil.Passed()) qFatal("a handler waits for ever");
+    Observe();
+    if (!rest.Passed()) return;
+    // While the program is busy, hands are slow.
+    if (depth > 0 && !hands.Question() && (depth > 2 || !hands.OneIn(10))) return;
+    const QScopedValueRollback inside(depth, depth + 1);
+    if (stage == Stage::Calm || HasEnded()) {
+      if (hands.Question()) hands.WaveAway();
+      if (++steps > 2000) qFatal("the program does not come to rest");
+      return;
+    }
+    stage == Stage::Restless ? DoAnything() : stage == Stage::StartingRun ? StartRun() : EndProgram();
+  }
+
+  void Observe() {
+    if (stage == Stage::Calm || HasEnded()) return;
+    stored.NoticeOpened();
+    if (ProgramClosing) return;
+    wasHeard = UnitConnected && EngineControl->Connected() && !fence.IsCableCut();
+    stopsFan = SequencerState.stop_air_speed;
+    if (std::exchange(wasConnected, UnitConnected) != UnitConnected) ++counts[UnitConnected ? "links" : "links lost"];
+    if (std::exchange(wasRecording, IsRecording()) || !IsRecording()) return;
+    ++counts["runs"];
+    ++counts[QString("runs of type %1").arg(Config.TestTypeMode)];
+    runEnd.Set(2 + hands.Below(10));
+  }
+
+  void DoAnything() {
+    if (--deedsLeft < 0) return Enter(Stage::Ending);
+    ++counts["deeds"];
+    if (deedsLeft % 60 == 40 && !IsRecording()) return Enter(Stage::StartingRun);
+    if (deedsLeft % 120 == 70) return CutLink();
+    if (IsRecording() && runEnd.Passed()) {
+      runEnd.Set(2);
+      return program.bench.PressStart();
+    }
+    if (IsRecording()) ++counts["deeds during a run"];
+    if (hands.Question()) ++counts["deeds during a question"];
+    if (hands.OneIn(IsRecording() ? 4 : 20)) rest.Set(hands.Below(20) / 10.0);
+    if (hands.OneIn(qobject_cast<QDialog*>(hands.Question()) ? 3 : 20)) return Disturb();
+    if (!hands.Question() && Tests.Count() < 2 && !IsRecording() && !ProgramClosing && hands.OneIn(15)) {
+      hands.Note("open a test");
+      return program.Window().Find<QAction>("mnAbrir")->trigger();
+    }
+    hands.Act();
+  }
+
+  void CutLink() {
+    hands.Note("the cable is cut");
+    fence.CutCable();
+    wasHeard = false;
+    rest.Set(hands.Below(5));
+  }
+
+  void Disturb() {
+    virtualbench::VirtualBench& bench = program.bench;
+    const std::pair<const char*, std::function<void()>> events[] = {
+        {"cable", [&] { fence.IsCableCut() ? fence.MendCable() : CutLink(); }},
+        {"link breaks", [&] { bench.CloseInMidFrame(); }},
+        {"silence", [&] { bench.faults.silent = !bench.faults.silent; }},
+        {"link is well", [&] { fence.MendCable(), bench.faults = {}; }},
+        {"emergency stop", [&] { bench.PressEmergencyStop(); }},
+        {"console relay",
+         [&] {
+           bench.PressRelay(hands.OneOf<int>({RELAY_LIFT, RELAY_FUNC, RELAY_IGNITION}));
+         }},
+        {"a key is held", [&] { hands.HoldRelayKey(); }},
+        {"console Start", [&] { bench.PressStart(); }},
+        {"console Start", [&] { bench.PressStart(); }},
+        {"Esc", [&] { hands.PressEscape(); }},
+        {"Esc", [&] { hands.PressEscape(); }},
+    };
+    const auto& [name, happen] = events[hands.Below(std::size(events))];
+    hands.Note(name);
+    rest.Set(hands.Below(10) / 10.0);
+    happen();
+  }
+
+  // Whatever port and address the operator has chosen meanwhile.
+  void MendLink() {
+    fence.MendCable();
+    program.bench.faults = {};
+    program.Preset("COMMS", "Main_COMM", "0");
+    program.Preset("COMMS", "TCP_RemoteHost", "127.0.0.1");
+    program.Preset("COMMS", "TCP_port", benchPort);
+    program.Preset("COMMS", "reconnect", "1");
+  }
+
+  bool ConnectAgain() {
+    if (UnitConnected && !fence.IsCableCut() && !program.bench.faults.silent) return false;
+    hands.Note("connect again");
+    MendLink();
+    SetTcpRemoteHost("127.0.0.1");
+    EngineControl->TCPport(benchPort.toInt());
+    rest.Set(hands.Below(40) / 10.0);
+    OpenMainCom(0, true);
+    return true;
+  }
+
+  // Chance alone seldom gets a run going: for some seconds he means it.
+  void StartRun() {
+    if (IsRecording() || ProgramClosing || ++steps > 16) return Enter(Stage::Restless);
+    rest.Set(0.7);
+    QWidget* question = hands.Question();
+    if (question && question->objectName() != "frmRatio") return hands.WaveAway();
+    if (ConnectAgain()) return;
+    if (Config.CurrentTestHeader.test_name.isEmpty()) Config.CurrentTestHeader.test_name = "Bench";
+    auto* setup = dynamic_cast<platform::Form*>(OpenTestSetup());
+    if (setup && RunState() <= WM_GAUGES && !std::exchange(isTypeChosen, true)) return hands.ChooseTestType(*setup);
+    if (steps % 6 == 0) isTypeChosen = false;  // that one does not start
+    hands.Note("Start");
+    program.bench.PressStart();
+  }
+
+  // At any moment. At first he may think better of it; later he only wants it closed.
+  void EndProgram() {
+    if (++steps > 300) qFatal("the program does not end");
+    if (steps == 1 && hands.OneIn(2)) ConnectAgain();
+    if (steps == 2 && !hands.Question()) hands.HoldRelayKey();
+    if (steps == 3 && hands.OneIn(4)) CutLink();
+    if (steps <= 3) return;
+    rest.Set(0.2);
+    if (ProgramClosing || steps % 10 != 4) {
+      if (hands.Question()) steps < 20 ? hands.Act() : hands.WaveAway();
+      return;
+    }
+    if (hands.Question() || hands.OneIn(3)) {
+      hands.Note("the system ends the program");
+      if (hands.Question()) ++counts["ends during a question"];
+      return EndOnRequest();
+    }
+    hands.Note("close the program");
+    program.Window().close();
+  }
+
+  // By what the bench itself has and does.
+  void ExpectSafe(const char* when) {
+    SCOPED_TRACE(when);
+    hands.Note(when);
+    const virtualbench::VirtualBench& bench = program.bench;
+    EXPECT_EQ(bench.Parameter(CMD_THR1), 0) << "throttle";
+    // A set-up that is kept open sets the brake for its kind of test.
+    if (!OpenTestSetup() || Config.TestTypeMode == TM_INERTIAL) {
+      EXPECT_EQ(bench.Parameter(CMD_MODE), TM_INERTIAL) << "the brake regulates";
+      for (const double brake : bench.model.brake) EXPECT_EQ(brake, 0) << "brake";
+    }
+    EXPECT_EQ(bench.Relays() & (1 << RELAY_START | 1 << RELAY_BED_IN | 1 << RELAY_BED_OUT), 0) << "starter, bed";
+    // Else the operator has chosen to let it cool on.
+    EXPECT_TRUE(!stopsFan || bench.Parameter(CMD_AIR_SPEED_TEST) == 0) << "fan";
+    if (!testing::Test::HasFailure()) return;
+    QString heard = "the bench heard:";
+    for (const virtualbench::Command& command : bench.Log()) {
+      const double age = bench.Now().time - command.time;
+      if (command.key && age < 20)
+        heard += QString(" %1=%2 (-%3 s)").arg(command.key).arg(command.value).arg(age, 0, 'f', 2);
+    }
+    fprintf(stderr, "%s\n", qPrintable(heard.right(1200)));
+  }
+
+  StoredTests stored;
+  RestlessOperator hands;
+  Stage stage = Stage::Calm;
+  int deedsLeft = 0, steps = 0, depth = 0;
+  platform::Deadline rest, runEnd, busyUntil;
+  bool wasHeard = false, stopsFan = false, wasConnected = true, wasRecording = false, isTypeChosen = false;
+  // Queued: a timer does not tick while its own handler waits.
+  platform::Timer pace{60, [this] {
+                         QMetaObject::invokeMethod(
+                             this, [this] { Turn(); }, Qt::QueuedConnection);
+                       }};
+};
+
+TEST(Restless, NothingCrashesHangsIsHarmedOrLeftOn) {
+  ASSERT_EQ(QGuiApplication::platformName(), "offscreen") << "a stray key would go to the desktop";
+  qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& text) {
+    static const QRegularExpression noise("^(This plugin does not|Mouse event at|Could not create AF_NETLINK)");
+    if (!text.contains(noise)) fprintf(stderr, "warning: %s\n", qPrintable(text));  // also all of errors.log
+  });
+  constexpr int deedsOfLife = 170;
+  RestlessRound round(RoundSetting("RESTLESS_SEED", 1));
+  ASSERT_TRUE(round.fence.Holds());
+  round.Begin();
+  for (int left = RoundSetting("RESTLESS_DEEDS", 2 * deedsOfLife); left > 0 && !HasFailure(); left -= deedsOfLife) {
+    round.Live(std::min(left, deedsOfLife));
+  }
+  round.Finish();
+  // A round in which nothing happens finds nothing.
+  for (const char* what : {"runs", "links lost", "links", "deeds during a question"}) {
+    EXPECT_GT(round.counts[what], 0) << what;
+  }
 }
 
 }  // namespace
