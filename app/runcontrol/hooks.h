@@ -23,6 +23,7 @@ inline Hook<bool()> DropCutTool{"DropCutTool"};      // false when it was not ar
 inline Hook<void(int sequencer_type)> StartSequencer{"StartSequencer"};
 inline Hook<void()> StopSequencer{"StopSequencer"};
 inline Hook<void()> SendStepThrottle{"SendStepThrottle"};
+inline Hook<void(int test)> AddProfileGpsChannels{"AddProfileGpsChannels"};
 inline Hook<void()> StartStepTest{"StartStepTest"};
 inline Hook<void()> StartSteadyTest{"StartSteadyTest"};
 inline Hook<void()> EndStepTest{"EndStepTest"};

@@ -72,6 +72,7 @@ bool BeginRecording() {
 static void NameTest() {
   const QString name = GetNumberedTestName();
   AddTestToList(name);
+  hooks::AddProfileGpsChannels(0);
   FillTestIdentification();
   EngineControl->TestSelCUR(0);
   EngineControl->Test(0, TD_Edited, 1);

@@ -24,8 +24,6 @@ inline Hook<void(int option, int test)> UpdateAll{"UpdateAll", RecalculateTests}
 
 inline Hook<void()> CloseCommentWindow{"CloseCommentWindow"};  // its test may be the one that goes
 
-inline Hook<void(int test)> AddProfileGpsChannels{"AddProfileGpsChannels"};
-
 inline Hook<VehicleElectronics()> IdentifyVehicle{"IdentifyVehicle"};
 }  // namespace hooks
 

@@ -205,7 +205,6 @@ void AddTestToList(const QString& name) {
   TakeCorrections();
   TakeRun();
   TakeUnit();
-  hooks::AddProfileGpsChannels(0);
   TakeFilters();
   ApplyAwdLinkCorrection(0, Config.AwdLinkActive);
   SetSpaced(column::AwdLinkCorrection, EngineControl->Test(0, TD_AWDLinkCorr).toFloat());

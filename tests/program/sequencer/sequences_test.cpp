@@ -37,6 +37,18 @@ TEST_P(WholeSequence, EndsInASavedTest) {
   EXPECT_THAT(program.messages.shown, testing::IsEmpty());
 }
 
+TEST(DriveProfile, KeepsItsTrackOutOfATestThatIsOpened) {
+  SequencerBench program;
+  ASSERT_TRUE(program.StartsSteps(0));
+  program.Pass(1);
+  program.Press(Qt::Key_Escape);
+  const QString path = Tests.Text(0, column::Path);
+  program.Sequencer(SEQ_DRIVE_PROFILE, program.Sample("sample.csv"));
+  ASSERT_TRUE(LoadTestFile(path));
+  EXPECT_FALSE(Tests.Is(0, TestList::Damaged));
+  EXPECT_LT(EngineControl->FindCh(0, CH_GPS_LAT), 0);
+}
+
 struct SequenceBesideType : testing::TestWithParam<int> {};
 INSTANTIATE_TEST_SUITE_P(Types, SequenceBesideType, testing::Values(TM_INERTIAL, TM_STEP_TEST));
 
