@@ -41,19 +41,24 @@ std::vector<QPointF> WithoutStraights(const std::vector<QPointF>& points, double
   constexpr double any = std::numeric_limits<double>::infinity();
   std::vector<QPointF> kept{points[0]};
   double lowest = -any, highest = any;
+  double direction = 1;  // over a speed, the coast-down runs to the left
   for (size_t i = 1; i < points.size(); ++i) {
-    QPointF way = points[i] - kept.back();
-    if (i > 1 && points[i - 1] != kept.back() &&
-        !(way.x() > 0 && way.y() >= lowest * way.x() && way.y() <= highest * way.x())) {
-      kept.push_back(points[i - 1]);
+    const auto wayThere = [&] {
+      return QPointF((points[i].x() - kept.back().x()) * direction, points[i].y() - kept.back().y());
+    };
+    QPointF way = wayThere();
+    const bool goesOn = way.x() > 0 && (points[i].x() - points[i - 1].x()) * direction >= 0;
+    if (!(goesOn && way.y() >= lowest * way.x() && way.y() <= highest * way.x())) {
+      if (points[i - 1] != kept.back()) kept.push_back(points[i - 1]);
       lowest = -any;
       highest = any;
-      way = points[i] - kept.back();
+      direction = points[i].x() < kept.back().x() ? -1 : 1;
+      way = wayThere();
     }
     if (way.x() > 0) {
       lowest = std::max(lowest, (way.y() - tolerance) / way.x());
       highest = std::min(highest, (way.y() + tolerance) / way.x());
-    } else {  // upright or backwards: the next point starts anew
+    } else {  // upright: the next point starts anew
       lowest = any;
       highest = -any;
     }

@@ -36,6 +36,16 @@ TEST_F(Inverter, SendsItsFrames) {
   EXPECT_EQ(inverter.Received(), Hex("01 05 02 09 C4 BF 0F  01 02 03 07 01 2C C9 C2  01 03 01 01 31 88"));
 }
 
+TEST_F(Inverter, HoldsNobodyUpButLeavesTheBusToItsAnswer) {
+  const double start = platform::Now();
+  COMM_Send_Command(DEV_FAN_INVERTER, INVERTER_FREQUENCY, 2500);
+  EXPECT_EQ(platform::Now(), start);
+  COMM_Send_Command(DEV_FAN_INVERTER, INVERTER_FREQUENCY, 0);
+  EXPECT_NEAR(platform::Now() - start, 0.03, 1e-6);
+  COMM_Close_Connection(DEV_FAN_INVERTER);
+  EXPECT_NEAR(platform::Now() - start, 0.06, 1e-6);
+}
+
 TEST_F(Inverter, ReadsOnlyTheAnswerToItsRequest) {
   const QByteArray good = Hex("01 04 03 00 01 F4 F0 59");
   for (const QByteArray& bad :

@@ -64,8 +64,10 @@ void DrawGpsTrack(int test, PictureBox* track, PictureBox* back) {
   {
     QPainter painter = back->Painter();
     painter.setPen(QPen(Qt::green, 2));
+    QPointF last(-1, -1);  // a long track has many samples to a pixel
     for (int i = 0; i < samples.Count(); ++i) {
-      if (const QPointF at = samples[i]; !at.isNull()) painter.drawPoint(GpsPixel(at, bounds, track));
+      const QPointF at = samples[i], pixel = GpsPixel(at, bounds, track);
+      if (!at.isNull() && (pixel - last).manhattanLength() >= 1) painter.drawPoint(last = pixel);
     }
   }
   CopyGpsBackground(track, back);

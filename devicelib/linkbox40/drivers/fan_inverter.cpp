@@ -17,7 +17,17 @@ int FanInverter::Open(int port, int) {
   return opened;
 }
 
+void FanInverter::Close() {
+  AwaitBus();
+  link.Close();
+}
+
+void FanInverter::AwaitBus() {
+  if (busIsFree.Left() > 0) platform::Pause(busIsFree.Left());
+}
+
 bool FanInverter::Send(int function, int value) {
+  AwaitBus();
   link.Discard();  // acknowledgements that nobody read
   return link.Write(InverterRequest(function, value, parameterData)) > 0 && !link.Simulated();
 }
@@ -26,7 +36,7 @@ int FanInverter::Command(int function, int value) {
   if (function == INVERTER_PARAMETER_DATA) {
     parameterData = value;
   } else if (Send(function, value)) {
-    platform::Pause(inverterAnswerMs * 0.001);
+    busIsFree.Set(inverterAnswerMs * 0.001);
   }
   return 1;
 }

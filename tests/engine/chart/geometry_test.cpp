@@ -130,6 +130,7 @@ TEST(ChartCurve, KeepsEveryPeakAndDropsWhatRunsStraight) {
   EXPECT_EQ(back.front(), points.front());
   EXPECT_EQ(back.back(), points.back());
   EXPECT_THAT(back, testing::Contains(QPointF(500, 90)));
+  EXPECT_LT(back.size(), 10u);
 }
 
 TEST(ChartLabels, NeverTouchAndStayInsideInTheOrderOfTheirPoints) {
