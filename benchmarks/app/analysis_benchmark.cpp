@@ -1,11 +1,9 @@
 // From an edit or a change of the filters to the chart, with twenty tests of 30 seconds loaded: within 100 ms.
 #include <benchmark/benchmark.h>
 
-#include <QApplication>
-#include <QTemporaryDir>
-
 #include "app/mainwindow/mainwindow.h"
 #include "app/testfiles/testfiles.h"
+#include "benchmarks/app/offscreen_application.h"
 #include "platform/wait.h"
 #include "shared/test_fields.h"
 #include "tests/engine/synthetic_run.h"
@@ -15,14 +13,7 @@ using namespace app;
 namespace {
 
 void WithTwentyTests(benchmark::State& state, const std::function<void(int round)>& change) {
-  int argc = 1;
-  char name[] = "benchmark";
-  char* argv[] = {name, nullptr};
-  qputenv("QT_QPA_PLATFORM", "offscreen");
-  const QTemporaryDir home;
-  qputenv("TORVANE_HOME", home.path().toUtf8());
-  QApplication application(argc, argv);
-  platform::ApplyLooks(application);
+  const OffscreenApplication application;
   platform::Settings().Set(settingsOwner, "menu", "language", "English");
   const platform::HeldClock clock;
   frmMain window;

@@ -4,8 +4,9 @@
 
 #include <QApplication>
 #include <QDir>
-#include <QTemporaryDir>
+#include <QProcess>
 #include <QThread>
+#include <fstream>
 #include <thread>
 
 #include "app/brakecontrol/brakecontrol.h"
@@ -16,6 +17,7 @@
 #include "app/runcontrol/runcontrol.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
+#include "benchmarks/app/offscreen_application.h"
 #include "platform/clock.h"
 #include "platform/places.h"
 #include "platform/wait.h"
@@ -84,11 +86,45 @@ void Preset(const QString& section, const QString& key, const QString& value) {
   platform::Settings().Set(settingsOwner, section, key, value);
 }
 
-double CpuSeconds(clockid_t clock) {
-  timespec time{};
-  clock_gettime(clock, &time);
-  return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+void PresetLink(int port) {
+  Preset("menu", "language", "English");
+  Preset("COMMS", "Main_COMM", "0");
+  Preset("COMMS", "TCP_RemoteHost", "127.0.0.1");
+  Preset("COMMS", "TCP_port", QString::number(port));
 }
+
+// For which the main thread of a process was ready to run, and others had the processors.
+double SecondsInQueue(qint64 process) {
+  double running = 0, queued = 0;
+  std::ifstream("/proc/" + std::to_string(process) + "/schedstat") >> running >> queued;
+  return queued * 1e-9;
+}
+
+// The real program, until it answers what the unit has said: its event loop then runs, and has painted the window.
+void StartToUsableWindow(benchmark::State& state) {
+  constexpr double promised = 0.5;
+  const OffscreenApplication application;
+  double longest = 0;
+  for (auto _ : state) {
+    virtualbench::VirtualBench bench;
+    bench.Run();
+    PresetLink(bench.ListenTcp());
+    platform::Settings().Save();
+    QProcess program;
+    const double start = platform::Now();
+    program.start(QCoreApplication::applicationDirPath() + "/Torvane41", {});
+    const bool speaks = platform::WaitUntil([&bench] { return bench.Log().size() > 2; }, 20);
+    const double seconds = platform::Now() - start - SecondsInQueue(program.processId());
+    state.SetIterationTime(seconds);
+    longest = std::max(longest, seconds);
+    program.terminate();
+    platform::WaitUntil([&program] { return program.state() == QProcess::NotRunning; }, 20);
+    if (!speaks) return state.SkipWithError("the program has not come up");
+  }
+  state.counters["longest, ms"] = longest * 1000;
+  if (longest > promised) state.SkipWithError(qPrintable(QString("a start took %1 s").arg(longest)));
+}
+BENCHMARK(StartToUsableWindow)->Iterations(5)->Unit(benchmark::kMillisecond)->UseManualTime();
 
 // A run with the dashboard's 20 gauges in sight.
 void MeasureDashboard(benchmark::State& state, const BenchBeside& bench) {
@@ -132,23 +168,11 @@ void MeasureMonitor(benchmark::State& state, const BenchBeside& bench) {
   CloseBrakeWindows();
 }
 
-void AWorkingDay(benchmark::State& state) {
-  int argc = 1;
-  char name[] = "benchmark";
-  char* argv[] = {name, nullptr};
-  qputenv("QT_QPA_PLATFORM", "offscreen");
-  const QTemporaryDir home;
-  qputenv("TORVANE_HOME", home.path().toUtf8());
-
+void InRealTime(benchmark::State& state) {
   for (auto _ : state) {
-    const double start = platform::Now();
-    QApplication application(argc, argv);
-    platform::ApplyLooks(application);
+    const OffscreenApplication application;
     const BenchBeside bench;
-    Preset("menu", "language", "English");
-    Preset("COMMS", "Main_COMM", "0");
-    Preset("COMMS", "TCP_RemoteHost", "127.0.0.1");
-    Preset("COMMS", "TCP_port", QString::number(bench.port));
+    PresetLink(bench.port);
     Preset("TestData", "test_name", "Benchmark");
     Preset("dyno1", "teeth0", "60");
 
@@ -156,7 +180,6 @@ void AWorkingDay(benchmark::State& state) {
     window.resize(1920, 1040);
     window.show();
     platform::RunEvents();
-    state.counters["first window, ms"] = (platform::Now() - start) * 1000;
 
     LongestWait wait;
     const auto measure = [&](const char* what, const std::function<void()>& work) {
@@ -193,6 +216,6 @@ void AWorkingDay(benchmark::State& state) {
     window.close();
   }
 }
-BENCHMARK(AWorkingDay)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(InRealTime)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include <QPainter>
 #include <QtCharts/QChart>
 #include <cmath>
+#include <ctime>
 
 #include "engine/control/qview41.h"
 #include "shared/channel_fields.h"
@@ -56,17 +57,7 @@ void FillChart(engine::QVView41& view, int lineWidth) {
   }
 }
 
-void Chart(benchmark::State& state) {
-  NeedApplication();
-  engine::QVView41 view;
-  FillChart(view, static_cast<int>(state.range(0)));
-  QImage image(width, height, QImage::Format_RGB32);
-  for (auto _ : state) view.render(&image);
-}
-
-void QtCharts(benchmark::State& state) {
-  NeedApplication();
-  QGraphicsScene scene(0, 0, width, height);
+void FillQtChart(QGraphicsScene& scene, int lineWidth) {
   auto* chart = new QChart;
   scene.addItem(chart);
   chart->resize(width, height);
@@ -77,17 +68,37 @@ void QtCharts(benchmark::State& state) {
       for (int i = 0; i < samples; ++i) points.append({i / 50.0, Sample(test, curve, i)});
       auto* series = new QLineSeries;
       series->replace(points);
-      series->setPen(QPen(QColor::fromHsv(test * 40, 255, 200), static_cast<double>(state.range(0))));
+      series->setPen(QPen(QColor::fromHsv(test * 40, 255, 200), lineWidth));
       chart->addSeries(series);
     }
   }
   chart->createDefaultAxes();
+}
+
+// In turns, so that the machine's load falls on both alike.
+void ChartAgainstQtCharts(benchmark::State& state) {
+  NeedApplication();
+  const int lineWidth = static_cast<int>(state.range(0));
+  engine::QVView41 view;
+  FillChart(view, lineWidth);
+  QGraphicsScene scene(0, 0, width, height);
+  FillQtChart(scene, lineWidth);
   QImage image(width, height, QImage::Format_RGB32);
+  double ours = 0, theirs = 0;
   for (auto _ : state) {
+    const std::clock_t start = std::clock();
+    view.render(&image);
+    const std::clock_t between = std::clock();
     QPainter painter(&image);
     painter.setRenderHint(QPainter::Antialiasing);
     scene.render(&painter);
+    ours += 1000.0 * double(between - start) / CLOCKS_PER_SEC;
+    theirs += 1000.0 * double(std::clock() - between) / CLOCKS_PER_SEC;
   }
+  state.counters["ours, ms"] = {ours, benchmark::Counter::kAvgIterations};
+  state.counters["Qt Charts, ms"] = {theirs, benchmark::Counter::kAvgIterations};
+  state.counters["lead"] = theirs / ours;
+  if (theirs < 1.5 * ours) state.SkipWithError("the chart has lost its lead");
 }
 
 // The pointer moves: only what lies over the chart is drawn again.
@@ -109,6 +120,5 @@ void Cursor(benchmark::State& state) {
 
 }  // namespace
 
-BENCHMARK(Chart)->Arg(1)->Arg(2)->Unit(benchmark::kMillisecond);
-BENCHMARK(QtCharts)->Arg(1)->Arg(2)->Unit(benchmark::kMillisecond);
+BENCHMARK(ChartAgainstQtCharts)->Arg(1)->Arg(2)->Iterations(40)->Unit(benchmark::kMillisecond);
 BENCHMARK(Cursor)->Unit(benchmark::kMillisecond);

@@ -102,6 +102,7 @@ class VirtualBench : public QObject {
   double LastValue(int key) const;  // of the commands received, -1 when there was none
   int Count(char letter) const;     // of the one-letter commands received
   const std::deque<Command>& Log() const { return log; }
+  void ClearLog() { log.clear(); }
 
   Faults faults;
   DynoModel model;

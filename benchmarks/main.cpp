@@ -1,5 +1,5 @@
 // Runs each benchmark in a process of its own, as tests are run: the program starts only once in a process, and what
-// one benchmark leaves behind would be measured with the next.
+// one benchmark leaves behind would be measured with the next. Ends with 1 when one has failed.
 #include <benchmark/benchmark.h>
 
 #include <QProcess>
@@ -28,6 +28,15 @@ static int RunOneByOne(const QString& program, const QStringList& arguments, con
   return result;
 }
 
+struct FailureReporter : benchmark::ConsoleReporter {
+  FailureReporter() : ConsoleReporter(OO_None) {}
+  void ReportRuns(const std::vector<Run>& runs) override {
+    for (const Run& run : runs) hasFailed = hasFailed || run.error_occurred;
+    ConsoleReporter::ReportRuns(runs);
+  }
+  bool hasFailed = false;
+};
+
 int main(int argc, char** argv) {
   const QStringList arguments(argv + 1, argv + argc);
   benchmark::Initialize(&argc, argv);
@@ -37,6 +46,8 @@ int main(int argc, char** argv) {
     const QStringList names = BenchmarkNames(argv[0], arguments);
     if (names.size() > 1) return RunOneByOne(argv[0], arguments, names);
   }
-  benchmark::RunSpecifiedBenchmarks();
+  FailureReporter reporter;
+  benchmark::RunSpecifiedBenchmarks(&reporter);
   benchmark::Shutdown();
+  return reporter.hasFailed;
 }
