@@ -1,0 +1,159 @@
+#include "tests/program/windows/all_windows.h"
+
+#include <QScopedValueRollback>
+
+#include "app/config/frm_connecting.h"
+#include "app/gauges/frm_gauge.h"
+#include "app/runcontrol/frm_semaphore.h"
+#include "app/runcontrol/results_popup.h"
+#include "app/sequencer/frm_sequencer_status.h"
+#include "app/sequencer/sequencer.h"
+#include "app/services/windows/frm_text_question.h"
+
+using namespace app;
+using platform::Form;
+using platform::Get;
+using platform::LoadedForm;
+
+namespace {
+
+using Opening = std::function<void(WholeProgram&)>;
+
+// Does nothing while the entry is locked.
+Opening ByMenu(const char* entry, const char* window = "frmMain") {
+  return [=](WholeProgram&) { LoadedForm(window)->Find<QAction>(entry)->trigger(); };
+}
+
+Opening ByKey(Qt::Key key, Qt::KeyboardModifiers held = {}) {
+  return [=](WholeProgram& program) { QTest::keyClick(&program.Window(), key, held); };
+}
+
+WindowWay ByButton(const char* name, const char* from, const char* button, int conditions = WindowWay::Always) {
+  return {name, [=](WholeProgram&) { LoadedForm(from)->Find<QAbstractButton>(button)->click(); }, conditions, from};
+}
+
+void AskToSave(WholeProgram&) {
+  frmMyMsgbox question;
+  question.message = LangText(234).replace('%', "Bench_001");
+  question.show_yes_to_all = question.show_no_to_all = true;
+  question.ShowModal();
+}
+
+void ByGaugeMenu(WholeProgram&) {
+  frmGauge* gauges = Get<frmGauge>();
+  QTest::mouseClick(gauges->ShownBoxes().front(), Qt::LeftButton);
+  gauges->Find<QAction>("mnProperties")->trigger();
+}
+
+}  // namespace
+
+const std::vector<WindowWay>& AllWindows() {
+  using enum WindowWay::Condition;
+  const auto ctrl = Qt::ControlModifier;
+  static const std::vector<WindowWay> ways = {
+      {"frmExport", ByMenu("mnExportRawData"), NeedsTests},
+      {"frmDatabase", ByMenu("mnDatabase")},
+      {"frmPrinter", ByMenu("mnPrinterConfig")},
+      ByButton("frmPrintColumns", "frmPrinter", "cmdColumns"),
+
+      {"frmRatio", ByMenu("mnRatio")},
+      {"frmTQpeak", ByMenu("mnTQpeak")},
+      {"frmSpeedCal", ByMenu("mnSpeedCal")},
+      {"frmHisto", ByMenu("mnHistograma"), NeedsTests},
+      {"frmAverageTests", ByMenu("mnAverage")},
+      {"frmAddChannel", ByMenu("mnAddCalcChannel"), NeedsTests},
+      {"frmCompareChTests", ByMenu("mnCompareChTests"), NeedsTests},
+      {"frmTestProperties", ByMenu("mnProperties"), NeedsTests},
+      {"frmCorrections", ByMenu("mnCorrections")},
+
+      {"frmConfiguration", ByMenu("mnConfiguracion")},
+      {"frmPassword",
+       [](WholeProgram& program) {
+         const QScopedValueRollback operatorOnly(Config.UserLevel, 1);
+         const QScopedValueRollback guarded(Config.ConfigurationPassword, QString("secret"));
+         ByMenu("mnConfiguracion")(program);
+       }},
+      {"frmThrottle", ByMenu("mnThrottleConfig")},
+      {"frmStepper", ByMenu("mnStepper")},
+      {"frmPIDMonitor", ByMenu("mnPIDmonitor"), NeedsLink},
+      ByButton("frmPIDmap", "frmPIDMonitor", "cmdPIDmap", NeedsLink),
+      {"frmHubMonitor", ByMenu("mnHUBmonitor")},
+      {"frmSequencer", ByMenu("mnSequencer"), NeedsLink},
+      {"frmRoadSimul", ByMenu("mnRoadSimul")},
+      ByButton("frmHelp", "frmRoadSimul", "imgHelp(0)"),
+      {"frmLoadCell", ByMenu("mnLoadCell"), NeedsLink},
+      {"frmRemotePopup", ByMenu("mnOpenRemote"), NeedsLink},
+
+      {"frmAutoComms", ByMenu("mnAuto")},
+      {"frmWeatherStation", ByMenu("mnWeatherConnect")},
+      {"frmOBDII", ByMenu("mnOBDII")},
+      {"frmKLN", ByMenu("mnKLN")},
+      {"frmExternalDataSources", ByMenu("mnDataSources")},
+      {"frmEthernetConfig", ByMenu("mnEthernetConfig")},
+
+      {"frmChannelConf", ByMenu("mnConfigurarCanales")},
+      {"frmRealTime", ByMenu("mnOnline")},
+      {"frmAlarms", ByMenu("mnAlarms")},
+      {"frmAbout", ByMenu("mnAcerca")},
+      {"frmScales", ByMenu("manual")},
+      {"frmAverageRanges", ByMenu("hp_average")},
+
+      {"frmTools", ByKey(Qt::Key_F1, ctrl), AlsoInRun},
+      {"frmPIDConfiguration", ByKey(Qt::Key_F2, ctrl), AlsoInRun},
+      {"frmGraphXY", ByKey(Qt::Key_F3, ctrl), AlsoInRun},
+      {"frmRampAdvanced", ByKey(Qt::Key_R, ctrl | Qt::ShiftModifier), AlsoInRun},
+
+      {"MDIgauge", ByMenu("mnRun")},
+      {"frmGauge", [](WholeProgram&) {}, Always, "MDIgauge"},
+      {"frmTestData", [](WholeProgram&) {}, Always, "MDIgauge"},
+      {"frmBoxProperties", ByGaugeMenu, Always, "MDIgauge"},
+      {"frmColorBox", ByMenu("mnBackgroundColour", "frmGauge"), Always, "MDIgauge"},
+      ByButton("frmComment", "MDIgauge", "cmdComments"),
+      ByButton("frmRatioTool", "MDIgauge", "cmdRatioTool"),
+
+      {"frmLanguage", [](WholeProgram&) { hooks::ChooseLanguage(); }, Unasked},
+      {"frmConnecting", [](WholeProgram&) { Get<frmConnecting>()->show(); }, Unasked},
+      {"frmMyMsgbox", AskToSave, Unasked},
+      {"frmTextQuestion", [](WholeProgram&) { frmTextQuestion({"Test Type"}).ShowModal(); }, Unasked},
+      {"frmPopup", [](WholeProgram&) { ShowResultsPopup(0); }, Unasked | NeedsTests},
+      {"frmSemaphore", [](WholeProgram&) { Get<frmSemaphore>()->ShowMessage(5); }, Unasked},
+      {"frmWarning", [](WholeProgram&) { Get<frmWarning>()->ShowWarning(LangText(694)); }, Unasked | AlsoInRun},
+      {"frmAlarmWarning", [](WholeProgram&) { ShowAlarmWarning(); }, Unasked | AlsoInRun},
+      {"frmSequencerStatus", [](WholeProgram&) { ShowFormSafe<frmSequencerStatus>(); }, Unasked},
+  };
+  return ways;
+}
+
+bool VisitWindow(WholeProgram& program, const WindowWay& way, const std::function<void(Form&)>& work) {
+  bool wasThere = false, isDone = false;
+  const auto enter = [&] {
+    const QPointer<Form> window = LoadedForm(way.name);
+    if (!window || !window->isVisible() || std::exchange(wasThere, true)) return;
+    work(*window);
+    if (window && window->isWindow()) {
+      EXPECT_TRUE(window->close()) << way.name << " does not close";
+    }
+    isDone = true;
+  };
+  const auto open = [&] {
+    // A modal window is entered from a timer; a window that is still opening is not.
+    platform::Timer watch(20, [&] {
+      QWidget* modal = QApplication::activeModalWidget();
+      if (modal && isDone) {
+        modal->close();  // one that follows it
+      } else if (modal && modal->objectName() == way.name) {
+        enter();
+      }
+    });
+    watch.start();
+    way.open(program);
+    WholeProgram::Await([&] { return enter(), wasThere; }, 0.2);
+  };
+  if (!way.from) {
+    open();
+  } else {
+    const auto from = std::ranges::find_if(AllWindows(), [&](const WindowWay& one) { return qstrcmp(one.name, way.from) == 0; });
+    VisitWindow(program, *from, [&](Form&) { open(); });
+  }
+  return wasThere;
+}
