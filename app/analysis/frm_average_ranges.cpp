@@ -31,6 +31,7 @@ class frmAverageRanges : public ProgramWindow {
         Frame("fraMoto", "Time Range", 308,
               Fields{{Caption("Start (s)", 309), limit(2, &Engine::avTimeIni, &Engine::avTimeIni)},
                      {Caption("End (s)", 310), limit(3, &Engine::avTimeEnd, &Engine::avTimeEnd)}}),
+        ButtonRow{Button("cmdAceptar", "OK", 79, Confirms, [this] { close(); })},
     });
     optRange.chosen = [this](int) { ApplyAverageRanges(); };
   }

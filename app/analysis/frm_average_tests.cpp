@@ -29,7 +29,8 @@ class frmAverageTests : public ProgramWindow, public FollowingWindow {
                 chkAddLosses = Check("chkAddLosses", "Show Friction Losses", 770, [this] {
                   Save("add_losses", chkAddLosses->isChecked());
                 })})},
-        ButtonRow{Button("cmdAceptar", "OK", 79, Confirms, [this] { Build(); })},
+        ButtonRow{Button("cmdAceptar", "OK", 79, Confirms, [this] { Build(); }),
+                  Button("cmdCancel", "Cancel", Cancels, [this] { close(); })},
     });
     // clang-format on
     resize(500, 520);

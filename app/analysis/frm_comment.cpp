@@ -23,7 +23,8 @@ class CommentBox : public QPlainTextEdit {
 frmComment::frmComment() : ProgramWindow("frmComment", "Comments", 143, Translated | Placed | EscCloses) {
   Content(Column{
       txtComentarios = Named(new CommentBox, "txtComentarios"),
-      ButtonRow{Button("cmdOK", "&Ok", Confirms, [this] { Accept(); })},
+      ButtonRow{Button("cmdOK", "&Ok", Confirms, [this] { Accept(); }),
+                  Button("cmdCancel", "Cancel", Cancels, [this] { close(); })},
   });
   txtComentarios->setTabChangesFocus(true);
 }

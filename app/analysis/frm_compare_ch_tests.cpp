@@ -22,7 +22,8 @@ class frmCompareChTests : public ProgramWindow, public FollowingWindow {
         grd = Grid("grd", GridColumns{{{"Test 1", 960, Qt::AlignHCenter},
                                        {"Test 2", 960, Qt::AlignHCenter},
                                        {"Test Name", 5000, Qt::AlignLeft}}}),
-        ButtonRow{Button("cmdAceptar", "&Ok", 79, Confirms, [this] { Compare(); })},
+        ButtonRow{Button("cmdAceptar", "&Ok", 79, Confirms, [this] { Compare(); }),
+                  Button("cmdCancel", "Cancel", Cancels, [this] { close(); })},
     });
     resize(520, 320);
     grd->FixedCols(0);

@@ -35,6 +35,10 @@ void frmHisto::Unload() {
 
 void frmHisto::Activate() {
   HistoTest = Tests.Id(EngineControl->TestSelCUR());
+  if (const int test = Tests.IndexOf(HistoTest); test >= 0) {
+    const QSignalBlocker onlyShown(cmbRatioMode);
+    cmbRatioMode->setCurrentIndex(EngineControl->Test(test, TD_histo_ch).toInt() == CH_OBD_ENGINE ? 1 : 0);
+  }
   actualizar();
 }
 

@@ -54,7 +54,7 @@ frmLoadCell::frmLoadCell()
               NumberBox("txtLoadCellFilter", NumberBinding{{}, sendFilter}, Plausible{0, 65535}, Chars{4}, Hidden),
           Spring, Button("cmdBack", "<<< Back", [this] { stab->setCurrentIndex(0); }),
           Button("cmdSiguiente", "Next >>>", [this] { stab->setCurrentIndex(1); }),
-          cmdOK = Button("cmdOK", "OK", 79, [this] { Confirm(); })},
+          cmdOK = Button("cmdOK", "OK", 79, Confirms, [this] { Confirm(); })},
   });
 }
 

@@ -101,7 +101,7 @@ frmRatio::frmRatio()
                 Button("cmdContinue", "&Continue", 90, FontSize{14}, Height{48}, Tip{"F5"},
                        [this] { cmdContinue_Click(); })}),
   });
-  Find("fraBottom")->layout()->setContentsMargins({});
+  picMessage->layout()->unsetContentsMargins();  // it has a colour of its own
   // The dials must not jump while the operator reads them.
   QSizePolicy policy(QSizePolicy::Preferred, QSizePolicy::Fixed);
   policy.setRetainSizeWhenHidden(true);

@@ -49,7 +49,7 @@ frmRatioTool::frmRatioTool() : ProgramWindow("frmRatioTool", "Ratio Tool", {}, K
                    {"Roller", lblRollerDiam = result("lblRollerDiam"), "mm"},
                    {"Ratio", lblTireToRollerRatio = result("lblTireToRollerRatio")}}),
       Row{"Total Ratio", lblTotalRatio = Label("lblTotalRatio", "1.000", FontSize{22}, Bold), Spring,
-          Button("cmdAceptar", "&Apply", [this] { Apply(); })},
+          Button("cmdAceptar", "&Apply", Confirms, [this] { Apply(); })},
   });
   for (QLabel* label : {lblTireDiam, lblRollerDiam, lblTireToRollerRatio}) platform::Give(label, Chars{12});
   cmbGear->setInsertPolicy(QComboBox::NoInsert);

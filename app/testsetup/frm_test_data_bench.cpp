@@ -98,7 +98,6 @@ QWidget* frmTestData::RecordFrame() {
                        NumberBox("txtMaxTests", BoundTo(Config.max_tests), Plausible{}, NumberLimits{-32767, 40},
                                  Chars{3}, Tip{"Tests that stay loaded; 0 keeps all"})},
                    picEGA});
-  for (QWidget* panel : {picThrottleOptions, picEGA, picRunOptions}) panel->layout()->setContentsMargins({});
   cmdEmpezar = Button("cmdEmpezar", "Start", FontSize{24}, Bold, Growing, Tip{"F5"}, [this] { cmdEmpezar_Click(); });
   lblNoRatio = Label("lblNoRatio", "No ratio yet: drive in the test gear,\nor choose a fixed ratio.", Centred, Hidden,
                      Back{colours::paleWaiting});

@@ -17,11 +17,6 @@ using namespace shared;
 
 // --- The picture -----------------------------------------------------------------------------------------------------
 
-static QWidget* WithoutMargins(QWidget* panel) {
-  panel->layout()->setContentsMargins({});
-  return panel;
-}
-
 static NumberBinding SentAs(int key) {
   return {{}, [key](double value) { SendUnitParameter(key, float(value)); }};
 }
@@ -54,14 +49,14 @@ QWidget* frmTestData::TestTypePanel() {
   };
   optTestType.chosen = [this](int type) { optTestType_Click(type); };
   const auto key = [](const char* name) { return Label({}, name, Fore{colours::offline}); };
-  return picTestTypes = WithoutMargins(Panel("picTestTypes", Fields{{option(TM_INERTIAL, "Inertial"), key("(F6)")},
+  return picTestTypes = Panel("picTestTypes", Fields{{option(TM_INERTIAL, "Inertial"), key("(F6)")},
                                                                     {option(TM_STEADY, "Steady"), key("(F7)")},
                                                                     {option(TM_RAMP, "Ramp"), key("(F8)")},
                                                                     {ToEnd(option(TM_ROAD_SIMUL, "Road Simulation"))},
                                                                     {option(TM_BRAKE, "Brake"), key("(F9)")},
                                                                     {ToEnd(option(TM_SEQUENCER, "Sequencer"))},
                                                                     {ToEnd(option(TM_STEP_TEST, "Step"))},
-                                                                    {ToEnd(option(TM_TORQUE, "Torque Mode"))}}));
+                                                                    {ToEnd(option(TM_TORQUE, "Torque Mode"))}});
 }
 
 NumberField* frmTestData::LimitBox(const char* name, Limit limit, bool isSpeed) {
@@ -236,7 +231,7 @@ QWidget* frmTestData::AfterRunPanel() {
     if (Config.decel_brake == 0) Config.decel_ramp = ToInteger(-std::abs(Config.RampRate));
     RefreshRampUnitFields();
   };
-  return picAfterRun = WithoutMargins(Panel(
+  return picAfterRun = Panel(
              "picAfterRun",
              Row{HelpButton(92), chkBrake = FlagBox("chkBrake", "Slow down after Run", Config.Brake_end_of_test),
                  txtDecelBrake =
@@ -249,7 +244,7 @@ QWidget* frmTestData::AfterRunPanel() {
                      [this] { Config.decel_ramp = ToInteger(-std::abs(Config.decel_ramp)), RefreshRampUnitFields(); }),
                  "RPM/s", Gap(8),
                  FlagBox("chkAddPostfix", "Add Test Mode postfix to the test name",
-                         Config.CurrentTestHeader.add_postfix_testmode)}));
+                         Config.CurrentTestHeader.add_postfix_testmode)});
 }
 
 // --- The kind of test ------------------------------------------------------------------------------------------------

@@ -279,7 +279,6 @@ QWidget* frmTestData::DriveModePanel() {
             Row{chkLinkActive = Check("chkLinkActive", "AWD Link Active", OnEdit([this] { SwitchAwdLink(); })),
                 imgLinkHelp = HelpButton(94), lblAWDmode = Label("lblAWDmode", "Roller Channels", 565),
                 cmbAWDmode = Combo("cmbAWDmode", [this] { cmbAWDmode_Click(); })});
-  picDriveMode->layout()->setContentsMargins({});
   return picDriveMode;
 }
 

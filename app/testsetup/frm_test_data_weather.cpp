@@ -55,7 +55,6 @@ Layout frmTestData::WeatherPage() {
              {Item(), txtID[0] = Text(At("txtID", 0), ReadOnly, Chars{7}, Tip{"Station ID"})},
              {ToEnd(Panel("picStation", Row{lblCOM = Button("lblCOM", "---", [] { ShowWeatherStation(); }),
                                             Button("cmdWeatherConfig", "Config", [] { ShowWeatherStation(); })}))}});
-  first->findChild<QWidget*>("picStation")->layout()->setContentsMargins({});
   fraWS2 = Frame("fraWS2", "WS2",
                  Column{txtTemp[1] = box("txtTemp", 1, ReadOnly), txtHumedad[1] = box("txtHumedad", 1, ReadOnly),
                         txtPresion[1] = box("txtPresion", 1, ReadOnly),

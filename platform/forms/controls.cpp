@@ -165,6 +165,8 @@ void Give(QWidget* control, const Validate& validate) {
 
 void Give(QWidget* container, const Layout& content) {
   container->setLayout(content.layout);
+  // A panel has no border to keep clear of: what it holds lines up with what is around it.
+  if (typeid(*container) == typeid(QWidget)) content.layout->setContentsMargins({});
 }
 
 void Give(QWidget* control, const std::function<void()>& handler) {
@@ -259,6 +261,7 @@ QScrollArea* ScrollPanel(const QString& name, const Layout& content) {
   area->setFrameShape(QFrame::NoFrame);
   area->setWidgetResizable(true);
   area->setWidget(Panel({}, content));
+  content.layout->unsetContentsMargins();
   return area;
 }
 

@@ -349,6 +349,10 @@ void FlexGrid::paintEvent(QPaintEvent* event) {
   };
   const std::vector<int> columns = inSight(horizontal, dirty.left(), dirty.right());
   for (const int r : inSight(vertical, dirty.top(), dirty.bottom())) {
+    if (r < vertical.fixed) {  // the band of headings runs on past the last column
+      painter.fillRect(dirty.left(), vertical.Start(r), dirty.width(), vertical.Length(r),
+                       palette().color(QPalette::AlternateBase));
+    }
     for (const int c : columns) {
       PaintCell(painter, r, c, {horizontal.Start(c), vertical.Start(r), horizontal.Length(c), vertical.Length(r)});
     }

@@ -39,7 +39,11 @@ static QBoxLayout* Box(QBoxLayout::Direction direction, std::initializer_list<It
   return box;
 }
 
-Row::Row(std::initializer_list<Item> items) : Layout(Box(QBoxLayout::LeftToRight, items)) {}
+Row::Row(std::initializer_list<Item> items) : Layout(Box(QBoxLayout::LeftToRight, items)) {
+  // Frames side by side share the width, so that they end where those above and below them do.
+  const auto isFrame = [](const Item& item) { return item.control && item.control->inherits("QGroupBox"); };
+  if (items.size() > 1 && std::all_of(items.begin(), items.end(), isFrame)) layout->setAlignment(Qt::Alignment());
+}
 
 Column::Column(std::initializer_list<Item> items) : Layout(Box(QBoxLayout::TopToBottom, items)) {}
 

@@ -1,3 +1,5 @@
+#include <qdrawutil.h>
+
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QMenuBar>
@@ -87,7 +89,8 @@ class CalmStyle : public QProxyStyle {
   QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& content,
                          const QWidget* widget) const override {
     QSize size = QProxyStyle::sizeFromContents(type, option, content, widget);
-    if (type == CT_PushButton) size = size.expandedTo({78, 26});
+    if (type == CT_PushButton) size = size.expandedTo({std::max(78, content.width() + 20), 26});
+    if (type == CT_ItemViewItem) size.setHeight(std::max(size.height(), 18));
     if (type == CT_LineEdit || type == CT_ComboBox) size.setHeight(std::max(size.height(), 24));
     return size;
   }
@@ -110,6 +113,7 @@ class CalmStyle : public QProxyStyle {
         const bool confirms = enabled && button && button->features & QStyleOptionButton::DefaultButton;
         Panel(painter, option->rect, fill, edge);
         if (confirms) Panel(painter, option->rect, Mark(option, 30), Mark(option, 160));
+        if (focus && enabled) Panel(painter, option->rect.adjusted(1, 1, -1, -1), Qt::transparent, edge);
         return;
       }
       case PE_PanelButtonTool:
@@ -128,7 +132,9 @@ class CalmStyle : public QProxyStyle {
       case PE_FrameLineEdit:
         Panel(painter, option->rect, Qt::transparent, edge);
         return;
-      case PE_Frame:
+      case PE_Frame:  // square: what scrolls in it would cover round corners
+        qDrawPlainRect(painter, option->rect, palette.color(QPalette::Mid));
+        return;
       case PE_FrameTabWidget:
         Panel(painter, option->rect, Qt::transparent, palette.color(QPalette::Mid));
         return;
@@ -143,6 +149,12 @@ class CalmStyle : public QProxyStyle {
 
   void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
                    const QWidget* widget) const override {
+    if (const auto* button = qobject_cast<const QAbstractButton*>(widget); button && element == CE_PushButtonLabel) {
+      QStyleOptionButton marked = *static_cast<const QStyleOptionButton*>(option);
+      marked.text = MarkedCaption(button);
+      QProxyStyle::drawControl(element, &marked, painter, widget);
+      return;
+    }
     if (element == CE_TabBarTabShape) {
       const bool selected = option->state & State_Selected;
       const QRect tab = option->rect;
@@ -318,7 +330,7 @@ void ApplyLooks(QApplication& application) {
   set(QPalette::Link, 0x2F6FBF);
   set(QPalette::ToolTipBase, 0xFFFFFF);
   set(QPalette::ToolTipText, 0x1E2238);
-  set(QPalette::PlaceholderText, 0x9296B4);
+  set(QPalette::PlaceholderText, 0x62667F);
   for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText}) {
     palette.setColor(QPalette::Disabled, role, QColor(0x9296B4));
   }

@@ -6,8 +6,10 @@
 #include <QLabel>
 #include <QMenu>
 #include <QMenuBar>
+#include <QPushButton>
 #include <QScopedValueRollback>
 #include <QTabBar>
+#include <QTabWidget>
 
 namespace platform {
 
@@ -101,19 +103,23 @@ class LetterSharing {
   QHash<QChar, qsizetype> owners;
 };
 
+QString LettersOf(const QStringList& captions) {
+  QString letters;
+  for (const QString& caption : captions) letters += QKeySequence::mnemonic(caption).toString().right(1);
+  return letters;
+}
+
 // Alt and these reach the controls of the window: its menu bar must leave them alone.
 QString LettersOfControls(const QWidget* window) {
   QStringList captions;
   for (const QWidget* control : window->findChildren<QWidget*>()) {
-    if (const auto* button = qobject_cast<const QAbstractButton*>(control)) captions << button->text();
+    if (const auto* button = qobject_cast<const QAbstractButton*>(control)) captions << MarkedCaption(button);
     if (const auto* frame = qobject_cast<const QGroupBox*>(control)) captions << frame->title();
     if (const auto* label = qobject_cast<const QLabel*>(control); label && label->buddy()) captions << label->text();
     const auto* tabs = qobject_cast<const QTabBar*>(control);
     for (int i = 0; tabs && i < tabs->count(); ++i) captions << tabs->tabText(i);
   }
-  QString letters;
-  for (const QString& caption : captions) letters += QKeySequence::mnemonic(caption).toString().right(1);
-  return letters;
+  return LettersOf(captions);
 }
 
 class MnemonicKeeper : public QObject {
@@ -143,6 +149,65 @@ class MnemonicKeeper : public QObject {
   bool isMarking = false;
 };
 
+class ControlMnemonics : public QObject {
+ public:
+  explicit ControlMnemonics(QWidget* window) : QObject(window), window(window) { window->installEventFilter(this); }
+
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() != QEvent::Show || event->spontaneous()) return false;
+    const QList<QTabWidget*> books = window->findChildren<QTabWidget*>();
+    for (QTabWidget* tabs : books) MarkTabs(tabs);
+    // Only one page is in front, so the pages share their letters.
+    MarkButtons(window);
+    for (const QTabWidget* tabs : books) {
+      for (int page = 0; page < tabs->count(); ++page) MarkButtons(tabs->widget(page));
+    }
+    return false;
+  }
+
+ private:
+  const QWidget* PageOf(const QWidget* control) const {
+    while (control != window && !control->parentWidget()->inherits("QStackedWidget")) control = control->parentWidget();
+    return control;
+  }
+
+  // In use while that page is in front; with the window for a page, on any.
+  QString Taken(const QWidget* page, const QTabWidget* except = nullptr) const {
+    QStringList captions;
+    for (const QWidget* control : window->findChildren<QWidget*>()) {
+      if (page != window && PageOf(control) != page && PageOf(control) != window) continue;
+      if (const auto* button = qobject_cast<const QAbstractButton*>(control)) captions << MarkedCaption(button);
+      const auto* tabs = qobject_cast<const QTabWidget*>(control);
+      for (int i = 0; tabs && tabs != except && i < tabs->count(); ++i) captions << tabs->tabText(i);
+      if (!qobject_cast<const QMenuBar*>(control)) continue;
+      for (const QAction* menu : control->actions()) captions << menu->text();
+    }
+    return LettersOf(captions);
+  }
+
+  void MarkTabs(QTabWidget* tabs) const {
+    QStringList captions;
+    for (int i = 0; i < tabs->count(); ++i) captions << tabs->tabText(i);
+    captions = WithMnemonics(captions, Taken(window, tabs));
+    for (int i = 0; i < tabs->count(); ++i) tabs->setTabText(i, captions[i]);
+  }
+
+  void MarkButtons(const QWidget* page) const {
+    static const QRegularExpression word(R"(\p{L}{2})");
+    QList<QPushButton*> buttons = page->findChildren<QPushButton*>();
+    buttons.removeIf([&](const QPushButton* button) {
+      const bool hasKey = button->property("confirms").toBool() || button->property("cancels").toBool();
+      return hasKey || !button->shortcut().isEmpty() || !button->text().contains(word) || PageOf(button) != page;
+    });
+    QStringList captions;
+    for (const QPushButton* button : buttons) captions << button->text();
+    captions = WithMnemonics(captions, Taken(page));
+    for (qsizetype i = 0; i < buttons.size(); ++i) buttons[i]->setShortcut(QKeySequence::mnemonic(captions[i]));
+  }
+
+  QWidget* window;
+};
+
 }  // namespace
 
 QStringList WithMnemonics(QStringList captions, const QString& taken) {
@@ -154,6 +219,21 @@ void KeepMnemonics(QWidget* widget) {
   if (widget->property("keepsMnemonics").toBool()) return;
   widget->setProperty("keepsMnemonics", true);
   new MnemonicKeeper(widget);
+}
+
+void KeepControlMnemonics(QWidget* window) {
+  new ControlMnemonics(window);
+}
+
+QString MarkedCaption(const QAbstractButton* button) {
+  QString caption = button->text();
+  if (button->shortcut().isEmpty() || !QKeySequence::mnemonic(caption).isEmpty()) return caption;
+  const QChar letter = button->shortcut().toString().back();
+  bool wasMarked = false;
+  for (const qsizetype at : MnemonicPlaces(caption, wasMarked)) {
+    if (caption[at].toUpper() == letter) return caption.insert(at, '&');
+  }
+  return caption;
 }
 
 }  // namespace platform

@@ -5,8 +5,9 @@
 #include <QApplication>
 #include <QMenuBar>
 #include <QPushButton>
+#include <QTest>
 
-#include "platform/forms/colours.h"
+#include "platform/forms/controls.h"
 
 namespace {
 
@@ -40,6 +41,24 @@ TEST(Mnemonics, MenusHaveThemInEveryLanguageAndLeaveThoseOfButtons) {
   EXPECT_EQ(file->title().toStdString(), "&Datei");
   file->popup({});
   EXPECT_EQ(open->text().toStdString(), "&Open");
+}
+
+TEST(Mnemonics, TabsAndButtonsAnswerToTheirOwnAndKeepTheirTexts) {
+  using namespace platform;
+  ApplyLooks(*qApp);
+  QWidget window;
+  QPushButton *save = Button("save", "Save"), *send = Button("send", "Send"), *ok = Button("ok", "OK", Confirms);
+  QTabWidget* tabs = Tabs("tabs", {{"Speed", {}, Row{save}}, {"Power", {}, Row{send}}});
+  Give(&window, Column{tabs, ok});
+  KeepControlMnemonics(&window);
+  window.show();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+  EXPECT_EQ(QStringList({tabs->tabText(0), tabs->tabText(1), MarkedCaption(save), MarkedCaption(send), MarkedCaption(ok), save->text()}).join('|').toStdString(),
+            "&Speed|&Power|S&ave|S&end|OK|Save");
+  QTest::keyClick(&window, Qt::Key_P, Qt::AltModifier);
+  EXPECT_EQ(tabs->currentIndex(), 1);
+  QTest::keyClick(&window, Qt::Key_E, Qt::AltModifier);
+  EXPECT_TRUE(send->isDown());
 }
 
 }  // namespace

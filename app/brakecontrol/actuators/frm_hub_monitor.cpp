@@ -29,7 +29,6 @@ frmHubMonitor::frmHubMonitor()
                                  Button("cmdBrakesOFF", "Brakes OFF", Width{160}, Bold, [this] { test.BrakesOff(); })}),
   });
   // clang-format on
-  Find("fraAdControls")->layout()->setContentsMargins({});
   boxes = findChildren<gauge::Dialix41*>();
 }
 

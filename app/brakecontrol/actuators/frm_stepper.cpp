@@ -46,6 +46,8 @@ frmStepper::frmStepper()
                   lblVolt = Label("lblVolt", "", LiveValue, Chars{6})},
                  {"Target", NumberBox("txtTarget", BoundToItem(CTRL_STP_pot_target), NumberDecimals{2}),
                   Button("cmdHome", "Home", [this] { Home(); })}}}),
+      Spring,
+      ButtonRow{Button("cmdAceptar", "OK", 79, Confirms, [this] { close(); })},
   });
   // clang-format on
 }

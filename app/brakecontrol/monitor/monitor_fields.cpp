@@ -311,6 +311,7 @@ void frmPIDMonitor::ChooseRatioMode() {
 
 void frmPIDMonitor::RatioUpdateSwitched(bool on) {
   BackColour(cmdUpdateRatio, on ? red : windowColour);
+  ForeColour(cmdUpdateRatio, on ? 0 : colours::text);  // only black can be read on this red
 }
 
 void frmPIDMonitor::FollowRatio() {

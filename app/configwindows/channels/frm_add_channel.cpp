@@ -43,7 +43,7 @@ frmAddChannel::frmAddChannel() : ProgramWindow("frmAddChannel", "Add / Modify Ch
                                 Tip{"Modifies a recorded channel permanently, for instance fixes an inverted load "
                                     "cell channel with the formula -C49. This cannot be undone."},
                                 [this] { ApplyOnce(); }),
-          cmdAceptar = Button("cmdAceptar", "&Apply", Tip{"Store the channel and calculate the test again"},
+          cmdAceptar = Button("cmdAceptar", "&Apply", Confirms, Tip{"Store the channel and calculate the test again"},
                               [this] { Apply(); }),
           Button("cmdClose", "Close", Cancels, [this] { close(); })},
   });

@@ -42,7 +42,7 @@ frmChannelConf::frmChannelConf()
                     if (IsLoaded() && stab->currentIndex() == 1) groups.Fill();  // with the names as they are now
                   }),
       Row{lblEmpty = Label("lblEmpty", " ", Fore{colours::offline}), Spring,
-          Button("cmdAceptar", "OK", 79, [this] { Accept(); })},
+          Button("cmdAceptar", "OK", 79, Confirms, [this] { Accept(); })},
   });
   ConnectTable();
   resize(QSize(1340, 680).boundedTo(screen()->availableSize()));

@@ -60,7 +60,7 @@ void GroupsTab::ShowGroup() {
     lstChGroup->addItem(ChannelEntry(key, EngineControl->GchKey(key, ch_name).toString()));
   }
   lstChGroup->setCurrentRow(0);
-  if (isLocked) lstChGroup->addItem("This group always holds all channels. Choose another one, or add one.");
+  if (isLocked) lstChGroup->addItem("This group always holds all channels.\nChoose another one, or add one.");
   for (QWidget* control : std::initializer_list<QWidget*>{lstChannels, lstChGroup, cmdAddCh, cmdRemoveCh}) {
     control->setEnabled(!isLocked);
   }

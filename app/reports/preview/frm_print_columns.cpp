@@ -12,7 +12,8 @@ frmPrintColumns::frmPrintColumns() : ProgramWindow("frmPrintColumns", "Print Col
                           {Entry("mnShowAll", "Show All", [this] { TickAll(lst, true); }),
                            Entry("mnHideAll", "Hide All", [this] { TickAll(lst, false); })});
   Content(Column{lst = List("lst", RightClick{menu}),
-                 ButtonRow{Button("cmdAceptar", "Ok", Confirms, [this] { Store(); })}});
+                 ButtonRow{Button("cmdAceptar", "Ok", Confirms, [this] { Store(); }),
+                  Button("cmdCancel", "Cancel", Cancels, [this] { close(); })}});
   resize(340, 560);
 }
 

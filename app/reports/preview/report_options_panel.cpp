@@ -58,7 +58,7 @@ QWidget* ReportOptionsPanel::PrintFrame() {
                       Fields{{Caption("Line Thickness", 721),
                               txtReportLineThickness = Text("txtReportLineThickness", Chars{4}, RightAligned)},
                              {Caption("Test Info Columns", 421),
-                              Button("cmdColumns", "...", [] { ShowFormSafe<frmPrintColumns>(true); })}}});
+                              Button("cmdColumns", "...", Tip{"Choose the columns"}, [] { ShowFormSafe<frmPrintColumns>(true); })}}});
 }
 
 QWidget* ReportOptionsPanel::BackgroundFrame() {
@@ -101,11 +101,10 @@ QWidget* ReportOptionsPanel::ChartFrame() {
                      Flag("chkColorfulText", "Colorful Text", {}, Config.report_colorful_text),
                      Flag("chkShowLegend", "Show \"Legend\" box", {}, Config.report_show_legend)};
   const auto channel = [this](int i) { return cmbChannels[size_t(i)] = ChannelChoice(At("cmbChannels", i)); };
-  return Frame(
-      "fraChartOptions", "Chart Options",
-      Column{
+  const Column options{
           Row{curves, marks}, Row{Spring, "Position (X%,Y%)", txtLegendPosition = Text("txtLegendPosition", Chars{8})},
-          Flag("chkEnableSecondChart", "Enable Second Chart (typically for Lambda)", 612, Config.enable_second_chart),
+          Flag("chkEnableSecondChart", "Enable Second Chart (typically for Lambda)", 612, Config.enable_second_chart)};
+  return Panel("fraChartOptions", Column{Frame("fraCurves", "Chart Options", options),
           Frame("fraSecondChart", "2nd Graph, Channels", 616,
                 Column{Flag("chkShowAtFirstGraph", "Show also at first graph", {}, Config.show_also_at_first_graph),
                        Fields{{channel(0), channel(1)}, {channel(2), channel(3)}}}),

@@ -39,6 +39,8 @@ QWidget* NewStepTestPage() {
     return NumberBox(name, BoundTo(value), NumberLimits{least, highest}, Chars{7}, rest...);
   };
   QPlainTextEdit *txtStepList = Memo("txtStepList"), *txtTHRList = Memo("txtTHRList");
+  txtStepList->setPlaceholderText("One speed a line: type them, or let the arrow above fill the list.");
+  txtTHRList->setPlaceholderText("One throttle a line: type them, or let the arrow above fill the list.");
   const auto keepSpeeds = KeepStepList(txtStepList, steps.step_list_RPM, "step_list_RPM", "");
   const auto keepThrottles = KeepStepList(txtTHRList, steps.step_list_THR, "step_list_THR", "%");
   const auto generateSpeeds = [keepSpeeds] {

@@ -82,7 +82,9 @@ int ShowPickerColour(ColourPicker& window, int colour) {
   float hue = 0, saturation = 0, lightness = 0;
   DD_RGBtoHSL(colour, &hue, &saturation, &lightness);
   const int x = std::min<int>(ToInteger(chartSide * hue / 360), chartSide - 1);
-  return PickChartColour(window, x, ToInteger(chartSide * (1 - saturation)));
+  const int atMarkers = PickChartColour(window, x, ToInteger(chartSide * (1 - saturation)));
+  BackColour(window.picSample, colour);  // the one that holds until another is picked
+  return atMarkers;
 }
 
 int PickChartColour(ColourPicker& window, int x, int y) {

@@ -17,6 +17,7 @@ frmMyMsgbox::frmMyMsgbox() : ProgramWindow("frmMyMsgbox", "Torvane40", {}, Plain
                          return cmdButton[i] = Button(At("cmdButton", i), captions[i], [this, i] { GiveAnswer(i); });
                        })},
   });
+  Give(cmdButton[Yes], Confirms);
 }
 
 void frmMyMsgbox::Load() {

@@ -40,9 +40,10 @@ void grid::inicializar(Form* frm, FlexGrid* grd_, QLineEdit* txtGrd_) {
   });
   connect(form, &Form::KeyComes, this, [this](int& key, int) { WindowKey(key); });
   connect(form, &Form::CharacterComes, this, [this](int& character) {
-    if (character != platform::keys::Enter || !editing || !txtGrd->hasFocus()) return;
-    character = 0;
-    NextCell();
+    const bool inBox = editing && txtGrd->hasFocus();
+    if (character != platform::keys::Enter || !(inBox || grd->hasFocus())) return;
+    character = 0;  // one Enter too many in a table must not confirm its window
+    inBox ? NextCell() : DoEnterCell();
   });
   connect(form, &Form::Unloaded, this, &grid::SaveColWidths);
 }

@@ -3,12 +3,14 @@
 #include "app/services/hooks.h"
 #include "app/services/windows/translation.h"
 #include "app/services/windows/window_placement.h"
+#include "platform/forms/mnemonics.h"
 
 namespace app {
 
 ProgramWindow::ProgramWindow(const QString& name, const QString& caption, const platform::Tag& tag, int traits,
                              platform::Border border)
     : Form(name, caption, tag, border), windowTraits(traits) {
+  platform::KeepControlMnemonics(this);
   if (HasTrait(Placed)) connect(this, &Form::Unloaded, this, [this] { SaveWindowPlacement(this); });
   if (!HasTrait(NumericKeys)) return;
   connect(this, &Form::CharacterComes, this, [this](int& character) {

@@ -32,6 +32,12 @@ WindowWay ByButton(const char* name, const char* from, const char* button, int c
   return {name, [=](WholeProgram&) { LoadedForm(from)->Find<QAbstractButton>(button)->click(); }, conditions, from};
 }
 
+void ByStart(WholeProgram& program) {
+  if (IsRecording()) return;  // it would stop the run
+  program.Pass(0.6);  // no second press counts sooner
+  program.Press(Qt::Key_F5);
+}
+
 void AskToSave(WholeProgram&) {
   frmMyMsgbox question;
   question.message = LangText(234).replace('%', "Bench_001");
@@ -60,7 +66,7 @@ const std::vector<WindowWay>& AllWindows() {
       {"frmTQpeak", ByMenu("mnTQpeak")},
       {"frmSpeedCal", ByMenu("mnSpeedCal")},
       {"frmHisto", ByMenu("mnHistograma"), NeedsTests},
-      {"frmAverageTests", ByMenu("mnAverage")},
+      {"frmAverageTests", ByMenu("mnAverage"), NeedsTests},
       {"frmAddChannel", ByMenu("mnAddCalcChannel"), NeedsTests},
       {"frmCompareChTests", ByMenu("mnCompareChTests"), NeedsTests},
       {"frmTestProperties", ByMenu("mnProperties"), NeedsTests},
@@ -103,7 +109,7 @@ const std::vector<WindowWay>& AllWindows() {
       {"frmGraphXY", ByKey(Qt::Key_F3, ctrl), AlsoInRun},
       {"frmRampAdvanced", ByKey(Qt::Key_R, ctrl | Qt::ShiftModifier), AlsoInRun},
 
-      {"MDIgauge", ByMenu("mnRun")},
+      {"MDIgauge", ByStart},
       {"frmGauge", [](WholeProgram&) {}, Always, "MDIgauge"},
       {"frmTestData", [](WholeProgram&) {}, Always, "MDIgauge"},
       {"frmBoxProperties", ByGaugeMenu, Always, "MDIgauge"},
@@ -125,7 +131,7 @@ const std::vector<WindowWay>& AllWindows() {
 }
 
 bool VisitWindow(WholeProgram& program, const WindowWay& way, const std::function<void(Form&)>& work) {
-  bool wasThere = false, isDone = false;
+  bool wasThere = false;
   const auto enter = [&] {
     const QPointer<Form> window = LoadedForm(way.name);
     if (!window || !window->isVisible() || std::exchange(wasThere, true)) return;
@@ -133,27 +139,13 @@ bool VisitWindow(WholeProgram& program, const WindowWay& way, const std::functio
     if (window && window->isWindow()) {
       EXPECT_TRUE(window->close()) << way.name << " does not close";
     }
-    isDone = true;
   };
-  const auto open = [&] {
-    // A modal window is entered from a timer; a window that is still opening is not.
-    platform::Timer watch(20, [&] {
-      QWidget* modal = QApplication::activeModalWidget();
-      if (modal && isDone) {
-        modal->close();  // one that follows it
-      } else if (modal && modal->objectName() == way.name) {
-        enter();
-      }
-    });
-    watch.start();
-    way.open(program);
-    WholeProgram::Await([&] { return enter(), wasThere; }, 0.2);
-  };
-  if (!way.from) {
-    open();
-  } else {
-    const auto from = std::ranges::find_if(AllWindows(), [&](const WindowWay& one) { return qstrcmp(one.name, way.from) == 0; });
-    VisitWindow(program, *from, [&](Form&) { open(); });
-  }
+  platform::Timer inModalWindow(20, [&] {
+    QWidget* modal = QApplication::activeModalWidget();
+    if (modal && modal->objectName() == way.name) enter();
+  });
+  inModalWindow.start();
+  way.open(program);
+  WholeProgram::Await([&] { return enter(), wasThere; }, 0.1);
   return wasThere;
 }

@@ -11,7 +11,7 @@ struct WindowWay {
   const char* name;
   std::function<void(WholeProgram&)> open;
   int conditions = Always;
-  const char* from = nullptr;  // the window that has to be open for it
+  const char* from = "frmMain";  // the window that has to be open for it
 };
 
 const std::vector<WindowWay>& AllWindows();

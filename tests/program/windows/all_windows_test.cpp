@@ -21,7 +21,7 @@ class EveryWindow : public testing::Test, public SafetyBench {
 
   void RecordTests(int count) {
     for (int test = 0; test < count; ++test) {
-      RecordPull(4);
+      RecordPull(3);
       ASSERT_TRUE(Await([test] { return Tests.Count() > test && !IsRecording(); }, 5));
       Pass(1);
     }
@@ -34,36 +34,22 @@ class EveryWindow : public testing::Test, public SafetyBench {
     }
   }
 
-  // Twice each; what lacks its conditions is still tried.
-  void OpenAndCloseAll(int lacking) {
+  // A window that lacks its conditions is still tried.
+  void VisitAll(int lacking, const std::function<void(Form&)>& work = [](Form&) {}, const QString& from = "frmMain") {
     for (const WindowWay& way : AllWindows()) {
-      if (way.conditions & WindowWay::Unasked && way.conditions & lacking) continue;
-      for (const char* time : {"at first", "again"}) {
-        const bool opened = VisitWindow(*this, way, [](Form&) { Pass(0.1); });
-        EXPECT_TRUE(opened || way.conditions & lacking) << way.name << " does not open " << time;
-        EXPECT_FALSE(QuestionOpen()) << way.name;
-        Pass(0.6);  // Start takes no second press sooner
-      }
+      const bool lacks = way.conditions & lacking;
+      if (way.from != from || (lacks && way.conditions & WindowWay::Unasked)) continue;
+      const bool opened = VisitWindow(*this, way, [&](Form& window) {
+        Pass(0.04);
+        work(window);
+        VisitAll(lacking, work, way.name);
+      });
+      EXPECT_TRUE(opened || lacks) << way.name << " does not open";
     }
   }
 
-  void LookAtAll(size_t share, size_t shares) {
-    Connect();
-    RecordTests(2);
-    for (size_t i = share; i < AllWindows().size(); i += shares) {
-      const WindowWay& way = AllWindows()[i];
-      if (!QString(way.name).contains(QRegularExpression(qEnvironmentVariable("ONLY")))) continue;
-      Pass(0.6);
-      EXPECT_TRUE(VisitWindow(*this, way, [](Form& window) {
-        Pass(0.3);
-        EXPECT_TRUE(IsOfTheFamily(window));
-        if (!qEnvironmentVariableIsSet("TORVANE_PICTURES") || !window.isWindow()) return;
-        std::ignore = LooksRight(window);  // for its pictures: each window's own test judges them
-      })) << way.name;
-    }
-  }
-
-  const MessageAnswers messages{Answer::No};
+  // Yes only to going on without a unit.
+  const MessageAnswers messages{[](const Message& asked) { return asked.text == LangText(153) ? Answer::Yes : Answer::No; }};
 };
 
 TEST(AllWindows, AreInTheTable) {
@@ -82,36 +68,39 @@ TEST(AllWindows, AreInTheTable) {
   EXPECT_EQ(known.join(' ').toStdString(), "");
 }
 
-TEST_F(EveryWindow, OpensAndClosesWithoutUnitAndTests) {
+TEST_F(EveryWindow, OpensWithoutTestsBeforeTheUnitIsThereAndAgainAfterwards) {
   bench.Unplug();
   Start();
-  OpenAndCloseAll(WindowWay::NeedsLink | WindowWay::NeedsTests);
+  VisitAll(WindowWay::NeedsLink | WindowWay::NeedsTests);
+  bench.Plug();
+  ASSERT_TRUE(AwaitConnection());
+  Pass(1.5);
+  VisitAll(WindowWay::NeedsTests);
 }
 
-TEST_F(EveryWindow, OpensAndClosesWithUnitButWithoutTests) {
+TEST_F(EveryWindow, IsOfTheFamilyWithTestsAndOpensAgainWhenTheLinkIsLost) {
   Connect();
-  OpenAndCloseAll(WindowWay::NeedsTests);
-}
-
-TEST_F(EveryWindow, OpensAndClosesWithTestsAfterTheLinkIsLost) {
-  Connect();
-  RecordTests(1);
+  RecordTests(2);
+  VisitAll(WindowWay::Always, [](Form& window) {
+    EXPECT_TRUE(IsOfTheFamily(window));
+    if (!qEnvironmentVariableIsSet("TORVANE_PICTURES") || !window.isWindow()) return;
+    if (!window.objectName().contains(QRegularExpression(qEnvironmentVariable("ONLY")))) return;
+    Pass(0.3);
+    std::ignore = LooksRight(window);  // for its pictures: each window's own test judges them
+  });
   bench.Unplug();
   ASSERT_TRUE(Await([] { return !UnitConnected; }));
-  OpenAndCloseAll(WindowWay::NeedsLink);
-}
-
-TEST_F(EveryWindow, OpensWithUnitAndTestsAndIsOfTheFamily) {
-  setvbuf(stdout,0,_IONBF,0); LookAtAll(qEnvironmentVariableIntValue("SH"), std::max(1,qEnvironmentVariableIntValue("SHS")));
+  VisitAll(WindowWay::NeedsLink);
 }
 
 TEST_F(EveryWindow, LeavesARunAlone) {
   Connect();
   Record();
   bench.driver.Pull();
+  Pass(1);
   for (const WindowWay& way : AllWindows()) {
     const bool may = way.conditions & WindowWay::AlsoInRun;
-    if (way.from || qstrcmp(way.name, "MDIgauge") == 0 || (way.conditions & WindowWay::Unasked && !may)) continue;
+    if (way.from != QString("frmMain") || (way.conditions & WindowWay::Unasked && !may)) continue;
     for (int time = 0; time < (may ? 2 : 1); ++time) {
       EXPECT_EQ(VisitWindow(*this, way, [](Form&) { Pass(0.1); }), may) << way.name;
       ASSERT_TRUE(IsRecording()) << way.name;

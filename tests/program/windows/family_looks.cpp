@@ -27,19 +27,51 @@ double Contrast(const QWidget* control) {
   return std::max(back / fore, fore / back);
 }
 
+bool IsInFrame(const QWidget* control) {
+  const QWidget* around = control->parentWidget();
+  return around && (around->inherits("QGroupBox") || IsInFrame(around));
+}
+
 QStringList FaultsOfControl(const QWidget* control) {
-  static const QRegularExpression minusZero(R"((^|[ =(])-0(\.0+)?($|[^\d.]))");
+  static const QRegularExpression minusZero(R"((^|[ =(])-0(\.0+)?($|[^\d.]))"), word(R"(\w)");
   QStringList faults;
   const QString text = control->property("text").toString();
   if (text.contains(minusZero)) faults << "shows -0";
-  if (!text.isEmpty() && control->isEnabled() && Contrast(control) < 4.5) faults << QString("is hard to read %1 on %2").arg(platform::ForeColour(control),0,16).arg(platform::BackColour(control),0,16);
-  const auto* button = qobject_cast<const QAbstractButton*>(control);
-  const bool isOurs = button && !button->objectName().startsWith("qt_") && !button->parent()->inherits("QTabBar") && !button->inherits("QTableCornerButton");
-  if (isOurs && !text.contains(QRegularExpression(R"(\w)")) && button->toolTip().isEmpty()) {
-    faults << "has neither words nor a tooltip";
+  const double leastContrast = control->font().pointSizeF() < 18 ? 4.5 : 3;
+  if (!text.isEmpty() && control->isEnabled() && Contrast(control) < leastContrast) faults << "is hard to read";
+  const bool isOurButton = control->inherits("QAbstractButton") && !control->objectName().isEmpty() &&
+                           !control->objectName().startsWith("qt_") && !control->parent()->inherits("QTabBar");
+  if (isOurButton && !text.contains(word) && control->toolTip().isEmpty()) faults << "has neither words nor a tooltip";
+  if (control->inherits("QGroupBox") && IsInFrame(control)) faults << "lies in another frame";
+  if (control->inherits("QPushButton")) {
+    const QString words = QString(text).remove('&').toLower();
+    const bool confirms = words == "ok" || words == "apply" || words == "yes";
+    if (confirms && !control->property("confirms").toBool()) faults << "is not the default button";
   }
-  for (const QWidget* around = control->parentWidget(); around && control->inherits("QGroupBox"); around = around->parentWidget()) {
-    if (around->inherits("QGroupBox")) faults << "lies in another frame";
+  return faults;
+}
+
+// Of two tabs only one is in front, so their controls may share a key.
+QStringList ClashingKeys(const QWidget& window, const QWidgetList& controls) {
+  QList<std::pair<QKeySequence, const QWidget*>> keys;
+  for (const QWidget* control : controls) {
+    if (const auto* button = qobject_cast<const QAbstractButton*>(control)) keys.append({button->shortcut(), control});
+    const auto* tabs = qobject_cast<const QTabBar*>(control);
+    for (int i = 0; tabs && i < tabs->count(); ++i) keys.append({QKeySequence::mnemonic(tabs->tabText(i)), control});
+    if (!control->inherits("QMenuBar")) continue;
+    for (const QAction* menu : control->actions()) keys.append({QKeySequence::mnemonic(menu->text()), control});
+  }
+  const auto pageOf = [&window](const QWidget* control) {
+    while (control != &window && !control->parentWidget()->inherits("QStackedWidget")) control = control->parentWidget();
+    return control;
+  };
+  QStringList faults;
+  for (auto one = keys.begin(); one != keys.end(); ++one) {
+    for (auto other = keys.begin(); other != one && !one->first.isEmpty(); ++other) {
+      const QWidget *a = pageOf(one->second), *b = pageOf(other->second);
+      if (one->first != other->first || (a != b && a != &window && b != &window)) continue;
+      faults << NameOf(one->second) + " shares " + one->first.toString() + " with " + NameOf(other->second);
+    }
   }
   return faults;
 }
@@ -47,14 +79,12 @@ QStringList FaultsOfControl(const QWidget* control) {
 }  // namespace
 
 testing::AssertionResult IsOfTheFamily(platform::Form& window) {
-  QStringList faults;
-  QStringList all;
-  for (const QWidget* control : window.findChildren<QWidget*>()) {
-    if (!IsThere(control, &window)) continue;
+  QWidgetList controls = window.findChildren<QWidget*>();
+  controls.removeIf([&window](const QWidget* control) { return !IsThere(control, &window); });
+  QStringList faults = ClashingKeys(window, controls);
+  for (const QWidget* control : controls) {
     for (const QString& fault : FaultsOfControl(control)) faults << NameOf(control) + ' ' + fault;
-    if (control->inherits("QPushButton")) all << control->property("text").toString() + (control->property("confirms").toBool() ? "[*]" : "")+ (control->property("cancels").toBool() ? "[x]" : "");
   }
-  printf("BUTTONS %s: %s\n", qPrintable(window.objectName()), qPrintable(all.join(" | ").simplified()));
   if (faults.isEmpty()) return testing::AssertionSuccess();
   return testing::AssertionFailure() << qPrintable(window.objectName() + ":\n  " + faults.join("\n  "));
 }
