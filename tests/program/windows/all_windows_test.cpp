@@ -3,7 +3,7 @@
 #include <QDirIterator>
 
 #include "tests/program/windows/family_looks.h"
-#include "tests/support/looks.h"
+#include "tests/support/picture.h"
 
 using namespace app;
 using platform::Form;
@@ -84,9 +84,16 @@ TEST_F(EveryWindow, IsOfTheFamilyWithTestsAndOpensAgainWhenTheLinkIsLost) {
   VisitAll(WindowWay::Always, [](Form& window) {
     EXPECT_TRUE(IsOfTheFamily(window));
     if (!qEnvironmentVariableIsSet("TORVANE_PICTURES") || !window.isWindow()) return;
-    if (!window.objectName().contains(QRegularExpression(qEnvironmentVariable("ONLY")))) return;
     Pass(0.3);
-    std::ignore = LooksRight(window);  // for its pictures: each window's own test judges them
+    SavePicture(window, window.objectName());
+    for (QTabWidget* tabs : window.findChildren<QTabWidget*>()) {
+      const int before = tabs->currentIndex();
+      for (int tab = 0; tab < tabs->count(); ++tab) {
+        tabs->setCurrentIndex(tab);
+        if (tab != before) SavePicture(window, QString("%1-%2").arg(window.objectName()).arg(tab));
+      }
+      tabs->setCurrentIndex(before);
+    }
   });
   bench.Unplug();
   ASSERT_TRUE(Await([] { return !UnitConnected; }));
