@@ -24,7 +24,7 @@ frmComment::frmComment() : ProgramWindow("frmComment", "Comments", 143, Translat
   Content(Column{
       txtComentarios = Named(new CommentBox, "txtComentarios"),
       ButtonRow{Button("cmdOK", "&Ok", Confirms, [this] { Accept(); }),
-                  Button("cmdCancel", "Cancel", Cancels, [this] { close(); })},
+                Button("cmdCancel", "Cancel", Cancels, [this] { close(); })},
   });
   txtComentarios->setTabChangesFocus(true);
 }

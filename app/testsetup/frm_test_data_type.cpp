@@ -50,13 +50,13 @@ QWidget* frmTestData::TestTypePanel() {
   optTestType.chosen = [this](int type) { optTestType_Click(type); };
   const auto key = [](const char* name) { return Label({}, name, Fore{colours::offline}); };
   return picTestTypes = Panel("picTestTypes", Fields{{option(TM_INERTIAL, "Inertial"), key("(F6)")},
-                                                                    {option(TM_STEADY, "Steady"), key("(F7)")},
-                                                                    {option(TM_RAMP, "Ramp"), key("(F8)")},
-                                                                    {ToEnd(option(TM_ROAD_SIMUL, "Road Simulation"))},
-                                                                    {option(TM_BRAKE, "Brake"), key("(F9)")},
-                                                                    {ToEnd(option(TM_SEQUENCER, "Sequencer"))},
-                                                                    {ToEnd(option(TM_STEP_TEST, "Step"))},
-                                                                    {ToEnd(option(TM_TORQUE, "Torque Mode"))}});
+                                                     {option(TM_STEADY, "Steady"), key("(F7)")},
+                                                     {option(TM_RAMP, "Ramp"), key("(F8)")},
+                                                     {ToEnd(option(TM_ROAD_SIMUL, "Road Simulation"))},
+                                                     {option(TM_BRAKE, "Brake"), key("(F9)")},
+                                                     {ToEnd(option(TM_SEQUENCER, "Sequencer"))},
+                                                     {ToEnd(option(TM_STEP_TEST, "Step"))},
+                                                     {ToEnd(option(TM_TORQUE, "Torque Mode"))}});
 }
 
 NumberField* frmTestData::LimitBox(const char* name, Limit limit, bool isSpeed) {

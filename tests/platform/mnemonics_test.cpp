@@ -53,7 +53,10 @@ TEST(Mnemonics, TabsAndButtonsAnswerToTheirOwnAndKeepTheirTexts) {
   KeepControlMnemonics(&window);
   window.show();
   ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
-  EXPECT_EQ(QStringList({tabs->tabText(0), tabs->tabText(1), MarkedCaption(save), MarkedCaption(send), MarkedCaption(ok), save->text()}).join('|').toStdString(),
+  EXPECT_EQ(QStringList({tabs->tabText(0), tabs->tabText(1), MarkedCaption(save), MarkedCaption(send),
+                         MarkedCaption(ok), save->text()})
+                .join('|')
+                .toStdString(),
             "&Speed|&Power|S&ave|S&end|OK|Save");
   QTest::keyClick(&window, Qt::Key_P, Qt::AltModifier);
   EXPECT_EQ(tabs->currentIndex(), 1);

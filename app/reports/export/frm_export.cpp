@@ -34,7 +34,7 @@ frmExport::frmExport() : ProgramWindow("frmExport", "Export Data", {}, Translate
             Column{optChannels.Options("optChannels", {{"RAW (power = watt)"}, {"Scaled (power = HP, KW, etc)"}},
                                        stored("ch_scales"))})};
   Content(Column{Row{channels, options}, ButtonRow{Button("cmdAceptar", "OK", 79, Confirms, [this] { Accept(); }),
-                  Button("cmdCancel", "Cancel", Cancels, [this] { close(); })}});
+                                                   Button("cmdCancel", "Cancel", Cancels, [this] { close(); })}});
 }
 
 void frmExport::Store(const char* key, int value) const {

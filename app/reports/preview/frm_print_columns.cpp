@@ -13,7 +13,7 @@ frmPrintColumns::frmPrintColumns() : ProgramWindow("frmPrintColumns", "Print Col
                            Entry("mnHideAll", "Hide All", [this] { TickAll(lst, false); })});
   Content(Column{lst = List("lst", RightClick{menu}),
                  ButtonRow{Button("cmdAceptar", "Ok", Confirms, [this] { Store(); }),
-                  Button("cmdCancel", "Cancel", Cancels, [this] { close(); })}});
+                           Button("cmdCancel", "Cancel", Cancels, [this] { close(); })}});
   resize(340, 560);
 }
 

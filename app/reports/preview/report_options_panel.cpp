@@ -46,19 +46,20 @@ QCheckBox* ReportOptionsPanel::Flag(const char* name, const QString& caption, co
 }
 
 QWidget* ReportOptionsPanel::PrintFrame() {
-  return Frame(At("fraPrinter", 0), "Print", 117,
-               Column{Row{Flag("chkLogo", "Print logo", 119, Config.logo), Spring,
-                          Button("cmdUploadLogo", "Choose Logo...", [] { UploadLogo(); })},
-                      Flag("chkPrintDynoDetails", "Print Dyno Details", 420, Config.print_dyno_details),
-                      Flag("chkApaisado", "Force Landscape", 118, Config.landscape),
-                      Flag("chkDark", "Dark colors when printing", 258, Config.dark_print),
-                      Flag("chkGroupPrint", "Group Tests in one sheet", 608, Config.group_tests),
-                      Flag("chkTorqueDash", "Draw Torque as Dash line", 744, Config.torque_dash),
-                      Flag("chkRPMstart0", "RPM axis starts at 0", 769, Config.rpm_starts_0),
-                      Fields{{Caption("Line Thickness", 721),
-                              txtReportLineThickness = Text("txtReportLineThickness", Chars{4}, RightAligned)},
-                             {Caption("Test Info Columns", 421),
-                              Button("cmdColumns", "...", Tip{"Choose the columns"}, [] { ShowFormSafe<frmPrintColumns>(true); })}}});
+  return Frame(
+      At("fraPrinter", 0), "Print", 117,
+      Column{Row{Flag("chkLogo", "Print logo", 119, Config.logo), Spring,
+                 Button("cmdUploadLogo", "Choose Logo...", [] { UploadLogo(); })},
+             Flag("chkPrintDynoDetails", "Print Dyno Details", 420, Config.print_dyno_details),
+             Flag("chkApaisado", "Force Landscape", 118, Config.landscape),
+             Flag("chkDark", "Dark colors when printing", 258, Config.dark_print),
+             Flag("chkGroupPrint", "Group Tests in one sheet", 608, Config.group_tests),
+             Flag("chkTorqueDash", "Draw Torque as Dash line", 744, Config.torque_dash),
+             Flag("chkRPMstart0", "RPM axis starts at 0", 769, Config.rpm_starts_0),
+             Fields{{Caption("Line Thickness", 721),
+                     txtReportLineThickness = Text("txtReportLineThickness", Chars{4}, RightAligned)},
+                    {Caption("Test Info Columns", 421), Button("cmdColumns", "...", Tip{"Choose the columns"},
+                                                               [] { ShowFormSafe<frmPrintColumns>(true); })}}});
 }
 
 QWidget* ReportOptionsPanel::BackgroundFrame() {
@@ -102,15 +103,17 @@ QWidget* ReportOptionsPanel::ChartFrame() {
                      Flag("chkShowLegend", "Show \"Legend\" box", {}, Config.report_show_legend)};
   const auto channel = [this](int i) { return cmbChannels[size_t(i)] = ChannelChoice(At("cmbChannels", i)); };
   const Column options{
-          Row{curves, marks}, Row{Spring, "Position (X%,Y%)", txtLegendPosition = Text("txtLegendPosition", Chars{8})},
-          Flag("chkEnableSecondChart", "Enable Second Chart (typically for Lambda)", 612, Config.enable_second_chart)};
-  return Panel("fraChartOptions", Column{Frame("fraCurves", "Chart Options", options),
-          Frame("fraSecondChart", "2nd Graph, Channels", 616,
-                Column{Flag("chkShowAtFirstGraph", "Show also at first graph", {}, Config.show_also_at_first_graph),
-                       Fields{{channel(0), channel(1)}, {channel(2), channel(3)}}}),
-          Frame("fraMinValues", "HP && TQ Starting Values", 613,
-                Column{optStartingValues.Options(
-                    "optStartingValues", {{"HP && TQ Start at Min Values", 614}, {"HP && TQ Start at Zero", 615}})})});
+      Row{curves, marks}, Row{Spring, "Position (X%,Y%)", txtLegendPosition = Text("txtLegendPosition", Chars{8})},
+      Flag("chkEnableSecondChart", "Enable Second Chart (typically for Lambda)", 612, Config.enable_second_chart)};
+  return Panel(
+      "fraChartOptions",
+      Column{Frame("fraCurves", "Chart Options", options),
+             Frame("fraSecondChart", "2nd Graph, Channels", 616,
+                   Column{Flag("chkShowAtFirstGraph", "Show also at first graph", {}, Config.show_also_at_first_graph),
+                          Fields{{channel(0), channel(1)}, {channel(2), channel(3)}}}),
+             Frame("fraMinValues", "HP && TQ Starting Values", 613,
+                   Column{optStartingValues.Options("optStartingValues", {{"HP && TQ Start at Min Values", 614},
+                                                                          {"HP && TQ Start at Zero", 615}})})});
 }
 
 void ReportOptionsPanel::ShowSwatches() {

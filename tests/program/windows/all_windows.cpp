@@ -34,7 +34,7 @@ WindowWay ByButton(const char* name, const char* from, const char* button, int c
 
 void ByStart(WholeProgram& program) {
   if (IsRecording()) return;  // it would stop the run
-  program.Pass(0.6);  // no second press counts sooner
+  program.Pass(0.6);          // no second press counts sooner
   program.Press(Qt::Key_F5);
 }
 

@@ -14,7 +14,8 @@ class EveryWindow : public testing::Test, public SafetyBench {
  protected:
   EveryWindow() {
     platform::ApplyLooks(*qApp);
-    for (const char* feature : {"Sequencer", "enable_external_sources", "show_throttle"}) Preset("enables", feature, "1");
+    for (const char* feature : {"Sequencer", "enable_external_sources", "show_throttle"})
+      Preset("enables", feature, "1");
     Preset("print", "report_type", "1");
     Preset("stepper", "enable", "1");
   }
@@ -35,7 +36,8 @@ class EveryWindow : public testing::Test, public SafetyBench {
   }
 
   // A window that lacks its conditions is still tried.
-  void VisitAll(int lacking, const std::function<void(Form&)>& work = [](Form&) {}, const QString& from = "frmMain") {
+  void VisitAll(
+      int lacking, const std::function<void(Form&)>& work = [](Form&) {}, const QString& from = "frmMain") {
     for (const WindowWay& way : AllWindows()) {
       const bool lacks = way.conditions & lacking;
       if (way.from != from || (lacks && way.conditions & WindowWay::Unasked)) continue;
@@ -49,7 +51,8 @@ class EveryWindow : public testing::Test, public SafetyBench {
   }
 
   // Yes only to going on without a unit.
-  const MessageAnswers messages{[](const Message& asked) { return asked.text == LangText(153) ? Answer::Yes : Answer::No; }};
+  const MessageAnswers messages{
+      [](const Message& asked) { return asked.text == LangText(153) ? Answer::Yes : Answer::No; }};
 };
 
 TEST(AllWindows, AreInTheTable) {
@@ -118,7 +121,8 @@ TEST_F(EveryWindow, LeavesARunAlone) {
   Pass(1);
   ASSERT_EQ(Tests.Count(), 1);
   EXPECT_GT(Tests.Number(0, column::PeakPower), 10);
-  EXPECT_TRUE(QDirIterator(platform::HomeFolder() + "DynoTests", {"*.qvx"}, QDir::Files, QDirIterator::Subdirectories).hasNext());
+  EXPECT_TRUE(QDirIterator(platform::HomeFolder() + "DynoTests", {"*.qvx"}, QDir::Files, QDirIterator::Subdirectories)
+                  .hasNext());
 }
 
 }  // namespace

@@ -11,13 +11,16 @@ QString NameOf(const QWidget* control) {
 // Shown, or on a tab that is not in front.
 bool IsThere(const QWidget* control, const QWidget* window) {
   for (; control != window; control = control->parentWidget()) {
-    if (control->isWindow() || (control->isHidden() && !control->parentWidget()->inherits("QStackedWidget"))) return false;
+    if (control->isWindow() || (control->isHidden() && !control->parentWidget()->inherits("QStackedWidget")))
+      return false;
   }
   return true;
 }
 
 double Luminance(const QColor& colour) {
-  const auto linear = [](double part) { return part <= 0.03928 ? part / 12.92 : std::pow((part + 0.055) / 1.055, 2.4); };
+  const auto linear = [](double part) {
+    return part <= 0.03928 ? part / 12.92 : std::pow((part + 0.055) / 1.055, 2.4);
+  };
   return 0.2126 * linear(colour.redF()) + 0.7152 * linear(colour.greenF()) + 0.0722 * linear(colour.blueF());
 }
 
@@ -62,7 +65,8 @@ QStringList ClashingKeys(const QWidget& window, const QWidgetList& controls) {
     for (const QAction* menu : control->actions()) keys.append({QKeySequence::mnemonic(menu->text()), control});
   }
   const auto pageOf = [&window](const QWidget* control) {
-    while (control != &window && !control->parentWidget()->inherits("QStackedWidget")) control = control->parentWidget();
+    while (control != &window && !control->parentWidget()->inherits("QStackedWidget"))
+      control = control->parentWidget();
     return control;
   };
   QStringList faults;
