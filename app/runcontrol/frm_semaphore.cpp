@@ -43,7 +43,6 @@ frmSemaphore::frmSemaphore() : ProgramWindow("frmSemaphore", "Message", {}, Keep
           cmdFixControls = Button("cmdFixControls", "Fix Controls", [] { FindHiddenControls(); }),
           cmdCancel = Button("cmdCancel", "Cancel", [this] { close(); })},
   });
-  lblMessage->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
   picRPM->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
   picRPM->layout()->setContentsMargins(12, 2, 0, 2);
   for (QLayout* rows : picRPM->findChildren<QVBoxLayout*>()) rows->setSpacing(0);
@@ -133,6 +132,7 @@ void frmSemaphore::ShowMessage(int mode) {
     lblStart->setText(mode == Coasting ? "End" : "Start");
     picRPM->setVisible(!isWarning);
     lblStatus->setVisible(!isWarning);
+    lblMessage->setSizePolicy(QSizePolicy::Expanding, isWarning ? QSizePolicy::Expanding : QSizePolicy::Preferred);
     cmdFixControls->setVisible(isWarning);
     cmdCancel->setVisible(isWarning);
     chkDisable->setVisible(isWarning || mode == StartLights);

@@ -194,10 +194,11 @@ class ControlMnemonics : public QObject {
   }
 
   void MarkButtons(const QWidget* page) const {
-    static const QRegularExpression word(R"(\p{L}{2})");
+    static const QRegularExpression word(R"(\p{L}{2})"), functionKey(R"(\bF\d)");
     QList<QPushButton*> buttons = page->findChildren<QPushButton*>();
     buttons.removeIf([&](const QPushButton* button) {
-      const bool hasKey = button->property("confirms").toBool() || button->property("cancels").toBool();
+      const bool hasKey = button->property("confirms").toBool() || button->property("cancels").toBool() ||
+                          (button->text() + ' ' + button->toolTip()).contains(functionKey);
       return hasKey || !button->shortcut().isEmpty() || !button->text().contains(word) || PageOf(button) != page;
     });
     QStringList captions;

@@ -90,7 +90,6 @@ const std::vector<WindowWay>& AllWindows() {
       {"frmLoadCell", ByMenu("mnLoadCell"), NeedsLink},
       {"frmRemotePopup", ByMenu("mnOpenRemote"), NeedsLink},
 
-      {"frmAutoComms", ByMenu("mnAuto")},
       {"frmWeatherStation", ByMenu("mnWeatherConnect")},
       {"frmOBDII", ByMenu("mnOBDII")},
       {"frmKLN", ByMenu("mnKLN")},
@@ -126,6 +125,8 @@ const std::vector<WindowWay>& AllWindows() {
       {"frmWarning", [](WholeProgram&) { Get<frmWarning>()->ShowWarning(LangText(694)); }, Unasked | AlsoInRun},
       {"frmAlarmWarning", [](WholeProgram&) { ShowAlarmWarning(); }, Unasked | AlsoInRun},
       {"frmSequencerStatus", [](WholeProgram&) { ShowFormSafe<frmSequencerStatus>(); }, Unasked},
+
+      {"frmAutoComms", ByMenu("mnAuto")},  // last: it ends the link
   };
   return ways;
 }
