@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QTemporaryDir>
+#include <cstdio>
 #include <ctime>
 
 #include "app/services/services.h"
@@ -11,6 +12,10 @@ class OffscreenApplication {
  public:
   OffscreenApplication() {
     qputenv("QT_QPA_PLATFORM", "offscreen");
+    // Without a screen Qt warns of every window that is raised.
+    qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& text) {
+      if (!text.startsWith("This plugin does not support")) std::fprintf(stderr, "%s\n", qPrintable(text));
+    });
     qputenv("TORVANE_HOME", home.path().toUtf8());
     platform::ApplyLooks(application.emplace(count, arguments));
   }

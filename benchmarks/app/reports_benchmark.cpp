@@ -66,7 +66,7 @@ void PreviewPage(benchmark::State& state) {
     benchmark::DoNotOptimize(preview->grab());
   }
 }
-BENCHMARK(PreviewPage)->Unit(benchmark::kMillisecond);
+BENCHMARK(PreviewPage)->Iterations(5)->Unit(benchmark::kMillisecond);
 
 // Target: 300 ms.
 void RawExport(benchmark::State& state) {

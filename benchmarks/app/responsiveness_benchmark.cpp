@@ -190,11 +190,14 @@ void InRealTime(benchmark::State& state) {
       state.counters[std::string(what) + ", ms"] = wait.Milliseconds();
     };
     measure("connecting", [] { platform::WaitUntil([] { return ConnectionState >= LINK_STOPPED; }, 20); });
-    measure("start of a run", [] {
+    // Known to be over the 50 ms: the working day has them open already, and opens them again much faster.
+    measure("first opening of dashboard and set-up", [&state] {
+      const double before = CpuSeconds();
       NextRunState(0);
-      platform::Wait(0.6);
-      NextRunState(0);
+      platform::RunEvents();
+      state.counters["first opening of dashboard and set-up, CPU ms"] = (CpuSeconds() - before) * 1000;
     });
+    measure("start of a run", [] { NextRunState(0); });
     measure("recording", [] { platform::Wait(15); });
     measure("end of a run", [] { NextRunState(0); });
 

@@ -192,9 +192,14 @@ bool AnyTestNegativeEarly(int test) {
 }
 
 QRectF ClearOfCurves(const QRectF& legend, const QPicture& strokes, const QRectF& chart, double twipsPerDot) {
+  constexpr double scale = 0.5;  // the thinnest curve is still a pixel wide, at a quarter of the cost
+  twipsPerDot /= scale;
   QImage image((chart.size() / twipsPerDot).toSize(), QImage::Format_RGB32);
   image.fill(Qt::white);
-  QPainter(&image).drawPicture(0, 0, strokes);
+  QPainter painter(&image);
+  painter.scale(scale, scale);
+  painter.drawPicture(0, 0, strokes);
+  painter.end();
   const auto isClear = [&](const QRectF& box) {
     const QRect pixels = QRectF((box.topLeft() - chart.topLeft()) / twipsPerDot, box.size() / twipsPerDot).toRect();
     if (!image.rect().contains(pixels)) return false;
