@@ -7,6 +7,9 @@
 #include <QLineEdit>
 #include <QMenuBar>
 #include <QMessageBox>
+#include <QTabBar>
+#include <QToolBar>
+#include <QToolButton>
 #include <QWindow>
 #include <random>
 
@@ -65,6 +68,7 @@ class RestlessOperator {
     if (window == &program.Window() && deed < 8) return PressHiddenKey();
     if (deed < (window == &program.Window() ? 60 : 8) && ChooseFromMenuBar(window)) return;
     if (deed >= 97) return Close(window);
+    if (deed >= 70 && deed < 78 && TurnPage(window)) return;
     if (deed == 96) {
       Note("resize " + window->objectName());
       const int width = 200 + Below(1400);
@@ -135,6 +139,9 @@ class RestlessOperator {
 
   static QString Name(const QAction* entry) { return entry->objectName(); }
   static QString Name(const QWidget* control) {
+    if (auto* tool = qobject_cast<const QToolButton*>(control); tool && tool->defaultAction()) {
+      return control->window()->objectName() + '.' + Name(tool->defaultAction());
+    }
     const QWidget* named = control;
     while (named->parentWidget() && (named->objectName().isEmpty() || named->objectName().startsWith("qt_"))) {
       named = named->parentWidget();
@@ -172,7 +179,20 @@ class RestlessOperator {
 
   bool ChooseFromMenuBar(QWidget* window) {
     auto* bar = window->findChild<QMenuBar*>();
-    return bar && bar->isVisible() && Choose(Neglected(Entries(bar)));
+    QList<QAction*> entries = bar && bar->isVisible() ? Entries(bar) : QList<QAction*>();
+    if (auto* tools = window->findChild<QToolBar*>(); tools && tools->isVisible()) entries += Entries(tools);
+    return Choose(Neglected(entries));
+  }
+
+  bool TurnPage(QWidget* window) {
+    QWidgetList bars = Controls(window);
+    bars.removeIf([](QWidget* control) { return !qobject_cast<QTabBar*>(control); });
+    auto* bar = static_cast<QTabBar*>(OneOf(bars));
+    if (!bar || bar->count() == 0) return false;
+    const int page = Below(bar->count());
+    Note("page " + bar->tabText(page) + " of " + Name(bar));
+    if (bar->isTabVisible(page) && bar->isTabEnabled(page) && platform::CommitField()) bar->setCurrentIndex(page);
+    return true;
   }
 
   void AnswerPopup(QWidget* popup) {

@@ -10,6 +10,7 @@
 #include "app/devices/devices.h"
 #include "app/mainwindow/unit_ports.h"
 #include "app/reports/preview/printer.h"
+#include "app/sequencer/alarms/alarms.h"
 #include "app/services/windows/nobody_there.h"
 #include "tests/program/restless/fence.h"
 #include "tests/program/restless/restless_operator.h"
@@ -49,6 +50,11 @@ class RestlessRound : QObject {
     }
     program.Preset("stepper", "enable", "1");
     program.Preset("sequencer", "stop_air_speed", "1");
+    if (seed % 3 == 0) {
+      program.Preset("alarms", "alarm_enabled", "1");
+      program.Preset("alarms", AlarmSettingKey(0),
+                     QString::number(CH_ENGINE, 16) + ",RPM,2500,3000,3-Fan 1,Higher,4500,9-Emergency Brake,,0,");
+    }
     if (seed % 4 == 2) {
       program.Preset("enables", "ConfigurationPassword", ProtectPassword(hands.password));
       program.Preset("enables", "PasswordLevel", "1");
@@ -80,7 +86,10 @@ class RestlessRound : QObject {
     stored.ExpectUntouchedAsTheyWere();
 
     ++counts[wasHeard ? "ends with a link" : "ends without a link"];
-    program.Restart([this] { MendLink(); });
+    program.Restart([this] {
+      MendLink();
+      if (hands.OneIn(4)) program.Preset("menu", "language", "");  // it is asked for
+    });
     ASSERT_TRUE(program.Await([] { return UnitConnected; }, 60));
     program.Pass(3);
     ExpectSafe("after the next connection");
@@ -133,7 +142,7 @@ class RestlessRound : QObject {
     if (depth > 0 && !hands.Question() && (depth > 2 || !hands.OneIn(10))) return;
     const QScopedValueRollback inside(depth, depth + 1);
     if (stage == Stage::Calm || HasEnded()) {
-      if (hands.Question()) hands.WaveAway();
+      if (hands.Question()) hands.OneIn(2) ? hands.Act() : hands.WaveAway();
       if (++steps > 2000) qFatal("the program does not come to rest");
       return;
     }
@@ -147,6 +156,7 @@ class RestlessRound : QObject {
     wasHeard = UnitConnected && EngineControl->Connected() && !fence.IsCableCut();
     stopsFan = SequencerState.stop_air_speed;
     if (std::exchange(wasConnected, UnitConnected) != UnitConnected) ++counts[UnitConnected ? "links" : "links lost"];
+    if (!std::exchange(wasSequencing, SequencerState.SequencerRunning) && wasSequencing) ++counts["sequences"];
     if (std::exchange(wasRecording, IsRecording()) || !IsRecording()) return;
     ++counts["runs"];
     ++counts[QString("runs of type %1").arg(Config.TestTypeMode)];
@@ -290,7 +300,8 @@ class RestlessRound : QObject {
   Stage stage = Stage::Calm;
   int deedsLeft = 0, steps = 0, depth = 0;
   platform::Deadline rest, runEnd, busyUntil;
-  bool wasHeard = false, stopsFan = false, wasConnected = true, wasRecording = false, isTypeChosen = false;
+  bool wasHeard = false, stopsFan = false, wasConnected = true, wasRecording = false, wasSequencing = false;
+  bool isTypeChosen = false;
   // Queued: a timer does not tick while its own handler waits.
   platform::Timer pace{60, [this] {
                          QMetaObject::invokeMethod(
@@ -308,7 +319,7 @@ TEST(Restless, NothingCrashesHangsIsHarmedOrLeftOn) {
   RestlessRound round(RoundSetting("RESTLESS_SEED", 1));
   ASSERT_TRUE(round.fence.Holds());
   round.Begin();
-  for (int left = RoundSetting("RESTLESS_DEEDS", 2 * deedsOfLife); left > 0 && !HasFailure(); left -= deedsOfLife) {
+  for (int left = RoundSetting("RESTLESS_DEEDS", 250); left > 0 && !HasFailure(); left -= deedsOfLife) {
     round.Live(std::min(left, deedsOfLife));
   }
   round.Finish();
