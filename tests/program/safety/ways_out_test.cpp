@@ -76,15 +76,18 @@ TEST(WaysOut, WhatAProgramLeftOnWithoutALinkIsReleasedByTheNext) {
 
 TEST(WaysOut, TheProgramMayBeClosedWhileItConnects) {
   SafetyBench program;
-  program.bench.faults.answersAfter = 0.2;
+  program.bench.Unplug();
   program.Start();
+  program.bench.Plug();
+  bool hasReturned = false;  // from the handler that connects, into an engine that is still there
+  QObject::connect(EngineControl.data(), &engine::QVView41::OnConnected, [&] { hasReturned = !platform::Loaded<frmMain>(); });
   const QPointer<frmMain> window = &program.Window();
   platform::Timer closer(100, [&] {
     if (window && platform::Loaded<frmConnecting>()) window->close();
   });
   closer.start();
   EXPECT_TRUE(program.Await([&] { return !window; }, 20));
-  EXPECT_FALSE(EngineControl);
+  EXPECT_TRUE(hasReturned);
 }
 
 TEST(WaysOut, EscWhileTheTestIsBeingMadeOpensNoThrottle) {
