@@ -21,8 +21,8 @@ class RestlessOperator {
  public:
   static constexpr char password[] = "abc";
 
-  RestlessOperator(WholeProgram& program, StoredTests& stored, unsigned seed)
-      : program(program), stored(stored), random(seed) {}
+  RestlessOperator(StoredTests& stored, unsigned seed)
+      : stored(stored), random(seed) {}
 
   int Below(qsizetype count) { return int(random() % size_t(count)); }
   bool OneIn(int count) { return Below(count) == 0; }
@@ -55,7 +55,7 @@ class RestlessOperator {
     if (auto* dialog = qobject_cast<QFileDialog*>(window)) return AnswerFiles(dialog);
     if (!window) {
       const QWidgetList open = OpenWindows();
-      window = OneIn(8) ? &program.Window() : OneIn(8) || !open.contains(last) ? OneOf(open) : last.data();
+      window = OneIn(8) ? Main() : OneIn(8) || !open.contains(last) ? OneOf(open) : last.data();
       if (open.size() > 4 && OneIn(8)) return Close(OneOf(open));
     }
     if (!window) return;
@@ -65,8 +65,8 @@ class RestlessOperator {
     if (auto* asks = window->findChild<QLineEdit*>("txtPassword"); asks && asks->isVisible() && deed < 30) {
       return Type(asks, password);
     }
-    if (window == &program.Window() && deed < 8) return PressHiddenKey();
-    if (deed < (window == &program.Window() ? 60 : 8) && ChooseFromMenuBar(window)) return;
+    if (window == Main() && deed < 8) return PressHiddenKey();
+    if (deed < (window == Main() ? 60 : 8) && ChooseFromMenuBar(window)) return;
     if (deed >= 97) return Close(window);
     if (deed >= 70 && deed < 78 && TurnPage(window)) return;
     if (deed == 96) {
@@ -120,6 +120,8 @@ class RestlessOperator {
   }
 
  private:
+  static QWidget* Main() { return platform::Loaded<app::frmMain>(); }  // none yet while the language is asked for
+
   static QString Describe(const QWidget* window) {
     if (auto* box = qobject_cast<const QMessageBox*>(window)) return box->text().simplified();
     return !window ? "" : window->objectName().isEmpty() ? window->metaObject()->className() : window->objectName();
@@ -232,7 +234,7 @@ class RestlessOperator {
   }
 
   void Close(QWidget* window) {
-    if (window == &program.Window()) return;
+    if (window == Main()) return;
     Note("close " + window->objectName());
     window->close();
   }
@@ -248,7 +250,7 @@ class RestlessOperator {
     const QKeySequence keys(
         OneOf<QString>({"Ctrl+F1", "Ctrl+F2", "Ctrl+F3", "Ctrl+F4", "Ctrl+Shift+R", "Ctrl+Shift+C"}));
     Note("key " + keys.toString());
-    Key(program.Window().windowHandle(), keys[0].key(), {}, keys[0].keyboardModifiers());
+    Key(Main()->windowHandle(), keys[0].key(), {}, keys[0].keyboardModifiers());
   }
 
   void PressAnyKey(QWidget* control) {
@@ -314,7 +316,6 @@ class RestlessOperator {
     if (isTable && control && control->isVisible() && OneIn(2)) Type(control->parentWidget(), AnyText());
   }
 
-  WholeProgram& program;
   StoredTests& stored;
   std::mt19937 random;
   QHash<QString, int> uses;

@@ -12,6 +12,7 @@
 #include "app/reports/preview/printer.h"
 #include "app/sequencer/alarms/alarms.h"
 #include "app/services/windows/nobody_there.h"
+#include "platform/files.h"
 #include "tests/program/restless/fence.h"
 #include "tests/program/restless/restless_operator.h"
 #include "tests/program/safety/safety_bench.h"
@@ -40,7 +41,7 @@ virtualbench::Options BenchOfSeed(int seed) {
 
 class RestlessRound : QObject {
  public:
-  explicit RestlessRound(int seed) : program(BenchOfSeed(seed)), hands(program, stored, unsigned(seed)) {
+  explicit RestlessRound(int seed) : program(BenchOfSeed(seed)), hands(stored, unsigned(seed)) {
     for (const char* feature : {"Sequencer", "show_throttle", "enable_external_sources", "show_add_static_losses"}) {
       program.Preset("enables", feature, "1");
     }
@@ -50,6 +51,10 @@ class RestlessRound : QObject {
     }
     program.Preset("stepper", "enable", "1");
     program.Preset("sequencer", "stop_air_speed", "1");
+    program.Preset("sequencer", "sequencer_type", QString::number(hands.Below(SEQ_DRIVE_PROFILE + 1)));
+    // Both crank the engine.
+    PresetSequence("seq", "THR = 50\nRECORD ON\nSTART 31 > 30000\n");
+    PresetSequence("csv", "1;3000;50;;;192\n20;4000;80;;;128\n");
     if (seed % 3 == 0) {
       program.Preset("alarms", "alarm_enabled", "1");
       program.Preset("alarms", AlarmSettingKey(0),
@@ -113,6 +118,12 @@ class RestlessRound : QObject {
   enum class Stage { Restless, StartingRun, Ending, Calm };
 
   static bool HasEnded() { return !platform::Loaded<frmMain>(); }
+
+  static void PresetSequence(const QString& kind, const QByteArray& text) {
+    const QString path = platform::DataFolder() + "chosen." + kind;
+    EXPECT_TRUE(platform::WriteFile(path, text));
+    WholeProgram::Preset("sequencer", "FileName_" + kind, path);
+  }
 
   void Enter(Stage next) {
     stage = next;
@@ -237,7 +248,7 @@ class RestlessRound : QObject {
 
   // Chance alone seldom gets a run going: for some seconds he means it.
   void StartRun() {
-    if (IsRecording() || ProgramClosing || ++steps > 16) return Enter(Stage::Restless);
+    if (IsRecording() || wasSequencing || ProgramClosing || ++steps > 16) return Enter(Stage::Restless);
     rest.Set(0.7);
     QWidget* question = hands.Question();
     if (question && question->objectName() != "frmRatio") return hands.WaveAway();

@@ -83,7 +83,9 @@ TEST(WaysOut, TheProgramMayBeClosedWhileItConnects) {
   QObject::connect(EngineControl.data(), &engine::QVView41::OnConnected, [&] { hasReturned = !platform::Loaded<frmMain>(); });
   const QPointer<frmMain> window = &program.Window();
   platform::Timer closer(100, [&] {
-    if (window && platform::Loaded<frmConnecting>()) window->close();
+    if (!window || !platform::Loaded<frmConnecting>()) return;
+    EndOnRequest();
+    program.Pass(0.5);  // as if a message were open
   });
   closer.start();
   EXPECT_TRUE(program.Await([&] { return !window; }, 20));
