@@ -56,6 +56,8 @@ static void RestoreAutomaticStop(WayOut way) {
 }
 
 void ConnectRunControl() {
+  Run = {};
+  EndOfTestHold = false;
   hooks::NextRunState = NextRunState;
   hooks::RemoteButtonStart = RemoteButtonStart;
   hooks::HandleEscape = HandleEscape;

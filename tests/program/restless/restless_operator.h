@@ -21,8 +21,7 @@ class RestlessOperator {
  public:
   static constexpr char password[] = "abc";
 
-  RestlessOperator(StoredTests& stored, unsigned seed)
-      : stored(stored), random(seed) {}
+  RestlessOperator(StoredTests& stored, unsigned seed) : stored(stored), random(seed) {}
 
   int Below(qsizetype count) { return int(random() % size_t(count)); }
   bool OneIn(int count) { return Below(count) == 0; }

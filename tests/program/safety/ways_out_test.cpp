@@ -80,7 +80,8 @@ TEST(WaysOut, TheProgramMayBeClosedWhileItConnects) {
   program.Start();
   program.bench.Plug();
   bool hasReturned = false;  // from the handler that connects, into an engine that is still there
-  QObject::connect(EngineControl.data(), &engine::QVView41::OnConnected, [&] { hasReturned = !platform::Loaded<frmMain>(); });
+  QObject::connect(EngineControl.data(), &engine::QVView41::OnConnected,
+                   [&] { hasReturned = !platform::Loaded<frmMain>(); });
   const QPointer<frmMain> window = &program.Window();
   platform::Timer closer(100, [&] {
     if (!window || !platform::Loaded<frmConnecting>()) return;
