@@ -29,7 +29,7 @@ ChartView::Sample ChartView::SampleAt(QPoint point, const DynoTest& test, int ke
   double fraction = 0;
   if (options.graphMode == GM_MODE_TIME) {
     const double exact = (sample.x - header.timeOffset) * (channel.frequency > 0 ? channel.frequency : 50);
-    const double whole = std::trunc(std::clamp(exact, -1e9, 1e9));
+    const double whole = std::isnan(exact) ? 0 : std::trunc(std::clamp(exact, -1e9, 1e9));
     fraction = std::max(exact - whole, 0.0);
     sample.position = static_cast<int32_t>(whole) + header.precount;
     if (sample.position < 0 || sample.position >= channel.position) sample.position = 0;

@@ -348,16 +348,16 @@ void ChartView::DrawXAxis(QPainter& painter, int number) {
 }
 
 void ChartView::DrawTest(QPainter& painter, const DrawnTest& drawn, int32_t start) {
-  const std::vector<Curve> curves = CurvesInOrder(drawn);
-  if (curves.empty()) return;
-  DynoTest& test = curves[0].test;
-  if (kind == Main) test.header.AverageWHP = test.header.AverageEHP = test.header.AverageTQ = 0;
-  ChannelSeries* x = XChannel(test);
+  DynoTest* test = engine.Test(drawn.number);
+  ChannelSeries* x = test ? XChannel(*test) : nullptr;
+  if (!x || !XChannel(*bound) || test->TestSize() == 0) return;
+  // The host lists the averages of every test, also of one that has no curve here.
+  if (kind == Main) test->header.AverageWHP = test->header.AverageEHP = test->header.AverageTQ = 0;
   x->position = std::max(x->position, start);
 
   painter.save();
   painter.setClipRect(plotLeft, 0, plotWidth, PlotFloor() + PixelFactor());
-  for (const Curve& curve : curves) {
+  for (const Curve& curve : CurvesInOrder(drawn)) {
     DrawCurve(painter, curve, start);
     DrawReferenceLine(painter, curve);
     DrawLossesDots(painter, curve);
@@ -392,7 +392,7 @@ void ChartView::DrawCurve(QPainter& painter, const Curve& curve, int32_t start) 
   int32_t end = std::min(channel.size - 1, channel.size - shift);
   if (kind != Simulation) end = std::min(end, channel.position);
   if (options.graphMode > GM_MODE_RPM && curve.x) end = std::min(end, curve.x->position);
-  if (options.hideNegative && header.pos_negative > 0) end = std::min(end, header.pos_negative + 1);
+  if (options.hideNegative && header.pos_negative > 0 && header.pos_negative < end) end = header.pos_negative + 1;
 
   const PixelsOf x = XPixels(curve);
   if (x.samples) end = std::min(end, curve.x->size);

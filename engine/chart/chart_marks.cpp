@@ -65,7 +65,10 @@ void ChartView::DrawPeaks(QPainter& painter) {
       const ChannelSeries* scale = HasPeakMark(*curve) ? UseScaleOf(channel.key) : nullptr;
       if (!scale || channel.size < 1) continue;
       const TestDataT& header = curve->test.header;
-      double x = XPixels(*curve)(std::min(channel.positionOfMaximum, channel.size - 1));
+      const PixelsOf xPixels = XPixels(*curve);
+      const int32_t at = std::min(channel.positionOfMaximum, channel.size - 1);
+      if (xPixels.samples && at >= curve->x->size) continue;  // the X axis has no value there
+      double x = xPixels(at);
       float y = channel.GraphValue(channel.maximum);
       if (header.pos_view > 0) {
         if (options.graphMode == GM_MODE_TIME) {
@@ -76,7 +79,7 @@ void ChartView::DrawPeaks(QPainter& painter) {
         y = channel.GraphValue(channel.drawDot);
       }
       const QPointF point(x, yMap.Exact(y - scale->lowb));
-      if (point.x() < plotLeft || point.x() > plotLeft + plotWidth || point.y() < 0 || point.y() > PlotFloor())
+      if (!(point.x() >= plotLeft && point.x() <= plotLeft + plotWidth && point.y() >= 0 && point.y() <= PlotFloor()))
         continue;
       const double radius = std::max(curve->penWidth * 1.5, 2.5) * factor;
       const QString text = platform::ShownNumber(y, channel.decimals);
@@ -160,8 +163,8 @@ void ChartView::DrawAverages(QPainter& painter, const DrawnTest& drawn, int32_t 
   ChannelSeries* power = test.ChannelOf(CH_POWER);
   ChannelSeries* enginePower = test.ChannelOf(CH_ENGINE_HP);
   if (!power || !test.ChannelOf(CH_TORQUE)) return;
-  if (!power->visible && !(enginePower && enginePower->visible)) return;
   header.AvTimeHP = header.AvTimeTQ = overTime ? to - from : ends.last - ends.first;
+  if (!header.visible || !(power->visible || (enginePower && enginePower->visible))) return;
   const bool ofEngine = SelectedKey() == CH_ENGINE_HP && enginePower;
   const ChannelSeries& channel = ofEngine ? *enginePower : *power;
   ChannelSeries* scale = UseScaleOf(channel.key);

@@ -46,7 +46,7 @@ ChartView::ChartView(Engine& engine, ChartCursor& cursor, Kind kind)
 ChartView::~ChartView() = default;
 
 void ChartView::SetOption(int option, const QVariant& value) {
-  const int number = Number(value);
+  const int number = static_cast<int16_t>(Number(value));  // only colours have more bits
   switch (option) {
     case VO_PRINT_MODE:
       options.graphMode = number;
@@ -81,7 +81,7 @@ void ChartView::SetOption(int option, const QVariant& value) {
       options.torqueDash = number;
       break;
     case VO_ANTIALIASING:
-      options.pixelFactor = std::clamp(static_cast<int>(value.toFloat()), 1, 16);
+      options.pixelFactor = std::clamp(WholeOf(std::trunc(RealOf(value))), 1, 16);
       break;
     case VO_RPM_START_0:
       options.rpmStart0 = number;
@@ -99,7 +99,7 @@ void ChartView::SetOption(int option, const QVariant& value) {
       options.labelFontSize = std::clamp(number, 1, 200);
       break;
     case VO_SCALES_BACKGRD:
-      options.scalesBackground = number == -1 ? std::nullopt : std::optional(Colour(value));
+      options.scalesBackground = Number(value) == -1 ? std::nullopt : std::optional(Colour(value));
       break;
     case VO_SHOW_LOSSES:
       options.showLosses = number;

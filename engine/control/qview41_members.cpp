@@ -31,8 +31,10 @@ T Argument(const QVariantList& arguments, size_t index) {
   } else if constexpr (std::is_integral_v<T>) {
     return static_cast<T>(WholeOf(value));
   } else if constexpr (std::is_pointer_v<T>) {
-    const bool isNumber = value.metaType().id() != QMetaType::VoidStar;
-    return static_cast<T>(isNumber ? reinterpret_cast<void*>(value.toULongLong()) : value.value<void*>());
+    // A host passes a window, a painter or an address as it has it: typed, untyped or as a number.
+    const bool isPointer = value.metaType().flags().testFlag(QMetaType::IsPointer);
+    return static_cast<T>(isPointer ? *static_cast<void* const*>(value.constData())
+                                    : reinterpret_cast<void*>(value.toULongLong()));
   } else {
     return value.value<T>();
   }

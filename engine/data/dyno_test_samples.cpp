@@ -110,7 +110,7 @@ void DynoTest::Cut(int32_t first, int32_t end) {
 float DynoTest::DataMatrix(int32_t position, int channelIndex) const {
   if (channelIndex < 0 || channelIndex >= static_cast<int>(channels.size())) return 0;
   const ChannelSeries& channel = *channels[channelIndex];
-  return position < channel.size ? channel.Raw(position) : 0;  // the host sees no ring
+  return position >= 0 && position < channel.size ? channel.Raw(position) : 0;  // the host sees no ring
 }
 
 float DynoTest::DataMatrixF(int32_t position, int channelIndex) const {

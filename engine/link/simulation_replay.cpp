@@ -24,6 +24,7 @@ namespace {
 enum Column { Place, Target, Throttle, Latitude, Longitude, Relays, Gear };
 
 constexpr double notPaused = -1;
+constexpr int32_t justStarted = 1;  // microseconds: a time of 0 tells the host that the replay is over
 
 }  // namespace
 
@@ -43,6 +44,7 @@ SimulationReplay::~SimulationReplay() = default;
 void SimulationReplay::Command(int32_t command) {
   if (command == 0) {
     state->timer.stop();
+    time = 0;
   } else if (command == -2) {
     if (state->pausedAt == notPaused) {
       state->pausedAt = platform::Now();
@@ -55,6 +57,7 @@ void SimulationReplay::Command(int32_t command) {
     state->pausedAt = notPaused;
     state->lastRelays = -1;
     position = 0;
+    time = justStarted;
     engine.link->RecCtrl(CTRL_target_gear, 0);
     engine.link->RecCtrl(CTRL_Odometer, 0);
     state->timer.start();
@@ -69,7 +72,7 @@ void SimulationReplay::Send(int key, float value) {
 void SimulationReplay::Step() {
   if (state->pausedAt != notPaused) return;
   const double elapsed = platform::Now() - state->start;
-  time = static_cast<int32_t>(std::min<double>(elapsed * 1e6, std::numeric_limits<int32_t>::max()));
+  time = static_cast<int32_t>(std::clamp<double>(elapsed * 1e6, justStarted, std::numeric_limits<int32_t>::max()));
 
   const DynoTest& course = engine.Simulation();
   const auto columns = static_cast<int>(course.channels.size());

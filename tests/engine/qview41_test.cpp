@@ -140,6 +140,56 @@ TEST_F(QVView41Test, MembersAreReachedByNumber) {
   }
 }
 
+TEST_F(QVView41Test, HostPassesItsWindowAndItsPainterAsTheyAre) {
+  QWidget window;
+  platform::Invoke(&view, 71, Access::Call, {QVariant::fromValue(&window), red});  // SubClass
+  EXPECT_EQ(window.palette().color(QPalette::Window), QColor(Qt::red));
+
+  AddSteadyRun(10);
+  QImage page(400, 300, QImage::Format_RGB32);
+  page.fill(Qt::white);
+  const QImage empty = page.copy();
+  QPainter painter(&page);
+  platform::Invoke(&view, 59, Access::Call, {0, QVariant::fromValue(&painter), 400, 300, 0});  // Render
+  painter.end();
+  EXPECT_NE(page, empty);
+}
+
+TEST_F(QVView41Test, AveragesOfAHiddenTestFollowTheRange) {
+  AddRun(
+      551, [](int i) { return 1000.0f + i; }, [](int i) { return static_cast<float>(i); });
+  for (const int key : {CH_TORQUE, CH_CALC_RPM}) view.AddCh(0, key, 0);
+  view.EnableAverageHP(1);
+  const auto averageOver = [&](float from, float to) {
+    view.avRPMini(from);
+    view.avRPMend(to);
+    Picture();
+    return view.Test(0, TD_AverageWHP).toFloat();
+  };
+  EXPECT_FLOAT_EQ(averageOver(1100, 1200), 150);
+  view.Test(0, TD_Visible, 0);
+  EXPECT_FLOAT_EQ(averageOver(1300, 1500), 400);
+  EXPECT_FLOAT_EQ(view.Test(0, TD_AvTimeHP).toFloat(), 4);
+}
+
+TEST_F(QVView41Test, ChartBearsWhatAHostMaySet) {
+  view.AddTest(551);
+  view.AddCh(0, CH_ROLLER_M, 60);  // ends before the peak
+  const int power = view.AddCh(0, CH_POWER, 0);
+  view.Info(0, power, ch_maxAT, 62);
+  view.SetViewOptions(VI_MAIN, VO_SHOW_PEAK_VALUES, 2);
+  for (const int option : {VO_ANTIALIASING, VO_Y_ROOM, VO_LINE_THICKNESS}) {
+    view.SetViewOptions(VI_MAIN, option, option == VO_ANTIALIASING ? 1e30 : -2147483648.0);
+  }
+  view.HideNegative(1);
+  view.Test(0, TD_pos_negative, std::numeric_limits<int32_t>::max());
+  view.Test(0, TD_TimeOffset, std::numeric_limits<float>::quiet_NaN());
+  for (const int mode : {GM_MODE_TIME, GM_MODE_RPM}) {
+    view.Mode(mode);
+    Picture();  // the checked build stops at a read outside the samples
+  }
+}
+
 TEST_F(QVView41Test, NumbersOutsideTheTestsGiveEmptyResults) {
   EXPECT_EQ(view.Test(0, TD_Channels), view.Test(TEST_GRD, TD_Channels)) << "without a stored test 0 is the live test";
   EXPECT_FALSE(view.Test(-3, TD_Channels).isValid());
@@ -155,6 +205,8 @@ TEST_F(QVView41Test, NumbersOutsideTheTestsGiveEmptyResults) {
   EXPECT_EQ(view.ChValue(300), -1);
   EXPECT_EQ(view.ChTimeout(300), -1);
   EXPECT_EQ(view.VoltageArray(0, 20), 0);
+  view.DataMatrix(TEST_GRD, 0, 0, 7);
+  EXPECT_EQ(view.DataMatrix(TEST_GRD, -50, 0), 0);
 }
 
 TEST_F(QVView41Test, LinkIsServedFromTheFirstPaintOn) {

@@ -80,6 +80,17 @@ TEST_F(Replay, FollowsTheDistance) {
   EXPECT_EQ(engine.link->RecCtrl(CTRL_Odometer), 0);
 }
 
+TEST_F(Replay, TimeIsZeroOnlyWhileNoneRuns) {
+  Course({{0, 1, 0}, {100, 2, 0}});
+  replay.Command(1);
+  EXPECT_GT(replay.time, 0) << "before the first step";
+  Pass(5);
+  replay.Command(0);
+  EXPECT_EQ(replay.time, 0);
+  replay.Command(1);
+  EXPECT_LT(replay.time, 1e6) << "nothing is left of the last replay";
+}
+
 TEST_F(Replay, EndsWithoutACourseAndRunsForHours) {
   Course({{0, 100}});
   replay.Command(1);
