@@ -4,6 +4,7 @@
 
 #include "app/corrections/corrections.h"
 #include "app/gauges/gauges.h"
+#include "app/runcontrol/after_run.h"
 #include "app/runcontrol/frm_semaphore.h"
 #include "app/runcontrol/recording.h"
 #include "app/runcontrol/remote_console.h"
