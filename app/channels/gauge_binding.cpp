@@ -139,10 +139,8 @@ void ConfigureRollerGauge(Dialix41* gauge) {
   }
 }
 
-void ConfigureRollerGauges(QWidget* window) {
-  for (Dialix41* gauge : GaugesOf(window)) {
-    if (gauge->objectName().startsWith("gauge(")) ConfigureRollerGauge(gauge);
-  }
+void ConfigureRollerGauges(std::span<Dialix41* const> gauges) {
+  for (Dialix41* gauge : gauges) ConfigureRollerGauge(gauge);
 }
 
 void EnableFormGauges(QWidget* window, bool enabled) {

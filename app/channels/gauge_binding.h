@@ -3,6 +3,7 @@
 #include <QString>
 #include <QWidget>
 #include <cstdint>
+#include <span>
 
 #include "gauge/dialix41.h"
 
@@ -19,7 +20,7 @@ void ConfigureChannelGauge(const QString& key, gauge::Dialix41* gauge);
 
 // Gauges of roller channels show revolutions with Option 0 and vehicle speed with Option 1; others stay as they are.
 void ConfigureRollerGauge(gauge::Dialix41* gauge);
-void ConfigureRollerGauges(QWidget* window);
+void ConfigureRollerGauges(std::span<gauge::Dialix41* const> gauges);
 
 void EnableFormGauges(QWidget* window, bool enabled);
 void EnableGaugesOnForms(bool enabled);  // of the gauges window, the PID monitor and the main window

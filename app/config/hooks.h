@@ -31,7 +31,6 @@ inline Hook<void(bool high)> SetAnalogResolution{"SetAnalogResolution"};
 
 // The run.
 inline Hook<void(float step)> NextRunState{"NextRunState"};  // Start
-inline Hook<void()> RemoteButtonStart{"RemoteButtonStart"};  // Start of the remote console
 inline Hook<void(bool fromRemote)> HandleEscape{"HandleEscape"};
 inline Hook<void()> EndTest{"EndTest"};
 

@@ -86,7 +86,7 @@ void frmGauge::ApplyDefaultBoxes() {
     box->move(FreePlace(box->size(), taken, room).value_or(box->pos()));
     taken += box->geometry();
   }
-  ConfigureRollerGauges(this);
+  ConfigureRollerGauges(gauge);
   UpdateGaugeValues();
 }
 
@@ -200,7 +200,7 @@ void frmGauge::LoadGaugeLayout(const GaugeLayout& layout) {
   bitmap = layout.bitmap;
   LoadBackground();
   UpdateGaugesSettings();
-  ConfigureRollerGauges(this);
+  ConfigureRollerGauges(gauge);
   UpdateGaugeValues();
   Timer3.start();
 }

@@ -49,7 +49,7 @@ void RunningGauges::ShowGaugesRunning(bool visible) {
     dial->decs(0);
     if (visible) dial->enabled(true);  // a connection does that only while the panel is shown
   }
-  ConfigureRollerGauges(&window);
+  ConfigureRollerGauges(window.gauge);
   if (visible) PlaceDials();
   window.picGauges->setVisible(visible && !window.IsChartOnly());
   window.lstChannels->setVisible(!visible && !window.IsChartOnly());

@@ -60,7 +60,6 @@ void ConnectRunControl() {
   Run = {};
   EndOfTestHold = false;
   hooks::NextRunState = NextRunState;
-  hooks::RemoteButtonStart = RemoteButtonStart;
   hooks::HandleEscape = HandleEscape;
   hooks::StartTest = StartTestOfCycle;
   hooks::EndTest = EndTest;

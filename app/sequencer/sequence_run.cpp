@@ -24,6 +24,9 @@ static void SteadyTimerTick();
 
 namespace {
 
+// Of the fixed profile, in their order.
+enum FixedPhase : int { HoldsStartSpeed, RampsUp, HoldsTopSpeed, RampsDown, HoldsEndSpeed, ProfileIsOver };
+
 // Lives as long as the engine.
 struct SequenceRun : QObject {
   using QObject::QObject;
@@ -39,7 +42,7 @@ struct SequenceRun : QObject {
   int mode = SEQ_SCRIPT;       // of the last start: the window's page changes sequencer_type afterwards
   int16_t testTypeBefore = 0;  // a sequence changes the type by which the power of new tests is computed
   std::shared_ptr<ScriptInterpreter> script;
-  int ProfilePhase = 0;
+  int ProfilePhase = HoldsStartSpeed;
   double PhaseStart = 0;
 };
 QPointer<SequenceRun> sequence;
@@ -150,29 +153,29 @@ static void RunProfilePhase(int phase) {
   sequence->PhaseStart = Now();
   SetSequencerStatus(std::array{"Started", "Ramp", "Steady", "Ramp", "Steady", "Finish"}[size_t(phase)]);
   switch (phase) {
-    case 0:
+    case HoldsStartSpeed:
       return SendInOrder({{CMD_THR1, is.seqThrottle_full},
                           {CMD_PID_TARGET, is.seqStart},
                           {CMD_MIN_RPM, is.seqEnd},
                           {CMD_MODE, TM_STEADY},
                           {CMD_THR1_OPR, ThrottleRate(is.seqOPR_time)}});
-    case 1:
+    case RampsUp:
       // The power of an inertial test would lack the brake, that of a steady or step test the acceleration.
       if (Config.ActiveTestType <= TM_STEADY || Config.ActiveTestType == TM_STEP_TEST) Config.ActiveTestType = TM_RAMP;
       ScriptRecord("ON");
       return SendInOrder({{CMD_MAX_RPM, is.seqMax}, {CMD_RAMP_RATE, rates.rising}, {CMD_MODE, TM_RAMP}});
-    case 2:
+    case HoldsTopSpeed:
       return SendInOrder({{CMD_PID_TARGET, is.seqMax},
                           {CMD_MODE, TM_STEADY},
                           {CMD_THR1_CLR, ThrottleRate(is.seqCLR_time)},
                           {CMD_THR1, 0}});
-    case 3:
+    case RampsDown:
       return SendInOrder(
           {{CMD_MIN_RPM, is.seqEnd}, {CMD_RAMP_RATE, rates.falling}, {CMD_MODE, TM_RAMP}, {CMD_THR1, 0}});
-    case 4:
+    case HoldsEndSpeed:
       if (IsRecording()) StopRun();
       return SendInOrder({{CMD_PID_TARGET, is.seqEnd}, {CMD_MODE, TM_STEADY}, {CMD_THR1, 0}});
-    default:
+    case ProfileIsOver:
       EndOfTestHold = true;
       SendInOrder({{CMD_THR1, 0}});
       StopSequencer();
@@ -183,7 +186,7 @@ static void StartFixedProfile() {
   RecCtrl(CTRL_AutomaticStart, 0);
   RecCtrl(CTRL_AutomaticStop, 0);
   SetSequencerInterval(30);
-  RunProfilePhase(0);
+  RunProfilePhase(HoldsStartSpeed);
 }
 
 static void FixedProfileTick() {

@@ -21,8 +21,7 @@ namespace engine {
 namespace {
 
 constexpr float sampleTime = 0.02f;
-constexpr float leadTime = 2;  // a brake table over time starts this long after the recording
-constexpr int roadMode = 3;
+constexpr float leadTime = 2;         // a brake table over time starts this long after the recording
 constexpr float switchClosed = 2.5f;  // volts, below it
 
 }  // namespace
@@ -42,7 +41,7 @@ void BenchControl::Step(int testMode, float rollerSpeed, float torque, int32_t p
 }
 
 void BenchControl::RoadLoad(float rpm, float torque) {
-  const bool active = link.LastSent(CMD_MODE) == roadMode;
+  const bool active = link.LastSent(CMD_MODE) == float(TM_ROAD_SIMUL);
   if (active) {
     roadTarget = std::clamp(roadTarget, 100.f, 32000.f);
     const float diameter = link.RollerDiameter() * 0.001f, turn = std::numbers::pi_v<float> * diameter;

@@ -12,6 +12,7 @@
 #include "engine/link/unit_identity.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 
 using namespace shared;
@@ -127,7 +128,7 @@ float ChannelIntake::EngineSpeed(float value) {
   const bool keepsZero = link.RecCtrl(CTRL_datarec) != 0 && value == 0;
   if (link.RecCtrl(CTRL_simulateRPM) != 0 && !keepsZero) value = link.RecCtrl(CTRL_fixed_ratio) * rollerSpeed;
   link.Item(CTRL_calc_rpm) = calculatedRpm;
-  const bool smooth = link.Choice(CTRL_waiting) > WM_GAUGES && link.LastSent(CMD_MODE) != 0;
+  const bool smooth = link.Choice(CTRL_waiting) > WM_GAUGES && link.LastSent(CMD_MODE) != float(TM_INERTIAL);
   filteredSpeed = smooth ? (filteredSpeed * 15 + rollerSpeed) / 16 : rollerSpeed;
   if (oldest) {  // its roller speed jitters
     recentSpeeds[nextRecent++ % recentSpeeds.size()] = rollerSpeed;

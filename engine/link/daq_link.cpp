@@ -9,6 +9,7 @@
 #include "platform/text.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 
 using namespace shared;
@@ -110,12 +111,15 @@ void DaqLink::OutsideControlStep() {
     input[key] = Unmarked(input[key]);
   }
   const float lastMode = LastSent(CMD_MODE);
-  const float mode = input[CH_HID_BRAKE] >= 1 ? 4 : input[CH_HID_MODE] >= 1 ? 0 : input[CH_HID_RPM] >= 1 ? 1 : lastMode;
+  const float mode = input[CH_HID_BRAKE] >= 1  ? float(TM_BRAKE)
+                     : input[CH_HID_MODE] >= 1 ? float(TM_INERTIAL)
+                     : input[CH_HID_RPM] >= 1  ? float(TM_STEADY)
+                                               : lastMode;
   if (mode != lastMode) SendCommand(CMD_MODE, mode);
   SendCommand(CMD_THR1, input[CH_HID_THR]);
-  if (mode == 1) SendCommand(CMD_PID_TARGET, input[CH_HID_RPM]);
+  if (mode == float(TM_STEADY)) SendCommand(CMD_PID_TARGET, input[CH_HID_RPM]);
   SendCommand(CMD_AIR_SPEED_TEST, input[CH_HID_AIR]);
-  if (mode == 4) {
+  if (mode == float(TM_BRAKE)) {
     SendCommand(CMD_BRAKE1, input[CH_HID_BRAKE]);
     SendCommand(CMD_BRAKE2, input[CH_HID_BRAKE]);
   }

@@ -9,6 +9,7 @@
 #include "platform/clock.h"
 #include "shared/chart_options.h"
 #include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 
 using namespace shared;
@@ -17,7 +18,6 @@ namespace engine {
 
 namespace {
 
-constexpr int rampMode = 2;
 constexpr float noBrake = 0.000001f;
 
 }  // namespace
@@ -26,10 +26,10 @@ float RampControl::TakeCommand(int key, float value) {
   const bool gradual = link.RecCtrl(CTRL_ramp_transition_time) > 0;
   if (key == CMD_MODE && gradual) {
     const int64_t mode = Whole(value);
-    if (mode == 0 || mode == 1) {
+    if (mode == TM_INERTIAL || mode == TM_STEADY) {
       link.LastSent(CMD_RAMP_RATE, 0);
       start = -1;
-    } else if (mode == rampMode) {
+    } else if (mode == TM_RAMP) {
       start = platform::Now();
       brake = link.BrakeOutput();
     }
@@ -37,7 +37,7 @@ float RampControl::TakeCommand(int key, float value) {
   if (key == CMD_RAMP_RATE) {
     target = value;
     if (!gradual) return value;
-    if (link.LastSent(CMD_MODE) == rampMode) start = platform::Now();
+    if (link.LastSent(CMD_MODE) == float(TM_RAMP)) start = platform::Now();
     from = link.LastSent(CMD_RAMP_RATE);
     brake = link.BrakeOutput();
     return 0;
@@ -46,7 +46,7 @@ float RampControl::TakeCommand(int key, float value) {
 }
 
 void RampControl::TickStep() {
-  if (link.LastSent(CMD_MODE) != rampMode) return;
+  if (link.LastSent(CMD_MODE) != float(TM_RAMP)) return;
   if (link.RecCtrl(CTRL_ramp_brake_decay) != 0) {
     FollowBrake();
   } else {
@@ -101,7 +101,7 @@ void RampControl::FrameStep() {
 
 void RampControl::Rearm() {
   changed = false;
-  if (link.LastSent(CMD_MODE) != rampMode) start = -1;  // a ramp that was started by hand still gets its rate
+  if (link.LastSent(CMD_MODE) != float(TM_RAMP)) start = -1;  // a ramp that was started by hand still gets its rate
   mapPoint = 0;
 }
 

@@ -157,10 +157,6 @@ void FlexGrid::CellBold(int row, int col, bool bold) {
   if (Cell* cell = Change(row, col)) cell->bold = bold;
 }
 
-void FlexGrid::CellAlignment(int row, int col, Qt::Alignment alignment) {
-  if (Cell* cell = Change(row, col)) cell->alignment = alignment;
-}
-
 void FlexGrid::CellPicture(int row, int col, const QIcon& picture) {
   if (Cell* cell = Change(row, col)) cell->picture = picture;
 }
@@ -400,7 +396,7 @@ void FlexGrid::PaintCell(QPainter& painter, int r, int c, const QRect& rect) con
   }
   painter.setPen(cell.fore ? Colour(cell.fore)
                            : palette().color(isEnabled() ? QPalette::Active : QPalette::Disabled, QPalette::Text));
-  const Qt::Alignment alignment = cell.alignment ? cell.alignment : alignments[c];
+  const Qt::Alignment alignment = alignments[c];
   int flags = int(alignment) | (alignment & Qt::AlignVertical_Mask ? 0 : Qt::AlignVCenter);
   const bool isHighHeading = r < vertical.fixed && rect.height() > 2 * painter.fontMetrics().height();
   flags |= wordWrap || isHighHeading ? Qt::TextWordWrap : Qt::TextSingleLine;

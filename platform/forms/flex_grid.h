@@ -35,8 +35,6 @@ class FlexGrid : public QAbstractScrollArea {
   void CellFore(int row, int col, int colour);
   bool CellBold(int row, int col) const { return At(row, col).bold; }
   void CellBold(int row, int col, bool bold);
-  Qt::Alignment CellAlignment(int row, int col) const { return At(row, col).alignment; }
-  void CellAlignment(int row, int col, Qt::Alignment alignment);
   QIcon CellPicture(int row, int col) const { return At(row, col).picture; }
   void CellPicture(int row, int col, const QIcon& picture);  // centred; beside the text when there is one
 
@@ -45,8 +43,8 @@ class FlexGrid : public QAbstractScrollArea {
   void ColWidths(std::initializer_list<double> widths);  // from column 0 on
   double RowHeight(int row) const { return vertical.Size(row); }
   void RowHeight(int row, double height);
-  void ColAlignment(int col, Qt::Alignment alignment);  // of cells that have none of their own
-  int RowData(int row) const;                           // a number that goes with the row
+  void ColAlignment(int col, Qt::Alignment alignment);
+  int RowData(int row) const;  // a number that goes with the row
   void RowData(int row, int data);
 
   // The current cell, and the cell where the selection that starts there ends. A change raises LeaveCell and EnterCell.
@@ -58,7 +56,6 @@ class FlexGrid : public QAbstractScrollArea {
   int NextRow(int row, int by) const { return vertical.Next(row, by); }  // over hidden ones; the same at the end
   int NextCol(int col, int by) const { return horizontal.Next(col, by); }
   int RowSel() const { return rowSel; }
-  int ColSel() const { return colSel; }
   void Select(int row, int col, int rowSel, int colSel);
   const QString& Text() const { return Text(row, col); }
   void Text(const QString& text) { Text(row, col, text); }
@@ -112,7 +109,6 @@ class FlexGrid : public QAbstractScrollArea {
     QString text;
     int back = 0, fore = 0;
     bool bold = false;
-    Qt::Alignment alignment;
     QIcon picture;
   };
   struct Line {

@@ -57,13 +57,6 @@ void Surface::FilledBox(double x1, double y1, double x2, double y2, int colour) 
   Painter().fillRect(Rect(x1, y1, x2, y2, Scale()), Colour(colour));
 }
 
-void Surface::Circle(double x, double y, double radius, int colour) {
-  QPainter painter = Painter();
-  painter.setRenderHint(QPainter::Antialiasing);
-  painter.setPen(QPen(Colour(colour), lineWidth));
-  painter.drawEllipse(QPointF(x, y) * Scale(), radius * Scale(), radius * Scale());
-}
-
 void Surface::Print(const QString& text) {
   for (const QString& line : QString(text).remove('\r').split('\n')) {
     Print(currentX, currentY, line);

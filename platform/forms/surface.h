@@ -23,7 +23,6 @@ class Surface {
   void Line(double x1, double y1, double x2, double y2, int colour);
   void Box(double x1, double y1, double x2, double y2, int colour);
   void FilledBox(double x1, double y1, double x2, double y2, int colour);
-  void Circle(double x, double y, double radius, int colour);
   void Print(const QString& text);  // at the current place, in the owner's font and foreColour; then one line down
   void Print(double x, double y, const QString& text);
   void Picture(const QPixmap& picture, double x = 0, double y = 0, double width = 0, double height = 0);

@@ -44,7 +44,6 @@ class Unit {
   void ExecuteLetter(char letter);
   void SetParameter(int key, uint16_t raw);
   void OrderBrake(int key, uint16_t raw);
-  void SetItem(int item, const QByteArray& payload);
   void SendItem(int item) const;
   QByteArray Configuration() const;
 

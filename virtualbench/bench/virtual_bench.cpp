@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 #include "virtualbench/bench/links.h"
 #include "virtualbench/bench/unit.h"
@@ -128,7 +129,8 @@ void VirtualBench::Receive(QByteArrayView bytes) {
 }
 
 void VirtualBench::Heard(const Command& command) {
-  if (command.key == shared::CMD_MODE && command.value == 3 && !cycle.empty()) driver.Follow(cycle);
+  if (command.key == shared::CMD_MODE && int(command.value) == shared::TM_ROAD_SIMUL && !cycle.empty())
+    driver.Follow(cycle);
   log.push_back(command);
   if (log.size() > 100000) log.pop_front();
   if (command.letter == 'R' && !options.driverWaits) {
@@ -171,10 +173,10 @@ void VirtualBench::Listen(const Command& command) {
       lastTarget = time;
       break;
     case CMD_MODE:  // a ramp that follows its target at once slows the bench down after a run
-      isRunOver = int(command.value) == 2 && time - lastTarget < 0.1;
+      isRunOver = int(command.value) == TM_RAMP && time - lastTarget < 0.1;
       break;
     case CMD_RAMP_OFF_THRES:  // the end speed is passed
-      if (mode != 2 || !driver.Holds()) break;
+      if (mode != TM_RAMP || !driver.Holds()) break;
       isRunOver = true;
       driver.Coast();
       break;
@@ -191,7 +193,7 @@ void VirtualBench::WatchRun() {
   if (!cycle.empty()) return;  // he waits for its start, and begins no pull meanwhile
   // Against a fixed brake or torque he pulls as he does against the rollers alone.
   const int mode = int(Parameter(shared::CMD_MODE));
-  const bool held = mode >= 1 && mode <= 3 && !isRunOver;
+  const bool held = mode >= shared::TM_STEADY && mode <= shared::TM_ROAD_SIMUL && !isRunOver;
   if (driver.Busy()) lastPull = time;
   if (!unit->streams) {
     hasGotReady = false;

@@ -15,7 +15,6 @@ struct GaugeBinding : LiveTable {
     Config.max_speed = 300;
     for (int i = 0; i < 2; ++i) {
       gauges[i] = new Dialix41(&window);
-      gauges[i]->setObjectName(QStringLiteral("gauge(%1)").arg(i));
     }
   }
   ~GaugeBinding() override { ConnectionState = LINK_DOWN; }
@@ -69,17 +68,17 @@ TEST_F(GaugeBinding, RollerGaugesShowRevolutionsOrSpeed) {
   gauges[0]->Key(CH_ROLLER2);
   gauges[1]->Key(CH_POWER);
   gauges[1]->Max(77);
-  ConfigureRollerGauges(&window);
+  ConfigureRollerGauges(gauges);
   EXPECT_EQ(gauges[0]->Max(), 4000);
   EXPECT_EQ(gauges[1]->Max(), 77);
   gauges[0]->Option(1);
-  ConfigureRollerGauges(&window);
+  ConfigureRollerGauges(gauges);
   EXPECT_EQ(gauges[0]->Max(), 300);
   EXPECT_FLOAT_EQ(gauges[0]->ControlScale(), RollerSpeedFactor(1000));
 
   DynoTypeChanged = true;
   control->RecCtrl(CTRL_vehicle, 0);
-  ConfigureRollerGauges(&window);
+  ConfigureRollerGauges(gauges);
   EXPECT_EQ(gauges[0]->Option(), 0) << "an engine bench has no vehicle speed";
 }
 
