@@ -140,15 +140,15 @@ QString FormatChannelValueText(int test, int mode, int channel, float x) {
                           : mode == GM_MODE_SPEED ? 1
                           : mode == GM_MODE_RPM   ? EngineControl->GchKey(CH_ENGINE, ch_decs).toInt()
                                                   : 0;
-  const QString where = " / " + FormatDecimals(x, decimalsOfX);
+  const QString where = " / " + NumberOrDash(x, decimalsOfX);
   const float value = maximum(channel);
-  if (!EngineControl->Info(test, channel, ch_IsPower).toInt()) return FormatDecimals(value, decimals) + where;
+  if (!EngineControl->Info(test, channel, ch_IsPower).toInt()) return NumberOrDash(value, decimals) + where;
 
   const int engine = EngineControl->FindCh(test, CH_ENGINE_HP);
   const float atEngine = engine >= 0 && maximum(engine) != 0 ? maximum(engine) : value;
-  if (EngineControl->AddLosses()) return FormatDecimals(atEngine, decimals) + where;
-  if (Config.show_only_whp) return FormatDecimals(value, decimals) + where;
-  return FormatDecimals(value, decimals) + " (" + FormatDecimals(atEngine, decimals) + ')' + where;
+  if (EngineControl->AddLosses()) return NumberOrDash(atEngine, decimals) + where;
+  if (Config.show_only_whp) return NumberOrDash(value, decimals) + where;
+  return NumberOrDash(value, decimals) + " (" + NumberOrDash(atEngine, decimals) + ')' + where;
 }
 
 // --- Properties of tests ---------------------------------------------------------------------------------------------

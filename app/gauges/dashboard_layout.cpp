@@ -101,7 +101,20 @@ void frmGauge::Magnify(int quarters) {
   resize(size() * quarters / 4);
   for (Box* box : gauge) {
     box->setGeometry(larger(box->geometry()) & QRect(0, 0, width(), height() / 20 * 20));
-    if (box->Type() == E_NUMBER) box->resize(box->width(), box->width() / 40 * 20);  // all that it draws
+  }
+  // A number is as high as half its width, so a wider one would stand out of its row: all become alike, side by side.
+  std::vector<Box*> numbers;
+  std::copy_if(gauge.begin(), gauge.end(), std::back_inserter(numbers),
+               [](Box* box) { return box->Type() == E_NUMBER; });
+  std::sort(numbers.begin(), numbers.end(),
+            [](const Box* a, const Box* b) { return std::pair(a->y(), a->x()) < std::pair(b->y(), b->x()); });
+  const int side = larger({0, 0, 80, 60}).width();
+  QRect before, placed;
+  for (Box* box : numbers) {
+    const bool follows = box->y() == before.y() && box->x() == before.right() + 1;
+    before = box->geometry();
+    placed = {follows ? placed.right() + 1 : box->x(), box->y(), side, side / 40 * 20};
+    box->setGeometry(placed);
   }
   lblStatus->move(larger(lblStatus->geometry()).topLeft());
   const QRect relays = larger(picRelays->geometry());

@@ -237,7 +237,7 @@ void frmMain::LayoutMainWindow(double dx, double dy) {
   fraRealTime->setVisible(panels.gaugesShown);
   if (panels.gaugesShown && Config.gauges_self_update && EngineControl) BindGaugePeekAddresses(fraRealTime, false);
   optGroups->setVisible(panels.groupsShown);
-  ShowPicRec(false);
+  ShowPicRec(IsRecording() && !picREC->isHidden());
 }
 
 void frmMain::ShowPicRec(bool show) {

@@ -327,6 +327,10 @@ void TestGrid::Click() {
   if (test < 0 || test >= Tests.Count() || pressedBelow) return;
   if (test != EngineControl->TestSelCUR()) EngineControl->TestSelCUR(test);
   if (window.grd->MouseCol() != column::OnChart) return window.editor.Open(Tests.Id(test), window.grd->Col());
+  ToggleOnChart(test);
+}
+
+void TestGrid::ToggleOnChart(int test) {
   EngineControl->Test(test, TD_Visible, IsOnChart(test) ? 0 : -1);
   ShowMarks();
   window.ActualizaVentanas();
@@ -383,6 +387,7 @@ void TestGrid::ShowTip() {
 void TestGrid::PressKey(int key, int shift) {
   constexpr int deleteKey = 46, alt = 4;
   if (key == deleteKey) window.Find<QAction>(shift & alt ? "mnRemoveTest" : "mnBorrar")->trigger();
+  if (key == platform::keys::Space && window.grd->Row() > 0 && !IsRecording()) ToggleOnChart(window.grd->Row() - 1);
 }
 
 }  // namespace app

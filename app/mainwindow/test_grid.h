@@ -32,6 +32,7 @@ class TestGrid : public QObject {
   void FitResult(int column);
   void RowChosen();
   void Click();
+  void ToggleOnChart(int test);
   void Press(int button, int shift, double x, double y);
   void ShowTestMenu();
   void ShowTip();

@@ -47,7 +47,7 @@ frmLoadCell::frmLoadCell()
       Label("lblRemote",
             "Remote console: Next selects the next Calibrate button, or the OK button at the end. Back presses the "
             "selected, yellow, button."),
-      Row{Button("cmbInvert", "Invert Cells", invert), Label("lblPGA", "PGA", Hidden),
+      Row{Button("cmbInvert", "Invert Cells", Deliberate, invert), Label("lblPGA", "PGA", Hidden),
           Combo("cmbPGA", Entries{{"x1", "x2", "x4", "x8", "x16", "x32", "x64"}}, Hidden, sendGain),
           Label("lblLoadCellFilter", "Load Cell Filter", Hidden),
           txtLoadCellFilter =
@@ -66,7 +66,7 @@ Layout frmLoadCell::ZeroPage() {
   const auto line = [&](int cell) {
     const auto i = size_t(cell);
     const auto zero = [this, cell] { Report(ZeroLoadCell(cell), "The load cell gives no reading."); };
-    return std::vector<Item>{cellNames[cell], cmdZero[i] = Button(At("cmdZero", cell), "Set to zero", zero),
+    return std::vector<Item>{cellNames[cell], cmdZero[i] = Button(At("cmdZero", cell), "Set to zero", Deliberate, zero),
                              lblZero[i] = NumberBox(At("lblZero", cell), BoundTo(Config.LoadCellZero[i]),
                                                     Plausible{-32768, 65535}, NumberDecimals{1}, Chars{8}, store)};
   };
@@ -81,7 +81,7 @@ Layout frmLoadCell::ZeroPage() {
           Check("chkEnableZero",
                 "Enable Load Cell Zero button.\nQV5 and QV6 DO NOT NEED to make the zero (default value=32767)",
                 [this] { ArrangeCells(); }),
-      Row{Button("cmdReset", "Command Zero (VI1+, QV5, QV6)", [this] { CommandZero(); }), Spring},
+      Row{Button("cmdReset", "Command Zero (VI1+, QV5, QV6)", Deliberate, [this] { CommandZero(); }), Spring},
   };
 }
 
@@ -98,7 +98,8 @@ Layout frmLoadCell::WeightPage() {
     };
     // With a factor of 0 the cell would read nothing.
     const NumberCheck isFactor{[](double& factor) { return factor != 0 && std::abs(factor) < 1e9; }};
-    return std::vector<Item>{cellNames[cell], cmdCalc[i] = Button(At("cmdCalc", cell), "Calibrate", calibrate),
+    return std::vector<Item>{cellNames[cell],
+                             cmdCalc[i] = Button(At("cmdCalc", cell), "Calibrate", Deliberate, calibrate),
                              lblFactor[i] = NumberBox(At("lblFactor", cell), BoundTo(Config.LoadCellScale[i]), isFactor,
                                                       FontSize{12}, Chars{8}, store)};
   };

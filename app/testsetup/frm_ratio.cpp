@@ -97,7 +97,7 @@ frmRatio::frmRatio()
                 txtRPM = Text("txtRPM", FontSize{36}, Chars{5}, RightAligned), "RPM", Spring,
                 txtBrake = NumberBox("txtBrake", BoundToSetting("frmRatio", "ratio_fixed_brake", 10), Plausible{0, 100},
                                      NumberDecimals{0}, FontSize{16}, Chars{3}),
-                "%", cmdBrake = Button("cmdBrake", "Brake", [this] { ApplyFixedBrake(); }), Gap(16),
+                "%", cmdBrake = Button("cmdBrake", "Brake", Deliberate, [this] { ApplyFixedBrake(); }), Gap(16),
                 Button("cmdContinue", "&Continue", 90, FontSize{14}, Height{48}, Tip{"F5"},
                        [this] { cmdContinue_Click(); })}),
   });

@@ -50,7 +50,8 @@ frmSpeedCal::frmSpeedCal()
   };
   Content(Column{
       Row{Column{fraTest, lblInstruction = Label("lblInstruction", "", large),
-                 Row{cmdStart = Button("cmdStart", "Start", 34, large, Height{40}, Growing, [this] { StartRun(); }),
+                 Row{cmdStart = Button("cmdStart", "Start", 34, Deliberate, large, Height{40}, Growing,
+                                       [this] { StartRun(); }),
                      cmdNext = Button("cmdNext", "Next", large, Height{40}, Growing, [this] { RecordReading(); }),
                      cmdStop = Button("cmdStop", "Stop", 279, large, Height{40}, [this] { FinishRun(); })}},
           Gap(8),
@@ -68,7 +69,6 @@ frmSpeedCal::frmSpeedCal()
                 Button("cmdPreview", "Preview", 28, Tip{"F11"}, [this] { PrintSpeedReport(true); }),
                 Button("cmdPrint", "Print", 29, Tip{"F12"}, [this] { PrintSpeedReport(false); })},
   });
-  txtSpeeds->setTabChangesFocus(true);
   std::vector<GridColumn> columns;
   for (const QString& heading : SpeedReport::Headings()) columns.push_back({heading, 1400});
   platform::Give(grdReport, GridColumns{columns});

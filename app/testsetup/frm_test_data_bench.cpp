@@ -81,8 +81,8 @@ QWidget* frmTestData::RecordFrame() {
                        NumberBox("txtThrottle", BoundTo(Config.fixed_thr_on_Value), Plausible{0, 100}, Chars{3}),
                        Label("lblthrottlepct", "%")},
                    FlagBox("chkCloseThrottle", "Close Throttle at the end of the Test", Config.CloseThrottle)});
-  picEGA = Panel("picEGA", Row{cmdStartStopEGA = Button("cmdStartStopEGA", "Start EGA", measure),
-                               Button("cmdZeroEGA", "Zero EGA", [] { SendEgaCommand(2); }),
+  picEGA = Panel("picEGA", Row{cmdStartStopEGA = Button("cmdStartStopEGA", "Start EGA", Deliberate, measure),
+                               Button("cmdZeroEGA", "Zero EGA", Deliberate, [] { SendEgaCommand(2); }),
                                lblEGAStatus = Label("lblEGAStatus", "-", Wrapped)});
   picRunOptions =
       Panel("picRunOptions",

@@ -39,7 +39,7 @@ Layout frmTestData::TestTypePage() {
           Column{StopFrame(), RampAdvancedFrame()}, Spring},
       Spring,
       Row{AfterRunPanel(), Spring, cmdAdvanced = Button("cmdAdvanced", "...", [this] { OpenAdvanced(); }),
-          cmdSetMode = Button("cmdSetMode", "Set Mode Now", [] { SetModeNow(); })},
+          cmdSetMode = Button("cmdSetMode", "Set Mode Now", Deliberate, [] { SetModeNow(); })},
   };
 }
 
@@ -188,7 +188,7 @@ QWidget* frmTestData::SteadyFrame() {
                                                       Plausible{0, highestRpm}, Chars{5}, Tip{"Second RPM target"})},
                            {"Target Speed", LimitBox("txtSteadySpeed", Limit::Steady, true),
                             lblKmh[0] = Label(At("lblKmh", 0), "Kmh"),
-                            cmdGo = Button("cmdGo", "Go", [] { SetModeNow(); })}},
+                            cmdGo = Button("cmdGo", "Go", Deliberate, [] { SetModeNow(); })}},
                     Row{PresetButtons(targets, 0, 5, hold)}, Row{PresetButtons(targets, 5, 5, hold)}});
 }
 

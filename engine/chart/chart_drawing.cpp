@@ -37,6 +37,11 @@ void DottedLine(QPainter& painter, QPoint from, QPoint to, uint32_t colour) {
   painter.setRenderHint(QPainter::Antialiasing, smooth);
 }
 
+// Its axes have no range yet: numbers on them would be invented.
+bool IsEmptyChart(ChartView::Kind kind, const Engine& engine) {
+  return kind == ChartView::Main && engine.stored.empty();
+}
+
 }  // namespace
 
 int ChartView::PenWidth(bool thick) const {
@@ -203,7 +208,7 @@ void ChartView::DrawScale(QPainter& painter, const ScalePlace& place) {
   if (!place.labelled) return;
   const int axis = place.right ? place.x - 1 : place.x + place.width - 1;
   Fill(painter, axis, 0, PixelFactor(), bottom, colour);
-  DrawScaleLabels(painter, place, lines, channel->lowb, step, divisor);
+  if (!IsEmptyChart(kind, engine)) DrawScaleLabels(painter, place, lines, channel->lowb, step, divisor);
 }
 
 void ChartView::DrawHorizontalGrid(QPainter& painter, const std::vector<GridLine>& lines, float step) {
@@ -327,6 +332,7 @@ void ChartView::DrawXAxis(QPainter& painter, int number) {
   const double captionWidth = metrics.horizontalAdvance(caption);
   const double captionLeft = std::min(plotRight - 23.0 * factor - captionWidth / 2, plotRight - captionWidth - 1);
   painter.drawText(QPointF(captionLeft, baseline), caption);
+  if (IsEmptyChart(kind, engine)) return;
 
   const int decimals = LabelDecimals(step);
   const auto text = [&](float value) {

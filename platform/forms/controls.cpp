@@ -156,6 +156,9 @@ void Give(QWidget* control, Trait trait) {
     case Cancels:
       control->setProperty("cancels", true);
       break;
+    case Deliberate:
+      control->setProperty("deliberate", true);
+      break;
   }
 }
 
@@ -240,6 +243,12 @@ QComboBox* NewCombo() {
   combo->setPlaceholderText(QStringLiteral(" "));  // else the first entry selects itself
   combo->setSizeAdjustPolicy(QComboBox::AdjustToContents);
   return combo;
+}
+
+QPlainTextEdit* NewMemo() {
+  auto* memo = new QPlainTextEdit;
+  memo->setTabChangesFocus(true);
+  return memo;
 }
 
 QToolButton* NewIconButton(const QString& icon) {

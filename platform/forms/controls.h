@@ -79,6 +79,7 @@ enum Trait {
   LiveValue,  // the large type of a measured value, right-aligned; give it Chars too, so that it keeps its width
   Confirms,   // the button that Enter clicks
   Cancels,    // the button that Esc clicks
+  Deliberate,  // a button that moves something or overwrites a calibration: Space presses it, not Enter or an Alt key
 };
 // clang-format on
 constexpr double liveValueScale = 1.8;  // times the type of the body
@@ -135,7 +136,8 @@ inline QString At(const char* name, int index) {
 }
 
 QLabel* NewLabel(const QString& caption);
-QComboBox* NewCombo();  // without a selection until there is one
+QComboBox* NewCombo();      // without a selection until there is one
+QPlainTextEdit* NewMemo();  // Tab leaves it
 QToolButton* NewIconButton(const QString& icon);
 QLabel* NewImage(const QString& icon, int width, int height);
 
@@ -148,7 +150,7 @@ template <class... R> QLabel* Image(const QString& name, const QString& icon, in
 template <class... R> QCheckBox* Check(const QString& name, const QString& caption, const R&... rest) { return Named(new QCheckBox(caption), name, rest...); }
 template <class... R> QRadioButton* Option(const QString& name, const QString& caption, const R&... rest) { return Named(new QRadioButton(caption), name, rest...); }
 template <class... R> QLineEdit* Text(const QString& name, const R&... rest) { return Named(new QLineEdit, name, rest...); }
-template <class... R> QPlainTextEdit* Memo(const QString& name, const R&... rest) { return Named(new QPlainTextEdit, name, rest...); }
+template <class... R> QPlainTextEdit* Memo(const QString& name, const R&... rest) { return Named(NewMemo(), name, rest...); }
 template <class... R> QComboBox* Combo(const QString& name, const R&... rest) { return Named(NewCombo(), name, rest...); }
 template <class... R> QListWidget* List(const QString& name, const R&... rest) { return Named(new QListWidget, name, rest...); }
 template <class... R> QSlider* Slider(const QString& name, const R&... rest) { return Named(new QSlider(Qt::Horizontal), name, rest...); }

@@ -183,8 +183,9 @@ class Watcher : public QObject {
     if (form && form->IsLoaded() && key != 0) form->AfterKeyDown(key, shift);
     if (!form || !form->IsLoaded() || !target || (hasCode && key == 0)) return true;
     if (auto* button = qobject_cast<QPushButton*>(control); button && key == keys::Enter) {
-      button->click();
-      return true;
+      // Enter also walks from field to field: once too often, or held down, it must not set anything going.
+      if (keyRepeats) return true;
+      if (!button->property("deliberate").toBool()) return button->click(), true;
     }
     const int character = event->text().size() == 1 ? event->text()[0].unicode() : 0;
     if (character == 0 || character == 127) return false;

@@ -160,7 +160,8 @@ bool Form::ClickButtonFor(int key) {
 // Only what no control has taken comes here: Enter in a memo stays a new line.
 void Form::keyPressEvent(QKeyEvent* event) {
   const int key = KeyCode(*event);
-  const bool clicked = (key == keys::Enter || key == keys::Escape) && ClickButtonFor(key);
+  const bool acts = key == keys::Escape || (key == keys::Enter && !event->isAutoRepeat());
+  const bool clicked = acts && ClickButtonFor(key);
   if (!clicked) event->ignore();
 }
 

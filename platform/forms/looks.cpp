@@ -2,6 +2,7 @@
 
 #include <QAbstractItemView>
 #include <QApplication>
+#include <QLabel>
 #include <QMenuBar>
 #include <QPainter>
 #include <QProxyStyle>
@@ -149,7 +150,9 @@ class CalmStyle : public QProxyStyle {
 
   void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
                    const QWidget* widget) const override {
-    if (const auto* button = qobject_cast<const QAbstractButton*>(widget); button && element == CE_PushButtonLabel) {
+    const bool isCaption =
+        element == CE_PushButtonLabel || element == CE_CheckBoxLabel || element == CE_RadioButtonLabel;
+    if (const auto* button = qobject_cast<const QAbstractButton*>(widget); button && isCaption) {
       QStyleOptionButton marked = *static_cast<const QStyleOptionButton*>(option);
       marked.text = MarkedCaption(button);
       QProxyStyle::drawControl(element, &marked, painter, widget);
@@ -190,6 +193,14 @@ class CalmStyle : public QProxyStyle {
       return;
     }
     QProxyStyle::drawControl(element, option, painter, widget);
+  }
+
+  void drawItemText(QPainter* painter, const QRect& rect, int flags, const QPalette& palette, bool enabled,
+                    const QString& text, QPalette::ColorRole role) const override {
+    const auto* label = dynamic_cast<const QLabel*>(painter->device());
+    const bool isMarked = label && !AltKey(label).isEmpty();
+    QProxyStyle::drawItemText(painter, rect, isMarked ? flags | Qt::TextShowMnemonic : flags, palette, enabled,
+                              isMarked ? MarkedCaption(label) : text, role);
   }
 
   // The caption of a frame stands in its upper edge.

@@ -1,14 +1,21 @@
 #include "platform/forms/mnemonics.h"
 
-#include <QAbstractButton>
+#include <QBoxLayout>
+#include <QCheckBox>
+#include <QComboBox>
 #include <QEvent>
+#include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>
+#include <QLineEdit>
 #include <QMenu>
 #include <QMenuBar>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QRegularExpression>
 #include <QScopedValueRollback>
+#include <QShortcut>
+#include <QStackedWidget>
 #include <QTabBar>
 #include <QTabWidget>
 
@@ -104,23 +111,49 @@ class LetterSharing {
   QHash<QChar, qsizetype> owners;
 };
 
-QString LettersOf(const QStringList& captions) {
+QString LetterOf(const QKeySequence& key) {
+  return key.toString().right(1);
+}
+
+// Not when they lie on different pages of one book.
+bool CanBeSeenTogether(const QWidget* one, const QWidget* other) {
+  for (; !one->isWindow(); one = one->parentWidget()) {
+    const auto* book = qobject_cast<const QStackedWidget*>(one->parentWidget());
+    if (book && book != other && book->isAncestorOf(other) && !one->isAncestorOf(other)) return false;
+  }
+  return true;
+}
+
+// Alt and these reach something else while `place` is shown.
+QString LettersTaken(const QWidget* place, const QWidget* except = nullptr) {
   QString letters;
-  for (const QString& caption : captions) letters += QKeySequence::mnemonic(caption).toString().right(1);
+  for (const QWidget* control : place->window()->findChildren<QWidget*>()) {
+    if (control == except || !CanBeSeenTogether(control, place)) continue;
+    letters += LetterOf(AltKey(control));
+    QStringList captions;
+    if (const auto* frame = qobject_cast<const QGroupBox*>(control)) captions << frame->title();
+    const auto* tabs = qobject_cast<const QTabBar*>(control);
+    for (int i = 0; tabs && i < tabs->count(); ++i) captions << tabs->tabText(i);
+    if (qobject_cast<const QMenuBar*>(control)) {
+      for (const QAction* menu : control->actions()) captions << menu->text();
+    }
+    for (const QString& caption : captions) letters += LetterOf(QKeySequence::mnemonic(caption));
+  }
   return letters;
 }
 
-// Alt and these reach the controls of the window: its menu bar must leave them alone.
-QString LettersOfControls(const QWidget* window) {
-  QStringList captions;
-  for (const QWidget* control : window->findChildren<QWidget*>()) {
-    if (const auto* button = qobject_cast<const QAbstractButton*>(control)) captions << MarkedCaption(button);
-    if (const auto* frame = qobject_cast<const QGroupBox*>(control)) captions << frame->title();
-    if (const auto* label = qobject_cast<const QLabel*>(control); label && label->buddy()) captions << label->text();
-    const auto* tabs = qobject_cast<const QTabBar*>(control);
-    for (int i = 0; tabs && i < tabs->count(); ++i) captions << tabs->tabText(i);
-  }
-  return LettersOf(captions);
+// The field after a caption that begins a line.
+QWidget* FieldAfter(const QLayout* line, int index) {
+  const auto* grid = qobject_cast<const QGridLayout*>(line);
+  const auto* box = qobject_cast<const QBoxLayout*>(line);
+  int row = 0, column = index, rows = 0, columns = 0;
+  if (grid) grid->getItemPosition(index, &row, &column, &rows, &columns);
+  if (column != 0 || (!grid && (!box || box->direction() != QBoxLayout::LeftToRight))) return nullptr;
+  QLayoutItem* next = grid ? grid->itemAtPosition(row, 1) : line->itemAt(1);
+  while (next && next->layout()) next = next->layout()->itemAt(0);
+  QWidget* field = next ? next->widget() : nullptr;
+  const auto* text = qobject_cast<QLineEdit*>(field);
+  return (text && !text->isReadOnly()) || qobject_cast<QComboBox*>(field) ? field : nullptr;
 }
 
 class MnemonicKeeper : public QObject {
@@ -141,7 +174,7 @@ class MnemonicKeeper : public QObject {
     QStringList captions;
     for (const QAction* entry : entries) captions << entry->text();
     if (captions == marked) return;
-    marked = WithMnemonics(captions, qobject_cast<QMenuBar*>(menu) ? LettersOfControls(menu->window()) : QString());
+    marked = WithMnemonics(captions, qobject_cast<QMenuBar*>(menu) ? LettersTaken(menu, menu) : QString());
     for (qsizetype i = 0; i < entries.size(); ++i) entries[i]->setText(marked[i]);
   }
 
@@ -156,13 +189,14 @@ class ControlMnemonics : public QObject {
 
   bool eventFilter(QObject*, QEvent* event) override {
     if (event->type() != QEvent::Show || event->spontaneous()) return false;
-    const QList<QTabWidget*> books = window->findChildren<QTabWidget*>();
-    for (QTabWidget* tabs : books) MarkTabs(tabs);
+    for (QTabWidget* tabs : window->findChildren<QTabWidget*>()) MarkTabs(tabs);
     // Only one page is in front, so the pages share their letters.
-    MarkButtons(window);
-    for (const QTabWidget* tabs : books) {
-      for (int page = 0; page < tabs->count(); ++page) MarkButtons(tabs->widget(page));
+    QList<const QWidget*> pages = {window};
+    for (const QStackedWidget* book : window->findChildren<QStackedWidget*>()) {
+      for (int page = 0; page < book->count(); ++page) pages << book->widget(page);
     }
+    for (const QWidget* page : pages) MarkButtons(page);
+    for (const QWidget* page : pages) MarkFields(page);
     return false;
   }
 
@@ -172,25 +206,38 @@ class ControlMnemonics : public QObject {
     return control;
   }
 
-  // In use while that page is in front; with the window for a page, on any.
-  QString Taken(const QWidget* page, const QTabWidget* except = nullptr) const {
-    QStringList captions;
-    for (const QWidget* control : window->findChildren<QWidget*>()) {
-      if (page != window && PageOf(control) != page && PageOf(control) != window) continue;
-      if (const auto* button = qobject_cast<const QAbstractButton*>(control)) captions << MarkedCaption(button);
-      const auto* tabs = qobject_cast<const QTabWidget*>(control);
-      for (int i = 0; tabs && tabs != except && i < tabs->count(); ++i) captions << tabs->tabText(i);
-      if (!qobject_cast<const QMenuBar*>(control)) continue;
-      for (const QAction* menu : control->actions()) captions << menu->text();
-    }
-    return LettersOf(captions);
-  }
-
-  void MarkTabs(QTabWidget* tabs) const {
+  static void MarkTabs(QTabWidget* tabs) {
     QStringList captions;
     for (int i = 0; i < tabs->count(); ++i) captions << tabs->tabText(i);
-    captions = WithMnemonics(captions, Taken(window, tabs));
+    captions = WithMnemonics(captions, LettersTaken(tabs, tabs->tabBar()));
     for (int i = 0; i < tabs->count(); ++i) tabs->setTabText(i, captions[i]);
+  }
+
+  void MarkFields(const QWidget* page) const {
+    QHash<const QWidget*, QWidget*> fields;  // by their captions
+    for (const QLayout* line : page->findChildren<QLayout*>()) {
+      for (int i = 0; i < line->count(); ++i) {
+        if (qobject_cast<QLabel*>(line->itemAt(i)->widget())) fields[line->itemAt(i)->widget()] = FieldAfter(line, i);
+      }
+    }
+    QString taken = LettersTaken(page);
+    for (QWidget* caption : page->findChildren<QWidget*>()) {
+      const bool isChoice = qobject_cast<QCheckBox*>(caption) || qobject_cast<QRadioButton*>(caption);
+      QWidget* field = isChoice ? caption : fields.value(caption);
+      if (!field || field->focusPolicy() == Qt::NoFocus || PageOf(caption) != page) continue;
+      if (!field->isVisibleTo(page) || !AltKey(caption).isEmpty()) continue;
+      static const QRegularExpression initial(R"((?:^|\s)(\p{L}))");
+      for (const auto& word : initial.globalMatch(caption->property("text").toString())) {
+        const QString letter = word.captured(1).toUpper();
+        if (taken.contains(letter)) continue;
+        taken += letter;
+        connect(new QShortcut(QKeySequence::mnemonic('&' + letter), caption), &QShortcut::activated, field, [field] {
+          field->window()->setAttribute(Qt::WA_KeyboardFocusChange);  // or a check box would not show its focus
+          field->setFocus(Qt::ShortcutFocusReason);
+        });
+        break;
+      }
+    }
   }
 
   void MarkButtons(const QWidget* page) const {
@@ -199,11 +246,12 @@ class ControlMnemonics : public QObject {
     buttons.removeIf([&](const QPushButton* button) {
       const bool hasKey = button->property("confirms").toBool() || button->property("cancels").toBool() ||
                           (button->text() + ' ' + button->toolTip()).contains(functionKey);
+      if (button->property("deliberate").toBool()) return true;
       return hasKey || !button->shortcut().isEmpty() || !button->text().contains(word) || PageOf(button) != page;
     });
     QStringList captions;
     for (const QPushButton* button : buttons) captions << button->text();
-    captions = WithMnemonics(captions, Taken(page));
+    captions = WithMnemonics(captions, LettersTaken(page));
     for (qsizetype i = 0; i < buttons.size(); ++i) buttons[i]->setShortcut(QKeySequence::mnemonic(captions[i]));
   }
 
@@ -227,13 +275,21 @@ void KeepControlMnemonics(QWidget* window) {
   new ControlMnemonics(window);
 }
 
-QString MarkedCaption(const QAbstractButton* button) {
-  QString caption = button->text();
-  if (button->shortcut().isEmpty() || !QKeySequence::mnemonic(caption).isEmpty()) return caption;
-  const QChar letter = button->shortcut().toString().back();
+QKeySequence AltKey(const QWidget* control) {
+  const auto* button = qobject_cast<const QAbstractButton*>(control);
+  if (!button && !qobject_cast<const QLabel*>(control)) return {};
+  if (const auto* key = control->findChild<QShortcut*>({}, Qt::FindDirectChildrenOnly)) return key->key();
+  return button ? button->shortcut() : QKeySequence();
+}
+
+QString MarkedCaption(const QWidget* control) {
+  QString caption = control->property("text").toString();
+  if (qobject_cast<const QLabel*>(control)) caption.replace('&', "&&");
+  if (AltKey(control).isEmpty() || !QKeySequence::mnemonic(caption).isEmpty()) return caption;
+  const QString letter = LetterOf(AltKey(control));
   bool wasMarked = false;
   for (const qsizetype at : MnemonicPlaces(caption, wasMarked)) {
-    if (caption[at].toUpper() == letter) return caption.insert(at, '&');
+    if (letter == caption[at].toUpper()) return caption.insert(at, '&');
   }
   return caption;
 }

@@ -1,8 +1,8 @@
 #pragma once
 
+#include <QKeySequence>
 #include <QStringList>
 
-class QAbstractButton;
 class QWidget;
 
 namespace platform {
@@ -15,8 +15,10 @@ QStringList WithMnemonics(QStringList captions, const QString& taken = {});
 void KeepMnemonics(QWidget* widget);
 
 // The tabs and push buttons of a window get their Alt keys whenever it is shown, but for a button that has a key
-// already: Enter, Esc, or the function key that its text or tooltip names.
+// already (Enter, Esc, or the function key that its text or tooltip names) or is Deliberate. Check boxes, options and
+// the captions of fields share the initials that are left: their key only brings the focus, since many act at once.
 void KeepControlMnemonics(QWidget* window);
-QString MarkedCaption(const QAbstractButton* button);  // to draw: its own text stays as it was set
+QKeySequence AltKey(const QWidget* control);
+QString MarkedCaption(const QWidget* control);  // to draw: its own text stays as it was set
 
 }  // namespace platform

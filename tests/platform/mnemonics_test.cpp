@@ -64,4 +64,26 @@ TEST(Mnemonics, TabsAndButtonsAnswerToTheirOwnAndKeepTheirTexts) {
   EXPECT_TRUE(send->isDown());
 }
 
+TEST(Mnemonics, OfFieldsAndChoicesOnlyBringTheFocus) {
+  using namespace platform;
+  ApplyLooks(*qApp);
+  QWidget window;
+  QLabel* caption = Label("caption", "HP & Torque");
+  QLineEdit* field = Text("field");
+  QCheckBox* check = Check("check", "Hold Brake");
+  QPushButton* home = Button("home", "Home", Deliberate);
+  Give(&window, Column{home, Fields{{caption, field, "Nm"}}, check});
+  KeepControlMnemonics(&window);
+  window.show();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+  EXPECT_EQ(QStringList({MarkedCaption(home), MarkedCaption(caption), MarkedCaption(check), caption->text()})
+                .join('|')
+                .toStdString(),
+            "Home|&HP && Torque|Hold &Brake|HP & Torque");
+  QTest::keyClick(&window, Qt::Key_B, Qt::AltModifier);
+  EXPECT_TRUE(check->hasFocus() && !check->isDown() && !check->isChecked());
+  QTest::keyClick(&window, Qt::Key_H, Qt::AltModifier);
+  EXPECT_TRUE(field->hasFocus());
+}
+
 }  // namespace

@@ -16,7 +16,7 @@ frmHubMonitor::frmHubMonitor()
     return Many(hubs, [&](int i) { return NewValueBox(At(name, i), caption + QString::number(i + 1), key(i)); });
   };
   const auto testButton = [this](int i) {
-    return Button(At("cmdTestBrake", i), QString("Test Brake %1").arg(i + 1), Width{160},
+    return Button(At("cmdTestBrake", i), QString("Test Brake %1").arg(i + 1), Deliberate, Width{160},
                   [this, i] { test.TestBrake(i); });
   };
   // clang-format off

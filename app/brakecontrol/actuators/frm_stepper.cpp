@@ -45,7 +45,7 @@ frmStepper::frmStepper()
           Fields{{"Use Input Channel", cmbInputChannel = Combo("cmbInputChannel", inputs, chooseInput),
                   lblVolt = Label("lblVolt", "", LiveValue, Chars{6})},
                  {"Target", NumberBox("txtTarget", BoundToItem(CTRL_STP_pot_target), NumberDecimals{2}),
-                  Button("cmdHome", "Home", [this] { Home(); })}}}),
+                  Button("cmdHome", "Home", Deliberate, [this] { Home(); })}}}),
       Spring,
       ButtonRow{Button("cmdAceptar", "OK", 79, Confirms, [this] { close(); })},
   });

@@ -48,7 +48,7 @@ Item frmThrottle::SelfTuneFrame() {
       Row{"Use Input Channel", cmbInputChannel = Combo("cmbInputChannel", inputs), Spring,
           picUP = Image("picUP", "arrow_up", 20, 20, Hidden), picDN = Image("picDN", "arrow_down", 20, 20, Hidden),
           lblVolt = Label("lblVolt", "-", LiveValue, Chars{4}), "V"},
-      Row{CmdSelfTune = Button("CmdSelfTune", "Start Self Tune", Chars{16}, startOrStop),
+      Row{CmdSelfTune = Button("CmdSelfTune", "Start Self Tune", Deliberate, Chars{16}, startOrStop),
           lblTuneResult = Label("lblTuneResult", "Opens the throttle fully.")}});
   // clang-format on
 }

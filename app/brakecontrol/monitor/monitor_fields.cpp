@@ -42,7 +42,8 @@ NumberField* frmPIDMonitor::NewField(int key, int characters) {
 
 // The option beside the button only shows the mode.
 Item frmPIDMonitor::ModeButton(int mode, const QString& key, const QString& tip, const QString& caption, int text) {
-  QPushButton* button = Button(At("cmdMode", mode), key, Chars{5}, Tip{tip}, [this, mode] { ChooseMode(mode); });
+  QPushButton* button =
+      Button(At("cmdMode", mode), key, Deliberate, Chars{5}, Tip{tip}, [this, mode] { ChooseMode(mode); });
   QRadioButton* option = Option(At("optModo_", mode), caption, text);
   option->setAutoExclusive(false);
   option->setFocusPolicy(Qt::NoFocus);

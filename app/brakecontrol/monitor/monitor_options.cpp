@@ -104,8 +104,8 @@ Layout frmPIDMonitor::SuppliesPage() {
           Fields{row(0), row(1), row(2), row(3), row(4), row(5), row(6), row(7)},
           chkEnableRmeas = Check("chkEnableRmeas", "Enable Resistance Measurement", 886, [this] { EnableResistance(); })}),
       Frame("fraVRXtest", "VRX Test (CAN)", 893, Column{
-          Row{Button("cmdBrakeConnTest", "Brake Connection Test", 891, test(50, 0.3f)),
-              Button("cmd100CurrentTest", "Brake 100% Current Test", 892, test(100, 5))},
+          Row{Button("cmdBrakeConnTest", "Brake Connection Test", 891, Deliberate, test(50, 0.3f)),
+              Button("cmd100CurrentTest", "Brake 100% Current Test", 892, Deliberate, test(100, 5))},
           txtVRXresults}),
   };
   // clang-format on

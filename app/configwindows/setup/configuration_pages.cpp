@@ -93,7 +93,7 @@ Layout frmConfiguration::BenchPage() {
       Frame("fraProfile", "Dyno Profile", Fields{
           {"Profile", cmbProfiles = Combo("cmbProfiles", Chars{30}, Tip{"The bench in use. Each profile keeps its own rollers, load cells and controller."}, [this] { ChooseProfile(); }),
            Button("cmdAddProfile", "Add", Tip{"Add a profile that starts as a copy of this one"}, [this] { AddProfile(); }),
-           Button("cmdDeleteProfile", "Delete", Tip{"Delete this profile"}, [this] { DeleteProfile(); })},
+           Button("cmdDeleteProfile", "Delete", Deliberate, Tip{"Delete this profile"}, [this] { DeleteProfile(); })},
           {"Name", txtDynoName = Text("txtDynoName", Chars{30}, Tip{"Shown in the profile lists and printed in reports"}, Validate{[this] { RenameProfile(); }})}}),
       Row{Frame("fraType", "Kind of Bench", Fields{
               f.OneOf({"cmbDynoType", "Dyno type", "Decides which rollers are measured and whether speeds are those of a vehicle.", [this] { ChangeDynoType(); }, BoundTo(Config.DynoType)},
@@ -111,7 +111,7 @@ Layout frmConfiguration::BenchPage() {
               RollersTable(),
               Fields{{"Prescaler", txtPrescaler = f.NumberOnly({"txtPrescaler", "Prescaler", "The unit times so many teeth at once: 1, 4 or 16.", storeRollers, BoundTo(Bench.Prescaler)}, {1, 16}),
                       f.Switch({"chkAutoPrescaler", "Automatic", "Choose the prescaler by the teeth and the unit model.", storeRollers, BoundTo(Config.AutoPrescaler)}).front().control,
-                      Button("cmdSendTeeth", "Send to Unit", Tip{"Send teeth, prescaler and the load cell's calibration to the unit"}, [this] { SendRollers(); })}}})},
+                      Button("cmdSendTeeth", "Send to Unit", Deliberate, Tip{"Send teeth, prescaler and the load cell's calibration to the unit"}, [this] { SendRollers(); })}}})},
       Row{Label("lblAtOnce", "Changes on this page are stored at once.", Fore{colours::offline}), Spring,
           Button("cmdCorrections", "Corrections", 65, Tip{"Atmosphere, inertia and losses"}, [] { ShowCorrections(-1, true); }),
           Button("cmdMap", "Controller Map", Tip{"The gain of the brake controller by speed"}, [] { hooks::ShowPidMapModal(); })},

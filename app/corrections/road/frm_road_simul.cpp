@@ -155,8 +155,8 @@ Layout frmRoadSimul::BrakeTablePage() {
   grd = Grid("grd", GridColumns{{{"RPM", 900}, {"%", 900}}});
   grd->FixedCols(1);
   return Column{"Torque Linearization", grd, lblpath = Label("lblpath", {}, "*"),
-                ButtonRow{Button("cmdWrite", "Write", [this] { WriteBrakeFile(); }),
-                          Button("cmdSendBrake", "Send", [this] { CheckBrakeTable(); })}};
+                ButtonRow{Button("cmdWrite", "Write", Deliberate, [this] { WriteBrakeFile(); }),
+                          Button("cmdSendBrake", "Send", Deliberate, [this] { CheckBrakeTable(); })}};
 }
 
 void frmRoadSimul::CheckBrakeTable() {

@@ -56,7 +56,7 @@ Layout frmRoadSimul::DriveCyclePage() {
   chkWLTPTrial = setting("chkWLTPTrial", "Trial mode", "WLTP_trial_set");
   chkRecTest = setting("chkRecTest", "Record a Standard Test", "record_test");
   cmbAWDmode = Combo("cmbAWDmode", Chars{16}, Tip{"Dyno Profile"}, [this] { cmbAWDmode_Click(); });
-  cmdStart = Button("cmdStart", "&Start (F5)", [this] { StartRun(); });
+  cmdStart = Button("cmdStart", "&Start (F5)", Deliberate, [this] { StartRun(); });
   cmdStop = Button("cmdStop", "&Stop (Esc)", Hidden, [this] { StopRun(); });
   cmdOpenWLTP = Button("cmdOpenWLTP", "&Open", [this] { OpenCycle(); });
   cmdSaveWLTP = Button("cmdSaveWLTP", "Save &Report", Disabled, [this] { SaveReport(); });

@@ -56,6 +56,10 @@ TEST_F(TestGridTest, MarksShowAndHideTests) {
   EXPECT_EQ(Shown(), "x-x");
   Click(2, column::OnChart);
   EXPECT_EQ(Shown(), "xxx");
+  window.grd->Row(3);
+  QTest::keyClick(window.grd, Qt::Key_Space);
+  EXPECT_EQ(Shown(), "xx-");
+  QTest::keyClick(window.grd, Qt::Key_Space);
   Click(0, column::Name);  // only the corner is for all
   EXPECT_EQ(Shown(), "xxx");
   Click(0, column::OnChart);

@@ -103,11 +103,39 @@ TEST_F(EveryWindow, IsOfTheFamilyWithTestsAndOpensAgainWhenTheLinkIsLost) {
   VisitAll(WindowWay::NeedsLink);
 }
 
+TEST_F(EveryWindow, ThatDrivesTheBenchMovesNothingByAStrayEnterOrAltKey) {
+  Connect();
+  const auto outputs = [this] {
+    using namespace shared;
+    return std::vector{bench.LastValue(CMD_MODE), bench.LastValue(CMD_BRAKE1), bench.LastValue(CMD_THR1)};
+  };
+  const QStringList driving = {"frmHubMonitor", "frmPIDMonitor", "frmThrottle", "frmRatio", "frmSpeedCal"};
+  for (const WindowWay& way : AllWindows()) {
+    if (!driving.contains(way.name)) continue;
+    EXPECT_TRUE(VisitWindow(*this, way, [&](Form& window) {
+      Pass(0.3);
+      const auto before = outputs();
+      for (QPushButton* button : window.findChildren<QPushButton*>()) {
+        // Not those that close it, open another, switch off, or are told to the operator as the way on.
+        static const QRegularExpression meant("Aceptar|cmdPIDmap|cmdRoad|OFF|Continue|Load|Save|Pr[ei]");
+        if (button->objectName().contains(meant)) continue;
+        if (!button->shortcut().isEmpty()) button->click();
+        QTest::keyClick(button, Qt::Key_Return);
+        Pass(0.1);
+        ASSERT_EQ(outputs(), before) << way.name << ' ' << qPrintable(button->objectName());
+      }
+    }));
+  }
+}
+
 TEST_F(EveryWindow, LeavesARunAlone) {
   Connect();
   Record();
   bench.driver.Pull();
   Pass(1);
+  Window().resize(Window().size() - QSize(40, 40));
+  Window().LayoutMainWindow();
+  EXPECT_TRUE(Window().picREC->isVisible());
   for (const WindowWay& way : AllWindows()) {
     const bool may = way.conditions & WindowWay::AlsoInRun;
     if (way.from != QString("frmMain") || (way.conditions & WindowWay::Unasked && !may)) continue;

@@ -1,6 +1,7 @@
 #include "tests/program/windows/family_looks.h"
 
 #include "platform/forms/controls.h"
+#include "platform/forms/mnemonics.h"
 
 namespace {
 
@@ -46,6 +47,8 @@ QStringList FaultsOfControl(const QWidget* control) {
                            !control->objectName().startsWith("qt_") && !control->parent()->inherits("QTabBar");
   if (isOurButton && !text.contains(word) && control->toolTip().isEmpty()) faults << "has neither words nor a tooltip";
   if (control->inherits("QGroupBox") && IsInFrame(control)) faults << "lies in another frame";
+  const auto* memo = qobject_cast<const QPlainTextEdit*>(control);
+  if (memo && !memo->isReadOnly() && !memo->tabChangesFocus()) faults << "keeps the Tab key";
   if (control->inherits("QPushButton")) {
     const QString words = QString(text).remove('&').toLower();
     const bool confirms = words == "ok" || words == "apply" || words == "yes";
@@ -58,7 +61,7 @@ QStringList FaultsOfControl(const QWidget* control) {
 QStringList ClashingKeys(const QWidget& window, const QWidgetList& controls) {
   QList<std::pair<QKeySequence, const QWidget*>> keys;
   for (const QWidget* control : controls) {
-    if (const auto* button = qobject_cast<const QAbstractButton*>(control)) keys.append({button->shortcut(), control});
+    keys.append({platform::AltKey(control), control});
     const auto* tabs = qobject_cast<const QTabBar*>(control);
     for (int i = 0; tabs && i < tabs->count(); ++i) keys.append({QKeySequence::mnemonic(tabs->tabText(i)), control});
     if (!control->inherits("QMenuBar")) continue;
@@ -80,12 +83,48 @@ QStringList ClashingKeys(const QWidget& window, const QWidgetList& controls) {
   return faults;
 }
 
+const QWidget* FormAround(const QWidget* control) {
+  return qobject_cast<const platform::Form*>(control) ? control : FormAround(control->parentWidget());
+}
+
+// Tab goes on to the right or downwards, and upwards only into a column further right.
+QStringList StepsBack(const QWidget& window, const QWidgetList& controls) {
+  const auto place = [&window](const QWidget* control) {
+    return QRect(control->mapTo(&window, QPoint()), control->size());
+  };
+  QStringList faults;
+  const QWidget* from = nullptr;
+  for (QWidget* to = window.nextInFocusChain(); to != &window; to = to->nextInFocusChain()) {
+    const bool isStop = to->focusPolicy() & Qt::TabFocus && !to->focusProxy() && to->isVisible();
+    if (!isStop || !controls.contains(to)) continue;
+    if (from && !from->isAncestorOf(to) && FormAround(from) == FormAround(to)) {
+      const QRect a = place(from), b = place(to);
+      const bool isBack = b.bottom() < a.top() ? b.left() <= a.left() : b.top() < a.bottom() && b.right() < a.left();
+      if (isBack) faults << "Tab goes back from " + NameOf(from) + " to " + NameOf(to);
+    }
+    from = to;
+  }
+  return faults;
+}
+
 }  // namespace
 
 testing::AssertionResult IsOfTheFamily(platform::Form& window) {
   QWidgetList controls = window.findChildren<QWidget*>();
   controls.removeIf([&window](const QWidget* control) { return !IsThere(control, &window); });
   QStringList faults = ClashingKeys(window, controls);
+  faults << StepsBack(window, controls);
+  for (QTabWidget* tabs : window.findChildren<QTabWidget*>()) {
+    const QSignalBlocker unnoticed(tabs);
+    const int before = tabs->currentIndex();
+    for (int tab = 0; tab < tabs->count(); ++tab) {
+      tabs->setCurrentIndex(tab);
+      QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+      faults << StepsBack(window, controls);
+    }
+    tabs->setCurrentIndex(before);
+  }
+  faults.removeDuplicates();
   for (const QWidget* control : controls) {
     for (const QString& fault : FaultsOfControl(control)) faults << NameOf(control) + ' ' + fault;
   }
