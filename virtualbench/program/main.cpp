@@ -5,6 +5,7 @@
 #include <QSocketNotifier>
 #include <cstdio>
 
+#include "shared/unit_commands.h"
 #include "virtualbench/bench/virtual_bench.h"
 
 using namespace virtualbench;
@@ -111,6 +112,13 @@ static void Obey(VirtualBench& bench, const QString& order) {
               .arg(bench.Relays(), 8, 2, QChar('0'))
               .arg(bench.WheelBase(), 0, 'f', 0)
               .arg(bench.Streams() ? "sending" : "stopped"));
+    Print(QString("%1 kW at the engine, throttle %2 %, brake mode %3, brakes %4 and %5 %, fan %6")
+              .arg(truth.enginePower / 1000, 0, 'f', 1)
+              .arg(bench.Parameter(shared::CMD_THR1), 0, 'f', 0)
+              .arg(bench.Parameter(shared::CMD_MODE))
+              .arg(bench.model.brake[0] * 100, 0, 'f', 0)
+              .arg(bench.model.brake[1] * 100, 0, 'f', 0)
+              .arg(bench.Parameter(shared::CMD_AIR_SPEED_TEST), 0, 'f', 0));
   } else if (name == "quit") {
     QCoreApplication::quit();
   } else {
