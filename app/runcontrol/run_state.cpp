@@ -158,6 +158,11 @@ void CallOffRun() {
   if (setup && Config.keep_gauges_open) setup->SetEnable(true);
 }
 
+void HaltRuns() {
+  if (IsRecording()) Run.isStopped = true;  // no test follows by itself
+  CallOffRun();
+}
+
 void NoticeRunCalledOff() {
   // The lights have opened the throttle, and a question takes Esc away from them.
   if ((RunState() == WM_RED || RunState() == WM_GREEN) && QuestionOpen()) CallOffRun();

@@ -19,4 +19,8 @@ void HandleEscape(bool fromRemote);
 
 void CallOffRun();  // back to the gauges, unless it records already
 
+// For the emergency stop and the alarms: nothing opens the throttle or takes the brake again before the next Start. A
+// recording goes on.
+void HaltRuns();
+
 }  // namespace app

@@ -226,6 +226,7 @@ void frmTestData::ShowEnables() {
   const bool hasBrakes = RecCtrl(CTRL_has_brakes) != 0;
   chkBrake->setEnabled(hasBrakes && !isRestricted);
   chkSteadyInertia->setEnabled(hasBrakes && RecCtrlInt(CTRL_last_qvx_device) > DEVICE_QV1 && IsDirectStartTestType());
+  Find("chkAutomaticStart")->setEnabled(IsDirectStartTestType());
 
   const int type = optTestType.Index();
   const bool stops = Config.inertial_auto_stop || type == TM_STEP_TEST || type == TM_RAMP;

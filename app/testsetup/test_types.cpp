@@ -62,8 +62,9 @@ int StoredTestType() {
 }
 
 void ApplyAutomaticStartStop() {
-  if (!IsDirectStartTestType()) return;
-  RecCtrl(CTRL_AutomaticStart, Config.inertial_auto_start);
+  if (!IsDirectStartTestType() && Config.ActiveTestType != TM_ROAD_SIMUL) return;
+  // The brake holds a road test at its start speed: it would wait for ever for the rollers to pass it.
+  RecCtrl(CTRL_AutomaticStart, IsDirectStartTestType() ? Config.inertial_auto_start : 0);
   RecCtrl(CTRL_AutomaticStop, Config.inertial_auto_stop);
 }
 

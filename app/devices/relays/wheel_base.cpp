@@ -3,6 +3,7 @@
 #include "app/config/config.h"
 #include "app/devices/relays/relays.h"
 #include "app/services/services.h"
+#include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 
 namespace app {
@@ -27,8 +28,21 @@ WheelBaseDrive WheelBaseState() {
   return wheelBaseMotor ? wheelBaseMotor->state : WHEEL_BASE_IDLE;
 }
 
+// Else the motor would run into its end stop, and stay on there.
+static bool CanMeasureTarget() {
+  constexpr float highestVolts = 5;
+  const auto number = [](int item) { return EngineControl->GchKey(shared::CH_ANA6, item).toFloat(); };
+  const float volts = (Config.WheelBaseTarget - number(shared::ch_user_offset)) / number(shared::ch_user_scale);
+  return volts >= 0 && volts <= highestVolts;
+}
+
 void StartWheelBaseDrive() {
   if (wheelBaseMotor || !EngineControl) return;
+  if (!CanMeasureTarget()) {
+    ShowMessage("Analogue input 6 can not measure this wheel base. Scale it in mm under Channel Configuration.",
+                MessageIcon::Warning);
+    return;
+  }
   wheelBaseMotor = new WheelBaseMotor(EngineControl);
   wheelBaseMotor->poll.start();
   UpdateWheelBasePositioning();

@@ -35,6 +35,15 @@ static double SamplesPerSecond(int test) {
   return frequency > 0 ? frequency : FramesPerSecond();
 }
 
+// The filters cannot reach the last samples of a run: power and torque end before them, and what follows is no value.
+static int SamplesWithValue(int test, int channel) {
+  int count = EngineControl->testsize(test);
+  const auto info = [&](int item) { return EngineControl->Info(test, channel, item).toInt(); };
+  if (!info(ch_IsPower) && !info(ch_IsAnyTorque)) return count;
+  while (count > info(ch_pos) && EngineControl->DataMatrixF(test, count - 1, channel) == 0) --count;
+  return count;
+}
+
 // Hundreds of thousands of times for one test, so without a QString. What is no number stays empty.
 static void AppendSample(QByteArray& text, double value, const ExportOptions& options) {
   char digits[32];
@@ -55,12 +64,12 @@ void ExportTestText(int test, const ExportOptions& options, const QString& path)
   };
   const bool hasTime = isChosen(timeColumnKey);
   if (hasTime) addHeading(LangText(183), "s");
-  std::vector<std::pair<int, float>> channels;  // each with its factor
+  std::vector<std::tuple<int, float, int>> channels;  // each with its factor and its length
   for (int channel = 0; channel < EngineControl->Test(test, TD_Channels).toInt(); ++channel) {
     const auto info = [&](int item) { return EngineControl->Info(test, channel, item); };
     if (!isChosen(info(ch_key).toInt())) continue;
     addHeading(info(ch_name).toString(), info(ch_unit).toString());
-    channels.emplace_back(channel, options.ch_scales ? ChannelScale(test, channel) : 1);
+    channels.emplace_back(channel, options.ch_scales ? ChannelScale(test, channel) : 1, SamplesWithValue(test, channel));
   }
 
   const QString quote = separator == '\t' ? "\"" : "";
@@ -72,8 +81,8 @@ void ExportTestText(int test, const ExportOptions& options, const QString& path)
   const double frequency = SamplesPerSecond(test);
   for (int sample = 0; sample < lines; ++sample) {
     if (hasTime) AppendSample(text, (sample - start) / frequency, options);
-    for (const auto& [channel, factor] : channels) {
-      AppendSample(text, engine.DataMatrixF(test, sample, channel) * factor, options);
+    for (const auto& [channel, factor, length] : channels) {
+      AppendSample(text, sample < length ? engine.DataMatrixF(test, sample, channel) * factor : NAN, options);
     }
     text += "\r\n";
   }
@@ -127,7 +136,10 @@ void ExportPowerSummary(int test, const QString& path) {
     const float rpm = EngineControl->DataMatrix(test, sample, roller) * ratio;
     if (next == 0) next = step * std::floor(rpm / float(step));
     if (!(rpm > next)) continue;
-    const auto value = [&](int key) { return QString(ScaledChannelValue(test, key, sample, true).toString() + ';'); };
+    const auto value = [&](int key) -> QString {
+      if (sample >= SamplesWithValue(test, EngineControl->FindCh(test, key))) return ";";
+      return ScaledChannelValue(test, key, sample, true).toString() + ';';
+    };
     text += SpacedNumber(sample / SamplesPerSecond(test)) + " ;" + value(CH_ROLLER_M) + SpacedNumber(next) + " ;";
     for (const int key : keys) text += value(key);
     text += "\r\n";

@@ -67,12 +67,16 @@ static void ApplyEmergencyBrake() {
 
 void ExecuteAlarmAction(int code, bool on) {
   const QScopedValueRollback nothingLoads(MainWindowLoading(), false);  // or nothing would be sent
-  // A self-tune would open the throttle again, and the end of a brake test would take the emergency brake away.
-  if (on && (code == ALARM_THROTTLE_CLOSED || code == ALARM_EMERGENCY_BRAKE)) EndBenchTests();
+  // A self-tune or the start of a run would open the throttle again, and take the emergency brake away.
+  if (on && (code == ALARM_THROTTLE_CLOSED || code == ALARM_EMERGENCY_BRAKE)) {
+    EndBenchTests();
+    HaltRuns();
+  }
   if (code == ALARM_IGNITION_OFF) {
     RequestRelayState(RELAY_IGNITION, false);
     if (SequencerState.SequencerRunning) hooks::StopSequencer();
     BreakOffStepTest();
+    HaltRuns();
   } else if (code == ALARM_THROTTLE_CLOSED) {
     SendUnitParameter(CMD_THR1, 0);
   } else if (code >= ALARM_FIRST_RELAY && code <= ALARM_LAST_RELAY) {

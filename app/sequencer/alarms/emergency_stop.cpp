@@ -27,6 +27,7 @@ void HandleEmergencyStop() {
       text += "\r\nSequencer Stopped";
     }
     BreakOffStepTest();
+    HaltRuns();
   }
   auto* warning = platform::Get<frmWarning>();
   // What a change of the relays has left for the window to do would replace this text.

@@ -68,9 +68,7 @@ void PrepareStepRuns() {
 }
 
 void BreakOffStepTest() {
-  if (!IsStepTest() && Config.TestTypeMode != TM_STEADY) return;
-  if (IsRecording()) return StopRun();
-  CallOffRun();
+  if ((IsStepTest() || Config.TestTypeMode == TM_STEADY) && IsRecording()) StopRun();
 }
 
 static void BeginStepWindow() {

@@ -119,6 +119,22 @@ TEST(InertialRun, EndsWhereTheLinkIsLost) {
   EXPECT_EQ(2, Tests.Count());
 }
 
+TEST(ContinuousTests, NoneFollowsAnEmergencyStop) {
+  RunBench on;
+  ASSERT_TRUE(on.Connect());
+  Config.continuous_tests = Config.keep_gauges_open = 1;
+  on.control.RecCtrl(CTRL_AutomaticStart, 0);
+  on.control.RecCtrl(CTRL_Max_Test_Length, 200);
+  on.Press();
+  on.Press();
+  on.Pass(0.5);
+  HaltRuns();
+  EXPECT_EQ(WM_RECORD, RunState());
+  on.Pass(5);
+  EXPECT_EQ(WM_GAUGES, RunState());
+  EXPECT_EQ(1, Tests.Count());
+}
+
 // A full test is finished while the next one goes on; Esc ends that.
 TEST(ContinuousTests, FollowEachOther) {
   RunBench on;

@@ -248,4 +248,19 @@ TEST(WheelBase, TheMotorStopsAtTheTargetAndOnEveryOtherWayOut) {
   }
 }
 
+TEST(WheelBase, TheMotorDoesNotStartForATargetThatItsSensorNeverReads) {
+  RelayBench program(RelayBench::Pc, {{"enables", "enable_wheel_base", "1"}});
+  KeepUnitRunning = true;
+  SetupWindow setup;
+  Config.WheelBaseTarget = 2630;
+  for (const bool isScaled : {false, true}) {
+    EngineControl->GchKey(CH_ANA6, ch_user_scale, isScaled ? 200 : 1);
+    EngineControl->GchKey(CH_ANA6, ch_user_offset, isScaled ? 2000 : 0);
+    program.Pass(0.5);
+    StartWheelBaseDrive();
+    program.Pass(0.5);
+    EXPECT_EQ(program.bench.Relays(), int(isScaled));
+  }
+}
+
 }  // namespace

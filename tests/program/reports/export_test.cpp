@@ -80,6 +80,20 @@ TEST_F(Export, ThePowerSummaryHasALineForEveryStep) {
   EXPECT_THROW(ExportPowerSummary(0, folder.filePath("missing/hp.csv")), Error);
 }
 
+TEST_F(Export, PowerThatEndsBeforeTheRunIsLeftEmpty) {
+  AddCar("Run");
+  const int size = EngineControl->testsize(0), power = EngineControl->FindCh(0, CH_POWER);
+  for (int i = size / 2; i < size; ++i) EngineControl->DataMatrixF(0, i, power, 0);
+  EngineControl->Info(0, power, ch_pos, size / 2);
+  for (int i = 50; i < size; ++i) EngineControl->DataMatrix(0, i, EngineControl->FindCh(0, CH_ROLLER_M), 1000.f + i);
+  const QString path = folder.filePath("run.csv");
+  const auto lastLine = [&] { return FileText(path).split("\r\n", Qt::SkipEmptyParts).last(); };
+  ExportTestText(0, {.canales = {timeColumnKey, CH_POWER}, .separator = ';'}, path);
+  EXPECT_TRUE(lastLine().endsWith(";;"));
+  ExportPowerSummary(0, path);
+  EXPECT_EQ(lastLine().section(';', 3, 3), "");
+}
+
 TEST_F(Export, TheChartPictureIsTheSameAfterAReport) {
   AddCar("Run");
   const auto saved = [this](const char* name) {

@@ -1,6 +1,7 @@
 // However a run or the program ends, the throttle closes.
 #include "app/config/frm_connecting.h"
 #include "app/mainwindow/test_removal.h"
+#include "app/sequencer/alarms/alarms.h"
 #include "tests/program/safety/safety_bench.h"
 
 using namespace app;
@@ -14,6 +15,10 @@ TEST(WaysOut, StartLightsThatEndWithoutARecordingCloseTheThrottle) {
   const std::pair<const char*, std::function<void()>> ways[] = {
       {"Remove All", [&] { RemoveAllTests(program.Window()); }},
       {"lights closed", [] { platform::Loaded<frmSemaphore>()->close(); }},
+      {"emergency stop", [&] { program.bench.PressEmergencyStop(); }},
+      {"alarm: ignition off", [] { ExecuteAlarmAction(ALARM_IGNITION_OFF, true); }},
+      {"alarm: throttle closed", [] { ExecuteAlarmAction(ALARM_THROTTLE_CLOSED, true); }},
+      {"alarm: emergency brake", [] { ExecuteAlarmAction(ALARM_EMERGENCY_BRAKE, true); }},
       {"fall to idle", [] { RecCtrl(CTRL_datarec, 0); }},
       {"unit silent",
        [&] {

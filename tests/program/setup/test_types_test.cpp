@@ -134,6 +134,15 @@ TEST(TestType, RoadLoadsTheVehicleWithItsDragAndMass) {
   }
 }
 
+TEST(TestType, RoadTestStartsWhateverAutomaticStartTheLastTestHad) {
+  DrivenBench program({{"modes", "inertial_auto_start", "1"}, {"modes", "auto_rpm_ini", "2000"}});
+  program.ChooseType(TM_ROAD_SIMUL);
+  EXPECT_FALSE(program.Control("chkAutomaticStart").isEnabled());
+  program.Click("chkAutomaticStop");
+  EXPECT_EQ(RecCtrl(CTRL_AutomaticStop), 1);
+  EXPECT_TRUE(program.Record());
+}
+
 TEST(TestType, BrakeKeepsWhatTheSliderSays) {
   DrivenBench program;
   program.Control<QSlider>("vBrake").setValue(10);
