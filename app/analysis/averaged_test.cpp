@@ -32,7 +32,7 @@ struct AverageAxis {
   int points = 0, start = 0;
   float step = 1;
 
-  int Position(int bin) const { return overTime ? bin + firstSample - 1 : bin; }
+  static int Position(int bin) { return bin + firstSample - 1; }  // the chart draws nothing before the start
 };
 
 AverageAxis FindAverageAxis(const std::vector<int>& tests, bool overTime) {
@@ -130,8 +130,9 @@ int AddAveragedChannel(int key) {
 
 void WriteSpeeds(const AverageAxis& axis, const AverageBins& bins) {
   const int roller = AddAveragedChannel(CH_ROLLER_M), engine = AddAveragedChannel(CH_ENGINE);
-  for (int at = firstSample; !axis.overTime && at < axis.points; ++at) {
-    const double speed = axis.start + at / double(axis.step);
+  for (int bin = 1; !axis.overTime && axis.Position(bin) < axis.points; ++bin) {
+    const double speed = axis.start + bin / double(axis.step);
+    const int at = axis.Position(bin);
     EngineControl->DataMatrix(0, at, roller, float(speed));
     EngineControl->DataMatrix(0, at, engine, float(speed * axis.meanRatio));
   }
@@ -182,7 +183,7 @@ bool BuildAveragedTest(const AverageRequest& request) {
     const AverageBins& first = channels.front();
     const auto filled = int(std::ranges::count_if(first, &AverageBin::tests));
     if (filled == 0) return false;
-    if (axis.overTime) axis.points = axis.Position(filled) + 1;
+    axis.points = axis.Position(axis.overTime ? filled + 1 : axis.points);
 
     Bench.GearRatio = float(axis.meanRatio);
     AddTestToList("Average");

@@ -119,7 +119,8 @@ void frmGauge::Unload() {
 
 void frmGauge::CallOffRun() {
   const int state = RunState();
-  if (state != WM_START && !(state == WM_GAUGES && IsSetupMode())) return;
+  const bool isBeforeRun = state == WM_GAUGES || (state >= WM_STEADY && state <= WM_GREEN);
+  if (state != WM_START && !(isBeforeRun && IsSetupMode())) return;
   RecCtrl(CTRL_datarec, 0);
   EngineControl->running(0);
   if (MainWindow.estado) MainWindow.estado->Text("comment", LangText(155));
@@ -130,7 +131,7 @@ void frmGauge::CallOffRun() {
 void frmGauge::KeyDown(int& key, int shift) {
   const QPointer<frmGauge> self = this;
   if (key == keys::Escape && !Config.keep_gauges_open) return Frame() ? CloseGaugeFrame() : void(close());
-  if (key == keys::Escape && RecCtrlInt(CTRL_datarec) != 0) return hooks::HandleEscape(true);
+  if (key == keys::Escape && (RecCtrlInt(CTRL_datarec) != 0 || RunState() > WM_RATIO)) return hooks::HandleEscape(true);
   if (key == keys::F5 && shift == 0 && !keys::IsRepeat()) hooks::NextRunState(0);
   if (!self || !IsLoaded()) return;
   const int pressed = key;

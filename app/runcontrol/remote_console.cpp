@@ -53,7 +53,7 @@ static void StepTarget(int direction) {
 
 static void PressEscape() {
   if (Config.left_remote_button || CloseWindow<RatioWindow>()) return;
-  if (RunState() == WM_RED || RunState() == WM_GREEN) {
+  if (AreLightsOn()) {
     UnloadSafe(platform::Loaded<frmSemaphore>());
   } else if (IsGaugeFrameOpen()) {
     if (!Config.keep_gauges_open) return CloseGaugeFrame();

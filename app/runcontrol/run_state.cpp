@@ -163,9 +163,13 @@ void HaltRuns() {
   CallOffRun();
 }
 
+bool AreLightsOn() {
+  return RunState() == WM_STEADY || RunState() == WM_RED || RunState() == WM_GREEN;
+}
+
 void NoticeRunCalledOff() {
   // The lights have opened the throttle, and a question takes Esc away from them.
-  if ((RunState() == WM_RED || RunState() == WM_GREEN) && QuestionOpen()) CallOffRun();
+  if (AreLightsOn() && QuestionOpen()) CallOffRun();
   if (RunState() <= WM_GAUGES && std::exchange(Run.isLeadingIn, false)) TellWayOut(WayOut::RunCalledOff);
 }
 
@@ -204,6 +208,7 @@ void OnRunStateChanged() {
 
 void HandleEscape(bool fromRemote) {
   if (CloseWindow<ConsoleMenuWindow>() || hooks::DropCutTool()) return;
+  if (AreLightsOn() && !SequencerState.SequencerRunning) return CallOffRun();
   Run.isStopped = true;
   NoteStopReason("esc_pressed");
   if (SequencerState.SequencerRunning) return hooks::StopSequencer();  // a script would outlast its recording

@@ -167,7 +167,7 @@ void frmTestData::KeyDown(int& key, int shift) {
     if (!keys::IsRepeat()) cmdEmpezar_Click();
   } else if (pressed == keys::Escape && !Config.keep_gauges_open) {
     CloseGaugeFrame();
-  } else if (pressed == keys::Escape && RecCtrl(CTRL_datarec) != 0) {
+  } else if (pressed == keys::Escape && (RecCtrl(CTRL_datarec) != 0 || RunState() > WM_RATIO)) {
     hooks::HandleEscape(true);
   } else if (withCtrl && (pressed == keys::Right || pressed == keys::Left)) {
     TurnPage(pressed == keys::Right ? 1 : -1);

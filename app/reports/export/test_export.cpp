@@ -35,15 +35,6 @@ static double SamplesPerSecond(int test) {
   return frequency > 0 ? frequency : FramesPerSecond();
 }
 
-// The filters cannot reach the last samples of a run: power and torque end before them, and what follows is no value.
-static int SamplesWithValue(int test, int channel) {
-  int count = EngineControl->testsize(test);
-  const auto info = [&](int item) { return EngineControl->Info(test, channel, item).toInt(); };
-  if (!info(ch_IsPower) && !info(ch_IsAnyTorque)) return count;
-  while (count > info(ch_pos) && EngineControl->DataMatrixF(test, count - 1, channel) == 0) --count;
-  return count;
-}
-
 // Hundreds of thousands of times for one test, so without a QString. What is no number stays empty.
 static void AppendSample(QByteArray& text, double value, const ExportOptions& options) {
   char digits[32];
@@ -69,7 +60,8 @@ void ExportTestText(int test, const ExportOptions& options, const QString& path)
     const auto info = [&](int item) { return EngineControl->Info(test, channel, item); };
     if (!isChosen(info(ch_key).toInt())) continue;
     addHeading(info(ch_name).toString(), info(ch_unit).toString());
-    channels.emplace_back(channel, options.ch_scales ? ChannelScale(test, channel) : 1, SamplesWithValue(test, channel));
+    channels.emplace_back(channel, options.ch_scales ? ChannelScale(test, channel) : 1,
+                          SamplesWithValue(test, channel));
   }
 
   const QString quote = separator == '\t' ? "\"" : "";

@@ -33,7 +33,8 @@ class DataTable {
     PrintTableHeader();
     const auto [step, first] = Steps();
     const int turn = ToLong(TestValue(test, TD_pos_negative));
-    const int last = (turn > 0 ? turn : EngineControl->testsize(test) - ToLong(TestValue(test, TD_delay_comp))) - 2;
+    const int end = turn > 0 ? turn : EngineControl->testsize(test) - ToLong(TestValue(test, TD_delay_comp));
+    const int last = std::min(end - 2, SamplesWithValue(test, Channel(CH_POWER)) - 1);
     const int powerPeak = power > 0 ? PeakPosition(test, power) : 0;
     const int torquePeak = torque > 0 ? PeakPosition(test, torque) : 0;
     double next = first;

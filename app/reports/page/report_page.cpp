@@ -122,6 +122,14 @@ int PeakPosition(int test, int channel) {
   return EngineControl->Info(test, channel, ch_maxAT).toInt();
 }
 
+int SamplesWithValue(int test, int channel) {
+  int count = EngineControl->testsize(test);
+  const auto info = [&](int item) { return EngineControl->Info(test, channel, item).toInt(); };
+  if (!info(ch_IsPower) && !info(ch_IsAnyTorque)) return count;
+  while (count > info(ch_pos) && EngineControl->DataMatrixF(test, count - 1, channel) == 0) --count;
+  return count;
+}
+
 double FramesPerSecond() {
   return FrameRate > 0 ? FrameRate : 50;
 }

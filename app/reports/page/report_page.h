@@ -52,6 +52,8 @@ QString PowerUnitName();                    // in words; empty for a unit that i
 int KeyDecimals(int key);                   // of the live channel
 float ChannelScale(int test, int channel);  // from stored to shown values
 int PeakPosition(int test, int channel);
+// The filters cannot reach the last samples of a run: power and torque end before them.
+int SamplesWithValue(int test, int channel);
 double FramesPerSecond();  // never 0
 
 // The parts, from the top of the page.

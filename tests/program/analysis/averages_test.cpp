@@ -34,6 +34,7 @@ TEST_F(Averages, OfRunsOfDifferentLengthAndGearCountThoseThatReachAPoint) {
   EXPECT_EQ(Bench.GearRatio, 3);
   EXPECT_EQ(Tests.Text(0, column::Channels), "01234:");
   EXPECT_EQ(Tests.Text(0, column::Teeth1), "23");
+  EXPECT_NEAR(Sample(0, CH_ENGINE, 50), 2000, 20) << "the curve begins where those of its runs do";
   for (const auto& [rpm, watts, torque] :
        {std::tuple{3000.f, 80000, 175}, {5000.f, 100000, 250}, {5950.f, 100000, 250}}) {
     EXPECT_NEAR(Sample(0, CH_POWER, PositionOf(rpm)), watts, 1) << rpm;

@@ -123,6 +123,14 @@ TEST_F(Report, TheDataTableStepsThroughTheRun) {
   EXPECT_EQ(steps[0], (int(rpm(50)) / 500 + 1) * 500);
   for (size_t i = 1; i < steps.size(); ++i) EXPECT_EQ(steps[i] - steps[i - 1], 500);
   EXPECT_GE(peaks, 1);
+
+  // No row where the power has ended.
+  const int power = EngineControl->FindCh(0, CH_POWER);
+  int end = EngineControl->testsize(0) - 1;
+  for (; rpm(end) > steps.back() - 50 || end > PeakPosition(0, EngineControl->FindCh(0, CH_ROLLER_M)); --end)
+    EngineControl->DataMatrixF(0, end, power, 0);
+  EngineControl->Info(0, power, ch_pos, end);
+  EXPECT_FALSE(PageTexts(2).contains(QString::number(steps.back())));
 }
 
 TEST_F(Report, TheTableOfAnInvertedTestStepsDownTheSpeedAxis) {

@@ -1,6 +1,7 @@
 // Each kind of test, from the set-up window to the saved file, by what the bench really does.
 #include <numbers>
 
+#include "app/gauges/gauges.h"
 #include "tests/program/setup/setup_bench.h"
 
 using namespace app;
@@ -141,6 +142,34 @@ TEST(TestType, RoadTestStartsWhateverAutomaticStartTheLastTestHad) {
   program.Click("chkAutomaticStop");
   EXPECT_EQ(RecCtrl(CTRL_AutomaticStop), 1);
   EXPECT_TRUE(program.Record());
+}
+
+TEST(TestType, TheSteadyPhaseBeforeARampEndsOnEveryWayOut) {
+  DrivenBench program;
+  constexpr int consoleEscape = 0x5503;
+  const std::tuple<const char*, bool, std::function<void()>> ways[] = {
+      {"Esc at the console", false, [&] { program.bench.PressConsole(consoleEscape); }},
+      {"Esc at the console, gauges kept", true, [&] { program.bench.PressConsole(consoleEscape); }},
+      {"Esc in the set-up, gauges kept", true, [&] { program.Key(Qt::Key_Escape); }},
+      {"Esc in the main window", false, [&] { program.Press(Qt::Key_Escape); }},
+      {"dashboard closed", false, CloseGaugeFrame},
+      {"emergency stop", false, [&] { program.bench.PressEmergencyStop(); }},
+  };
+  for (const auto& [name, keepsGauges, end] : ways) {
+    SCOPED_TRACE(name);
+    program.Open();
+    Config.keep_gauges_open = keepsGauges;
+    program.ChooseType(TM_RAMP);
+    NextRunState(0);
+    program.Pass(0.3);
+    ASSERT_EQ(RunState(), WM_STEADY);
+    ASSERT_EQ(program.bench.Parameter(CMD_THR1), 100);
+    end();
+    program.Pass(0.3);
+    EXPECT_LE(RunState(), WM_GAUGES);
+    EXPECT_EQ(program.bench.Parameter(CMD_THR1), 0);
+    EXPECT_EQ(program.bench.Parameter(CMD_MODE), 0);
+  }
 }
 
 TEST(TestType, BrakeKeepsWhatTheSliderSays) {
