@@ -42,9 +42,10 @@ PeakSummary GetPeakSummary(int test, int mode) {
     return FormatChannelValueText(test, mode, channel, x);
   };
   const auto average = [&](int value, int channel, int key, const QString& unit, int time) -> QString {
-    if (item(value) == 0) return NumberOrDash(missingNumber, 0);  // it is worked out only while the chart shows it
-    return FormatDecimals(item(value) * info(channel, ch_graph_scale), EngineControl->GchKey(key, ch_decs).toInt()) +
-           ' ' + unit + " / " + AverageRange() + " / " + FormatDecimals(item(time), 2) + " s";
+    // It is worked out only while the chart shows it.
+    const double mean = item(value) == 0 ? missingNumber : item(value) * info(channel, ch_graph_scale);
+    return NumberOrDash(mean, EngineControl->GchKey(key, ch_decs).toInt()) + ' ' + unit + " / " + AverageRange() +
+           " / " + FormatDecimals(item(time), 2) + " s";
   };
 
   PeakSummary texts;
