@@ -165,6 +165,20 @@ static bool SettleSetUp() {
   return Await(0.3, [] { return ChannelListReceived; });
 }
 
+// For the older units, which take no commands.
+static void SendRollersByteByByte() {
+  const int teeth = Bench.RollerTeeth[0];
+  for (const int byte : {int('X'), teeth, int(Bench.Prescaler)}) {
+    TellUnit(char(byte));
+    platform::Pause(0.05);
+  }
+  TellUnit(1);
+  RecCtrl(CTRL_roller_teeth, float(teeth));
+  RecCtrl(CTRL_roller_prescaler, Bench.Prescaler);
+  SetUnitParameter(CMD_TEETH, float(teeth));
+  SetUnitParameter(CMD_PRESCALER, Bench.Prescaler);
+}
+
 // The talk with a unit that has just been told to stop; false when it did not come to an end.
 static bool Introduce() {
   const auto isKnown = [] { return RecCtrlInt(CTRL_qvx_device) > 0 && RecCtrlInt(CTRL_vFW) != 0; };
@@ -182,6 +196,10 @@ static bool Introduce() {
     TellUnit('V');
     ConfigAccepted = false;
     if (!Await(0.3) || !AgreeOnParameters() || !SettleSetUp()) return false;
+  } else if (RecCtrlInt(CTRL_has_prescaler) != 0 && Bench.RollerTeeth[0] > 1) {
+    // It cannot be asked for its prescaler. With another than the profile's every speed would be wrong.
+    Bench.Prescaler = ToInteger(EffectivePrescaler(Bench.RollerTeeth[0]));
+    SendRollersByteByByte();
   }
   if (RecCtrlInt(CTRL_vFW) >= 5) EngineControl->EnquiryConfigData(CFG_MAC);
   return true;
@@ -333,16 +351,7 @@ void SendRollerSettingsToUnit() {
     SendUnitParameter(CMD_PRESCALER, Bench.Prescaler);
     return;
   }
-  // Older units take them one byte at a time.
-  for (const int byte : {int('X'), teeth, int(Bench.Prescaler)}) {
-    TellUnit(char(byte));
-    platform::Pause(0.05);
-  }
-  TellUnit(1);
-  RecCtrl(CTRL_roller_teeth, float(teeth));
-  RecCtrl(CTRL_roller_prescaler, Bench.Prescaler);
-  SetUnitParameter(CMD_TEETH, float(teeth));
-  SetUnitParameter(CMD_PRESCALER, Bench.Prescaler);
+  SendRollersByteByByte();
 }
 
 }  // namespace app

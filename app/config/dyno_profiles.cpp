@@ -274,8 +274,13 @@ void MatchUnitWithProfile() {
     }
   }
   if (Bench.GearRatio > 0) wanted.emplace_back(CMD_RATIO, Bench.GearRatio);
-  if (RecCtrlInt(CTRL_qvx_device) >= DEVICE_QV5 && Config.DriveMode >= 0) {
-    wanted.emplace_back(CMD_DRIVE_MODE, Config.DriveMode);
+  if (RecCtrlInt(CTRL_qvx_device) >= DEVICE_QV5) {
+    // A profile without a mode takes the unit's: it would work with that of whichever profile was chosen last.
+    if (Config.DriveMode < 0) {
+      Config.DriveMode = ToInteger(UnitParameterOr(CMD_DRIVE_MODE, -1));
+      SaveSettingValue(settingsOwner, SectionName(SelectedProfile()), "AWD_MODE", SpacedNumber(Config.DriveMode));
+    }
+    if (Config.DriveMode >= 0) wanted.emplace_back(CMD_DRIVE_MODE, Config.DriveMode);
   }
   Bench.Prescaler = ToInteger(EffectivePrescaler(Bench.RollerTeeth[0]));
   if (RecCtrlInt(CTRL_has_prescaler) != 0) {
@@ -295,7 +300,10 @@ static void SendTeeth(int roller) {
 }
 
 void SendDynoProfileToUnit() {
-  if (EngineControl->RecCtrl(CTRL_has_commands) == 0) return;
+  if (EngineControl->RecCtrl(CTRL_has_commands) == 0) {
+    if (UnitConnected && Bench.RollerTeeth[0] > 1) SendRollerSettingsToUnit();  // it has the last profile's prescaler
+    return;
+  }
   const int model = int(EngineControl->RecCtrl(CTRL_qvx_device));
   for (const CellParameter& cell : CellParameters()) SendUnitParameter(cell.key, float(cell.value));
   hooks::ApplyLoadCellCalibration();

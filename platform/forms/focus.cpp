@@ -100,6 +100,7 @@ class Watcher : public QObject {
 
   bool eventFilter(QObject* receiver, QEvent* event) override {
     if (receiver->isWindowType() && (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease)) {
+      seen = nullptr;  // a new stroke, though its event may lie where the last one lay
       return heldKey.KeepsBack(static_cast<QWindow*>(receiver), *static_cast<QKeyEvent*>(event));
     }
     if (!receiver->isWidgetType()) return false;

@@ -170,6 +170,21 @@ TEST_F(Forms, TheWindowSeesAKeyOnceAndBeforeItsControls) {
   EXPECT_FALSE(form.isVisible());
 }
 
+// As after a choice in a drop-down list, whose keys go to a part of the box.
+TEST_F(Forms, AKeyAfterOneForAChildOfTheSameControlIsNotLost) {
+  frmSample form;
+  auto* part = new QLineEdit(form.txtCustomer);
+  form.show();
+  form.activateWindow();
+  RunEvents();
+  QKeyEvent stroke(QEvent::KeyPress, Qt::Key_Left, Qt::NoModifier);
+  for (QWidget* control : std::initializer_list<QWidget*>{part, form.txtCustomer}) {
+    control->setFocus();
+    QCoreApplication::sendEvent(form.windowHandle(), &stroke);
+  }
+  EXPECT_EQ(form.keys.size(), 2);
+}
+
 TEST_F(Forms, AFieldIsValidatedBeforeTheFocusOrAnActionGoesOn) {
   frmSample form;
   form.show();

@@ -95,6 +95,27 @@ TEST(BenchProfile, ReachesTheUnitAfterAStart) {
   ExpectTrueRollerSpeed(program);
 }
 
+TEST(BenchProfile, ReachesAUnitThatTakesNoCommands) {
+  SafetyBench program({.model = DEVICE_QV3}, WholeProgram::Fresh);
+  program.Preset("TestData", "test_name", "New");
+  program.Preset("dyno1", "teeth0", "60");
+  program.Connect();
+  EXPECT_EQ(program.bench.Parameter(CMD_PRESCALER), 16);
+  ExpectTrueRollerSpeed(program);
+}
+
+TEST(BenchProfile, KeepsTheDriveModeThatItFoundWhenAnotherHadItsOwn) {
+  SafetyBench program;
+  program.Preset("main", "number_dynos", "2");
+  program.Preset("dyno2", "AWD_MODE", "2");
+  program.Connect();
+  for (const auto& [profile, mode] : {std::pair{1, WD_AWD_MODE}, {0, WD_FRONT}}) {
+    Q_EMIT program.Window().cmbProfiles->activated(profile);
+    program.Pass(0.5);
+    EXPECT_EQ(program.bench.Parameter(CMD_DRIVE_MODE), mode);
+  }
+}
+
 TEST(BenchProfile, ChosenWhileConnectedLeavesTheModelAndTakesNothingAlong) {
   SafetyBench program;
   program.Preset("main", "number_dynos", "2");
