@@ -32,9 +32,15 @@ void MDIgauge::Load() {
   if (setup) {
     dataSize = setup->layout() ? setup->sizeHint() : setup->size();
     Adopt(setup.data())->resize(dataSize);
+    const int placedWidth = width();
     setMinimumSize(QSize(setup->minimumSizeHint().width(), dataSize.height() + leastSide)
                        .boundedTo(screen()->availableSize() - frameBorder)
                        .expandedTo({0, 0}));
+    // A set-up that has gained a panel must not push Start off the screen.
+    const QRect desk = screen()->availableVirtualGeometry();
+    if (isPlaced && width() > placedWidth) {
+      move(std::max(desk.left(), std::min(x(), desk.right() - frameBorder.width() - width())), y());
+    }
   }
   gauges = Adopt(Get<frmGauge>());
   setWindowTitle(gauges->windowTitle());

@@ -220,6 +220,7 @@ void frmMain::LayoutMainWindow(double dx, double dy) {
   Place(lamp, panels.lamp);
   Place(grd, panels.grid);
   Place(lstChannels, panels.list);
+  if (picGauges->isVisible()) gauges.PlaceDials();
   Place(optX, panels.viewTabs);
   Place(oGraphs, panels.chart);
   Place(txtComments, panels.chart);

@@ -16,9 +16,9 @@ class RunningGauges : public QObject {
   void HideGauges();                     // a recording begins: closes the gauges window, or locks the set-up beside it
   void updateMyGaugesStyle();            // as the settings say
   void ShowPanel(bool visible);
+  void PlaceDials();
 
  private:
-  void PlaceDials();
   void Feed();
   void ShowProperties(size_t index);
 

@@ -6,6 +6,7 @@
 #include <QMenuBar>
 #include <QPainter>
 #include <QProxyStyle>
+#include <QPushButton>
 #include <QStatusBar>
 #include <QStyleFactory>
 #include <QStyleOption>
@@ -141,7 +142,10 @@ class CalmStyle : public QProxyStyle {
         return;
       case PE_FrameFocusRect:
         if (qobject_cast<const QAbstractItemView*>(widget)) return;
-        break;
+        // Space acts on these, so their focus shows from the start and not only after a first Tab.
+        if (!qobject_cast<const QAbstractButton*>(widget) || qobject_cast<const QPushButton*>(widget)) break;
+        Panel(painter, option->rect, Mark(option, 30), Mark(option, 160));
+        return;
       default:
         break;
     }
@@ -244,6 +248,9 @@ class CalmStyle : public QProxyStyle {
       return;
     }
     if (!box) {
+      if (control == CC_Slider && option->state & State_HasFocus) {
+        Panel(painter, option->rect, Mark(option, 30), Mark(option, 160));
+      }
       QProxyStyle::drawComplexControl(control, option, painter, widget);
       return;
     }

@@ -231,10 +231,8 @@ class ControlMnemonics : public QObject {
         const QString letter = word.captured(1).toUpper();
         if (taken.contains(letter)) continue;
         taken += letter;
-        connect(new QShortcut(QKeySequence::mnemonic('&' + letter), caption), &QShortcut::activated, field, [field] {
-          field->window()->setAttribute(Qt::WA_KeyboardFocusChange);  // or a check box would not show its focus
-          field->setFocus(Qt::ShortcutFocusReason);
-        });
+        connect(new QShortcut(QKeySequence::mnemonic('&' + letter), caption), &QShortcut::activated, field,
+                [field] { field->setFocus(Qt::ShortcutFocusReason); });
         break;
       }
     }

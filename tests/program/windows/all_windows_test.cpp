@@ -136,6 +136,7 @@ TEST_F(EveryWindow, LeavesARunAlone) {
   Window().resize(Window().size() - QSize(40, 40));
   Window().LayoutMainWindow();
   EXPECT_TRUE(Window().picREC->isVisible());
+  EXPECT_TRUE(Window().lstChannels->geometry().contains(Window().picGauges->geometry()));
   for (const WindowWay& way : AllWindows()) {
     const bool may = way.conditions & WindowWay::AlsoInRun;
     if (way.from != QString("frmMain") || (way.conditions & WindowWay::Unasked && !may)) continue;
