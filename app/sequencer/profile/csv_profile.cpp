@@ -73,16 +73,17 @@ CsvProfile FailedProfile(int line, const char* why) {
 
 CsvProfile ReadCsvProfile(const QByteArray& file, const std::function<void(int row, int lines)>& progress) {
   constexpr size_t mostRows = 1'000'000, progressRows = 500;
-  const QByteArray bytes = QByteArray(file).replace('\r', "");
-  const int lines = int(bytes.count('\n')) + 1;
-  std::string_view rest(bytes.constData(), size_t(bytes.size()));
+  const int lines = int(file.count('\n')) + 1;
+  std::string_view rest(file.constData(), size_t(file.size()));
   if (rest.starts_with("\xEF\xBB\xBF")) rest.remove_prefix(3);
 
   CsvProfile profile;
   CsvDialect dialect;
   std::vector<double> places;  // a time of day needs more digits than a sample has
+  std::string text;
   for (int number = 1; !rest.empty(); ++number) {
-    std::string_view line = PopCsvText(rest, '\n');
+    std::erase(text = PopCsvText(rest, '\n'), '\r');
+    std::string_view line = text;
     if (line.starts_with("//")) {
       if (QByteArray(line.data(), qsizetype(line.size())).toUpper().contains("TYPE=SPACE")) profile.byDistance = true;
       continue;
