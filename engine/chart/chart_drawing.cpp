@@ -408,7 +408,8 @@ void ChartView::DrawCurve(QPainter& painter, const Curve& curve, int32_t start) 
   const bool dashed = options.torqueDash && (channel.key == CH_TORQUE || channel.key == CH_AUX_TQ);
   painter.setPen(QPen(ToColor(curve.colour), PixelFactor() * (dashed ? 1 : curve.penWidth),
                       dashed ? Qt::DashLine : Qt::SolidLine, Qt::FlatCap, Qt::RoundJoin));
-  const double pixel = 1 / PixelScale(painter), right = plotLeft + plotWidth, farAway = 1e6;
+  // A chart that is drawn larger than it will be seen needs no more points for it.
+  const double pixel = options.pixelFactor / PixelScale(painter), right = plotLeft + plotWidth, farAway = 1e6;
   const bool openEnd = options.zoomX > 1 || options.graphMode > GM_MODE_RPM;
   std::vector<QPointF> points;
   points.reserve(std::max(end - position, 0));

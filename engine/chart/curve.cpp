@@ -1,7 +1,9 @@
 #include "engine/chart/curve.h"
 
 #include <QLineF>
+#include <QPaintEngine>
 #include <QPainter>
+#include <QPainterPath>
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -94,7 +96,18 @@ void DrawCurveLine(QPainter& painter, const std::vector<QPointF>& points) {
     const QPointF overlap = way * (std::min(width / 2, 0.3 * length) / length);
     segments.emplace_back(points[i - 1] - overlap, points[i] + overlap);
   }
-  painter.drawLines(segments.data(), static_cast<int>(segments.size()));
+  if (painter.paintEngine()->type() != QPaintEngine::Picture) {
+    painter.drawLines(segments.data(), static_cast<int>(segments.size()));
+    return;
+  }
+  // A picture would keep each line as a polygon of its own, and play them several times as slowly.
+  QPainterPath path;
+  path.reserve(2 * static_cast<int>(segments.size()));
+  for (const QLineF& segment : segments) {
+    path.moveTo(segment.p1());
+    path.lineTo(segment.p2());
+  }
+  painter.strokePath(path, QPen(painter.pen()));
 }
 
 }  // namespace engine

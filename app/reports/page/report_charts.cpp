@@ -84,7 +84,8 @@ QPicture PlaceChart(ReportPage& page, int test, const QRectF& box, int trim) {
   QPainter recorder(&strokes);
   EngineControl->Render(test, &recorder, size.width(), size.height() - trim, 0);
   recorder.end();
-  page.sheet.Drawing(box, size, [strokes](QPainter& painter) {
+  // Lines are drawn much faster where both directions have the very same scale.
+  page.sheet.Drawing({box.topLeft(), QSizeF(size) * twipsPerChartPixel}, size, [strokes](QPainter& painter) {
     // A picture enlarges itself by the resolution of what it is played on.
     painter.scale(double(strokes.logicalDpiX()) / painter.device()->logicalDpiX(),
                   double(strokes.logicalDpiY()) / painter.device()->logicalDpiY());
