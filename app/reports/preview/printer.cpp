@@ -4,17 +4,21 @@
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QPrinterInfo>
+#include <future>
 
 #include "app/config/config.h"
 #include "app/services/services.h"
+#include "platform/wait.h"
 
 namespace app {
 
 QString PrinterAnswer;
 
 static bool isPrinterChosen = false;
+static std::shared_future<QString> lastJob;  // has the printer until it answers: nothing, or why it has failed
 
 static QPrinter& ReportPrinter() {
+  if (lastJob.valid()) lastJob.wait();
   static QPrinter* printer = new QPrinter(QPrinter::HighResolution);  // never deleted: it would outlast the application
   return *printer;
 }
@@ -63,14 +67,27 @@ void TellFailures(const ComposedPages& pages) {
   for (const QString& failure : pages.failures) ShowMessage(failure, MessageIcon::Warning);
 }
 
+// A page takes longer than frames and alarms may wait. Sheets own all that they show, so another thread can print them.
+static QString PrintWhileEventsRun(std::vector<platform::Sheet> sheets) {
+  const HoldOffRuns untilPrinted;
+  const auto job = lastJob = std::async(std::launch::async, [printer = &ReportPrinter(), pages = std::move(sheets)] {
+    QString error;
+    if (platform::PrintSheets(*printer, pages, &error)) return QString();
+    return error.isEmpty() ? QString("The pages were not printed") : error;
+  });
+  const auto isDone = [&job] { return job.wait_for(std::chrono::seconds(0)) == std::future_status::ready; };
+  while (!isDone()) platform::WaitUntil(isDone, 1);
+  lastJob = {};
+  return job.get();
+}
+
 bool PrintComposed(bool landscape, const std::function<ComposedPages(const QPageLayout&)>& compose) {
   if (!ShowPrinter(landscape)) return false;
   ComposedPages pages = compose(ReportPrinter().pageLayout());
-  QString error;
-  const bool isPrinted = platform::PrintSheets(ReportPrinter(), pages.sheets, &error);
-  if (!isPrinted) pages.failures << error;
+  const QString error = PrintWhileEventsRun(std::move(pages.sheets));
+  if (!error.isEmpty()) pages.failures << error;
   TellFailures(pages);
-  return isPrinted;
+  return error.isEmpty();
 }
 
 }  // namespace app

@@ -13,6 +13,7 @@ constexpr int ReportPageWidth = 11900, ReportPageHeight = 16800;  // twips that 
 QPageLayout PreviewPaper(bool landscape);
 bool ShowPrinter(bool landscape);  // the printer dialog; false when it was cancelled
 // Asks for the printer and prints what is composed for its paper. False when it was cancelled or failed, which is told.
+// Events run meanwhile.
 bool PrintComposed(bool landscape, const std::function<ComposedPages(const QPageLayout&)>& compose);
 void TellFailures(const ComposedPages& pages);
 

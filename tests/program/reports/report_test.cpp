@@ -1,3 +1,5 @@
+#include <QSemaphore>
+
 #include "app/analysis/analysis.h"
 #include "app/reports/page/report_page.h"
 #include "app/reports/page/report_pictures.h"
@@ -98,6 +100,24 @@ TEST_F(Report, PagesFollowTheShownTestsAndNeverLeaveThem) {
   preview.Find<QAction>("mnImprimir")->trigger();
   EXPECT_EQ(FileText(PrinterAnswer).count("/Type /Page\n"), 2);
   EXPECT_FALSE(platform::Loaded<frmPrinter>());
+}
+
+TEST_F(Report, EventsRunWhileAPageIsPrintedButNoRunStarts) {
+  PrinterAnswer = folder.filePath("slow.pdf");
+  QSemaphore eventHasRun;
+  bool wasHeard = false, wereRunsHeldOff = false;
+  const auto event = [&] {
+    wereRunsHeldOff = QuestionOpen();
+    eventHasRun.release();
+  };
+  const auto slowly = [&](QPainter&) {
+    QMetaObject::invokeMethod(&window, event, Qt::QueuedConnection);
+    wasHeard = eventHasRun.tryAcquire(1, 20'000);
+  };
+  PrintPage([&](platform::Sheet& sheet) { sheet.Drawing({0, 0, 100, 100}, {1, 1}, slowly); }, false);
+  EXPECT_TRUE(wasHeard && wereRunsHeldOff);
+  EXPECT_FALSE(QuestionOpen());
+  EXPECT_TRUE(FileText(PrinterAnswer).trimmed().endsWith("%%EOF"));
 }
 
 TEST_F(Report, WithoutAShownTestTheOperatorIsTold) {
