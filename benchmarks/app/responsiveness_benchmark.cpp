@@ -190,7 +190,7 @@ void InRealTime(benchmark::State& state) {
       state.counters[std::string(what) + ", ms"] = wait.Milliseconds();
     };
     measure("connecting", [] { platform::WaitUntil([] { return ConnectionState >= LINK_STOPPED; }, 20); });
-    // Known to be over the 50 ms: the working day has them open already, and opens them again much faster.
+    // Building the windows and painting them are two turns of the events: the working day judges each by itself.
     measure("first opening of dashboard and set-up", [&state] {
       const double before = CpuSeconds();
       NextRunState(0);

@@ -32,7 +32,8 @@ class WorkingDay : DevicesOfTheDay, public SequencerBench {
  public:
   static constexpr int runsOfAVehicle = 10;
 
-  WorkingDay() : SequencerBench(Settings(), {.ownDriver = true}) {
+  WorkingDay() : SequencerBench(Settings(), {.ownDriver = true}, Later) {
+    Config.keep_gauges_open = 1;  // only now, or the start of the program would have opened them, unmeasured
     Window().showNormal();
     Window().resize(1920, 1040);
     Pass(1);
@@ -44,7 +45,7 @@ class WorkingDay : DevicesOfTheDay, public SequencerBench {
   // Every kind of run, a report of them all, and an empty list for the next one.
   void TestAVehicle() {
     using namespace shared;
-    Do("opening dashboard and set-up", [this] { Open(); });
+    OpenDashboard();
     for (const int type : {TM_INERTIAL, TM_INERTIAL, TM_STEADY, TM_RAMP, TM_BRAKE, TM_TORQUE, TM_STEP_TEST}) Run(type);
     RunSequence(SEQ_SCRIPT, "sample.seq");
     RunSequence(SEQ_DRIVE_PROFILE, "sample.csv");
@@ -60,7 +61,9 @@ class WorkingDay : DevicesOfTheDay, public SequencerBench {
 
   // Its first seconds.
   void Replay(const QString& profile) {
+    OpenDashboard();
     SetUp([this] { ChooseType(shared::TM_SEQUENCER); });
+    Do("opening another window", [this] { Sequencer(SEQ_DRIVE_PROFILE); });
     Do("opening a profile", [&] { Sequencer(SEQ_DRIVE_PROFILE, profile); });
     Record([this] { Click("cmdEmpezar"); }, [] { Pass(10), StopSequencer(); });
   }
@@ -72,7 +75,7 @@ class WorkingDay : DevicesOfTheDay, public SequencerBench {
   }
 
   int runs = 0;
-  // Of the events, in ms, by what he was doing: one for each vehicle.
+  // Of the events, in ms, by what he was doing: one for each vehicle that he did it for.
   std::map<std::string, std::vector<double>> longestTurns;
 
  private:
@@ -84,8 +87,7 @@ class WorkingDay : DevicesOfTheDay, public SequencerBench {
     static const QByteArray hot = alarm(shared::CH_IR_0, "90,100,3-Fan 1,Higher,120,2-Throttle"),
                             fast = alarm(shared::CH_CALC_RPM, "3000,4000,4-Fan 2,Higher,12000,9-Emergency Brake");
     static const QByteArray keys[] = {AlarmSettingKey(0).toUtf8(), AlarmSettingKey(1).toUtf8()};
-    return {{"main", "keep_gauges_open", "1"},
-            {"alarms", "alarm_enabled", "1"},
+    return {{"alarms", "alarm_enabled", "1"},
             {"alarms", "audio_on", "0"},
             {"alarms", keys[0], hot},
             {"alarms", keys[1], fast},
@@ -106,6 +108,10 @@ class WorkingDay : DevicesOfTheDay, public SequencerBench {
     Pass(0.6);
     if (!messages.shown.empty()) Expect(false, messages.shown[0].text);
     Expect(!testing::UnitTest::GetInstance()->Failed(), "a control could not be used");
+  }
+  void OpenDashboard() {
+    Expect(!IsGaugeFrameOpen(), "the dashboard is open already");
+    Do(vehicles == 0 ? "first opening of dashboard and set-up" : "opening dashboard and set-up", [this] { Open(); });
   }
   void SetUp(const std::function<void()>& deed) { Do("setting up", deed); }
   void Enter(const char* field, const char* text) {
@@ -180,6 +186,7 @@ class WorkingDay : DevicesOfTheDay, public SequencerBench {
   }
 
   void Report() {
+    Expect(ConnectionState == LINK_RUNNING, "no frames arrive");
     PrinterAnswer = platform::HomeFolder() + "report.pdf";
     QFile::remove(PrinterAnswer);
     platform::Timer::singleShot(2000, &turn, [this] {
@@ -215,14 +222,15 @@ class WorkingDay : DevicesOfTheDay, public SequencerBench {
     // A pause moves the held clock by more than its step. How much of that was the step is not known: all counts.
     const double moved = platform::Now() - clockAtTurn, paused = moved > Pump::step * 1.01 ? moved : 0;
     std::vector<double>& longest = longestTurns[doing];
-    longest.resize(vehicles + 1);
+    if (std::exchange(lastVehicle[doing], vehicles + 1) <= vehicles) longest.push_back(0);
     longest.back() = std::max(longest.back(), (CpuSeconds() - cpuAtTurn + paused) * 1000);
     BeginTurn();
   }
 
   std::vector<std::pair<QString, int>> saved;  // file and samples
   const char* doing = "between runs";
-  size_t vehicles = 0;  // that are done
+  size_t vehicles = 0;                        // that are done
+  std::map<std::string, size_t> lastVehicle;  // for which he did it, from 1
   QTimer turn;
   double cpuAtTurn = 0, clockAtTurn = 0;
   bool wasRecording = false;

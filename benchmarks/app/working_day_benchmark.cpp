@@ -19,7 +19,7 @@ class Promises {
   }
 
   void AtMost(const std::string& what, double value, double limit, const QString& remark = {}) {
-    std::printf("%-50s %7.1f   at most %-4g %s\n", what.c_str(), value, limit, qPrintable(remark));
+    std::printf("%-54s %7.1f   at most %-4g %s\n", what.c_str(), value, limit, qPrintable(remark));
     if (value > limit) broken += " [" + what + ']';
   }
 
@@ -27,16 +27,19 @@ class Promises {
   // among the others is the machine's, even in processor time: it is shown, but breaks no promise.
   void NoLongWaits(const WorkingDay& day) {
     constexpr double promised = 50;
-    // Known to miss it, and must not get worse: a page with ten tests, 100,000 rows. None is part of a run.
-    const std::map<std::string, double> known = {
-        {"report preview", 300}, {"report as PDF", 450}, {"opening a profile", 150}};
+    // May miss it once in a session, when windows, fonts and the printing system are loaded. None is part of a run.
+    const std::map<std::string, double> firstTime = {
+        {"first opening of dashboard and set-up", 70}, {"report preview", 105}, {"report as PDF", 70}};
     for (auto [doing, turns] : day.longestTurns) {
+      const auto remark = [](double wait) { return wait > promised ? "OVER 50 ms " : ""; };
       const double first = turns.front();
+      AtMost("first wait, ms: " + doing, first, firstTime.contains(doing) ? firstTime.at(doing) : promised,
+             remark(first));
+      if (turns.size() == 1) continue;
       std::ranges::sort(turns);
-      const double usual = turns[turns.size() / 2], longest = std::max(first, usual);
-      AtMost("longest wait, ms: " + doing, longest, known.contains(doing) ? known.at(doing) : promised,
-             QString::asprintf("first %.0f, usual %.0f, worst %.0f%s", first, usual, turns.back(),
-                               longest > promised ? "   OVER 50 ms" : ""));
+      const double usual = turns[turns.size() / 2];
+      AtMost("usual wait, ms: " + doing, usual, promised,
+             QString::asprintf("%sworst %.0f", remark(usual), turns.back()));
     }
   }
 

@@ -9,8 +9,9 @@
 
 // The vehicle stands in third gear, and the bench's actuator has the throttle.
 struct SequencerBench : SetupBench {
-  explicit SequencerBench(const Presets& presets = {}, const virtualbench::Options& options = {})
-      : SetupBench(WithSequencer(presets), options) {
+  explicit SequencerBench(const Presets& presets = {}, const virtualbench::Options& options = {},
+                          Opening opening = AtOnce)
+      : SetupBench(WithSequencer(presets), options, opening) {
     bench.model.gear = 3;
   }
   static Presets WithSequencer(const Presets& presets) {

@@ -48,13 +48,16 @@ struct SetupBench : WholeProgram, Hands {
   using Presets = std::vector<std::array<const char*, 3>>;
   using Sent = std::vector<std::pair<int, int>>;
 
-  explicit SetupBench(const Presets& presets = {}, const virtualbench::Options& options = {}) : WholeProgram(options) {
+  enum Opening { AtOnce, Later };
+
+  explicit SetupBench(const Presets& presets = {}, const virtualbench::Options& options = {}, Opening opening = AtOnce)
+      : WholeProgram(options) {
     Preset("dyno1", "ratio", QString::number(bench.model.Ratio(3)));
     Preset("menu", "ratio_mode", "2");
     for (const auto& [section, key, value] : presets) Preset(section, key, value);
     Start();
     EXPECT_TRUE(AwaitConnection());
-    Open();
+    if (opening == AtOnce) Open();
   }
 
   void Open() {
