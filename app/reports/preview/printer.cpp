@@ -8,6 +8,7 @@
 
 #include "app/config/config.h"
 #include "app/services/services.h"
+#include "platform/clock.h"
 #include "platform/wait.h"
 
 namespace app {
@@ -76,6 +77,10 @@ static QString PrintWhileEventsRun(std::vector<platform::Sheet> sheets) {
     return error.isEmpty() ? QString("The pages were not printed") : error;
   });
   const auto isDone = [&job] { return job.wait_for(std::chrono::seconds(0)) == std::future_status::ready; };
+  if (platform::IsClockHeld()) {
+    platform::Wait(0.2);  // the machine's load must not decide how much time passes
+    job.wait();
+  }
   while (!isDone()) platform::WaitUntil(isDone, 1);
   lastJob = {};
   return job.get();
