@@ -6,6 +6,7 @@
 #include "app/configwindows/configwindows.h"
 #include "app/corrections/corrections.h"
 #include "app/devices/devices.h"
+#include "app/mainwindow/file_commands.h"
 #include "app/mainwindow/frm_main.h"
 #include "app/mainwindow/main_status.h"
 #include "app/mainwindow/unit_ports.h"
@@ -56,6 +57,7 @@ void ConnectProgramParts(frmMain* window) {
   hooks::ActualizaGrid = [window] { window->tests.ActualizaGrid(false); };
   hooks::ShowTestResults = [window] { window->tests.ActualizaGrid(false); };
   hooks::showResults = [window] { window->results.showResults(); };
+  hooks::PrintReport = PrintReport;
   hooks::DropCutTool = [window] { return window->chart.DropCutTool(); };
 }
 

@@ -17,7 +17,8 @@ inline Hook<void()> HideGauges{"HideGauges"};  // makes way for a recording: clo
 inline Hook<void(bool show)> ShowGaugesRunning{"ShowGaugesRunning"};  // the dials beside the chart
 inline Hook<void(int test)> ChangeSelCur{"ChangeSelCur", [](int test) { EngineControl->TestSelCUR(test); }};
 inline Hook<void()> ActualizaGrid{"ActualizaGrid"};  // the list, and all that tells of the selected test
-inline Hook<bool()> DropCutTool{"DropCutTool"};      // false when it was not armed
+inline Hook<void(bool preview)> PrintReport{"PrintReport"};
+inline Hook<bool()> DropCutTool{"DropCutTool"};  // false when it was not armed
 
 // Sequencer, step and steady tests.
 inline Hook<void(int sequencer_type)> StartSequencer{"StartSequencer"};

@@ -2,6 +2,7 @@
 
 #include "app/config/config.h"
 #include "app/gauges/gauges.h"
+#include "app/runcontrol/hooks.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
 
@@ -53,9 +54,13 @@ void ShowResultsPopup(int test) {
   if (!window->isVisible()) {
     if (Config.gauges_always_on_top && IsGaugeFrameOpen()) window->Topmost(true);  // or it would lie behind them
     QObject::connect(window, &Form::KeyComes, [](int& key, int shift) {
-      if (key != keys::F5 || shift != 0) return;
-      key = 0;
-      if (!keys::IsRepeat()) hooks::NextRunState(0);
+      // It has the keyboard just when the next run or the report is wanted.
+      if ((key != keys::F5 && key != keys::F11) || shift != 0) return;
+      const bool starts = std::exchange(key, 0) == keys::F5;
+      if (keys::IsRepeat()) return;
+      if (starts) return hooks::NextRunState(0);
+      CloseResultsPopup();
+      hooks::PrintReport(true);
     });
     const double screen = window->screen()->size().width() * double(twipsPerPixel);
     const double width = std::clamp(screen * PopupWindowPct / 100, std::min(5000.0, screen), screen);

@@ -1,4 +1,5 @@
 // The README's first run, by the installed program beside the virtual bench: real processes, real keys, real time.
+#include <sys/prctl.h>
 #include <unistd.h>
 
 #include <QDeadlineTimer>
@@ -20,7 +21,10 @@ class Started : public QProcess {
  public:
   Started(const QString& program, const QStringList& arguments) {
     setProcessChannelMode(MergedChannels);
-    setChildProcessModifier([] { setpgid(0, 0); });
+    setChildProcessModifier([] {
+      setpgid(0, 0);
+      prctl(PR_SET_PDEATHSIG, SIGTERM);  // after a crash; the program goes with its display
+    });
     start(program, arguments);
     EXPECT_TRUE(waitForStarted()) << qPrintable(program);
     group = pid_t(processId());

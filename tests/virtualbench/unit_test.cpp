@@ -158,7 +158,31 @@ TEST(OwnDriver, WhoWaitsPullsOnceFromALowSpeedInHisGearWheneverTheLightsCome) {
     Order(bench, shared::CMD_THR1, 0);
     bench.Receive("S");
     bench.Advance(0.5);
+    EXPECT_TRUE(bench.model.clutchPressed && bench.model.footBrake == 0) << "he coasts";
   }
+}
+
+TEST(OwnDriver, WhoWaitsKeepsAnOrderUntilTheWindowThatNeedsItIsClosed) {
+  VirtualBench bench({.ownDriver = true, .driverWaits = true});
+  bench.driver.Cruise(2000);
+  bench.Advance(10);
+  bench.Receive("R");
+  bench.Advance(20);
+  EXPECT_NEAR(bench.Now().engineRpm, 2000, 30);
+  bench.Receive("S");
+  bench.Advance(20);
+  EXPECT_EQ(bench.Now().rollerRpm, 0);
+}
+
+TEST(OwnDriver, WhoWaitsAtRestForACycleStillPullsAtTheLights) {
+  VirtualBench bench({.ownDriver = true, .driverWaits = true});
+  bench.cycle = {{0, 20, 5, 1}};
+  bench.Receive("R");
+  bench.Advance(5);
+  EXPECT_EQ(bench.Now().rollerRpm, 0);
+  Order(bench, shared::CMD_THR1, 100);
+  for (int step = 0; step < 600 && bench.Now().engineRpm < 6000; ++step) bench.Advance(0.1);
+  EXPECT_GT(bench.Now().engineRpm, 6000);
 }
 
 }  // namespace

@@ -39,6 +39,7 @@ class Driver {
   bool Busy() const { return manoeuvre != Manoeuvre::None; }
   bool Accelerates() const { return !waits && manoeuvre >= Manoeuvre::Approach && manoeuvre <= Manoeuvre::Pull; }
   bool Holds() const { return manoeuvre == Manoeuvre::Hold; }
+  bool Coasts() const { return manoeuvre == Manoeuvre::Coast; }
   bool Stops() const { return manoeuvre == Manoeuvre::Stop; }
 
   void Step(double seconds);

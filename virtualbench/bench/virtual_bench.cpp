@@ -18,8 +18,11 @@ VirtualBench::VirtualBench(const Options& options, QObject* parent)
   unit->answer = [this](const QByteArray& bytes) { Answer(bytes); };
   unit->heard = [this](const Command& command) { Heard(command); };
   connect(&timer, &QTimer::timeout, this, [this] {
+    // Not by what restart() answers: the part of a millisecond that it drops each time makes seconds in a minute.
+    const qint64 before = clock.msecsSinceReference();
+    clock.start();
     // After a halt of the whole machine the bench does not run to catch up.
-    Advance(std::min(clock.restart() / 1000.0, 2.0));
+    Advance(std::min((clock.msecsSinceReference() - before) / 1000.0, 2.0));
   });
 }
 
@@ -184,26 +187,35 @@ void VirtualBench::Listen(const Command& command) {
       if (command.value > 99 && (Parameter(CMD_THR1) == 0 || options.driverWaits)) recordingStarts = true;
       if (command.value > 0 || (Parameter(CMD_THR1) == 0 && !driver.Holds())) break;
       isRunOver = true;
-      if (driver.Busy()) driver.Stop();
+      EndDrive();
       break;
   }
 }
 
+// The waiting driver lets the rollers coast after his pull, until he is wanted again.
+void VirtualBench::EndDrive() {
+  if (options.driverWaits && (driver.Accelerates() || driver.Coasts())) return driver.Coast();
+  if (driver.Busy() && !driver.Stops()) driver.Stop();
+}
+
 void VirtualBench::WatchRun() {
-  if (!cycle.empty()) return;  // he waits for its start, and begins no pull meanwhile
-  // Against a fixed brake or torque he pulls as he does against the rollers alone.
   const int mode = int(Parameter(shared::CMD_MODE));
+  const bool streamed = std::exchange(wasStreaming, unit->streams);
+  // He waits for the start of his cycle, and begins no pull meanwhile unless the lights ask for it.
+  if (!cycle.empty() && (!options.driverWaits || mode == shared::TM_ROAD_SIMUL)) return;
+  // Against a fixed brake or torque he pulls as he does against the rollers alone.
   const bool held = mode >= shared::TM_STEADY && mode <= shared::TM_ROAD_SIMUL && !isRunOver;
   if (driver.Busy()) lastPull = time;
   if (!unit->streams) {
-    hasGotReady = false;
-    if (driver.Busy() && !driver.Stops()) driver.Stop();
+    if (streamed || !options.driverWaits) EndDrive();  // what the waiting one is told after that, he does
   } else if (held) {
     if (!driver.Holds()) driver.Hold();
   } else if (driver.Holds()) {
     driver.Stop();
   } else if (options.driverWaits && !recordingStarts) {
-    if (!std::exchange(hasGotReady, true)) driver.GetReady();
+    if (!streamed && (!driver.Busy() || driver.Coasts() || driver.Stops())) {
+      cycle.empty() ? driver.GetReady() : driver.Stop();  // a cycle begins at rest
+    }
   } else if (recordingStarts ? !driver.Accelerates() : !driver.Busy() && time - lastPull > 15) {
     // The second case is a PC that waits for the rollers to start before it records.
     driver.Pull();

@@ -121,6 +121,7 @@ class VirtualBench : public QObject {
   void Heard(const Command& command);
   void Listen(const Command& command);
   void WatchRun();
+  void EndDrive();
 
   const Options options;
   std::unique_ptr<Unit> unit;
@@ -135,7 +136,7 @@ class VirtualBench : public QObject {
   QByteArray sent;  // since the last Advance()
   double time = 0, nextFrame = 0;
   bool breakNextFrame = false, recordingStarts = false;
-  bool hasGotReady = false;            // the waiting driver, since the unit streams
+  bool wasStreaming = false;           // at the step before
   double lastRun = -10, lastPull = 0;  // when the last "R" came, and when the driver last had something to do
   bool isRunOver = false;              // the brake may still hold, but the driver has done his part
   double lastTarget = -10;             // when the last target speed came

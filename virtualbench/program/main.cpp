@@ -69,8 +69,11 @@ static void Obey(VirtualBench& bench, const QString& order) {
     bench.driver.Cruise(argument.toDouble(), gear(words.value(2)));
   } else if (name == "weight") {
     bench.HangWeight(std::clamp(words.value(2).toInt(), 1, 4) - 1, argument.toDouble());
+    bench.driver.Stop();
   } else if (name == "cycle") {
     bench.cycle = ReadCycle(argument);
+    bench.driver.Stop();
+    if (bench.cycle.empty() && !argument.isEmpty()) Print("There is no drive cycle in " + argument);
   } else if (name == "stop") {
     bench.driver.Stop();
   } else if (name == "drive") {

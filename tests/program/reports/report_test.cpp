@@ -4,6 +4,7 @@
 #include "app/reports/page/report_page.h"
 #include "app/reports/page/report_pictures.h"
 #include "app/reports/preview/frm_print_columns.h"
+#include "app/runcontrol/results_popup.h"
 #include "shared/chart_options.h"
 #include "tests/program/reports/reported_tests.h"
 
@@ -118,6 +119,14 @@ TEST_F(Report, EventsRunWhileAPageIsPrintedButNoRunStarts) {
   EXPECT_TRUE(wasHeard && wereRunsHeldOff);
   EXPECT_FALSE(QuestionOpen());
   EXPECT_TRUE(FileText(PrinterAnswer).trimmed().endsWith("%%EOF"));
+}
+
+TEST_F(Report, IsPreviewedByItsKeyWhileTheResultsAreShown) {
+  AddCar("Run");
+  ShowResultsPopup(0);
+  QTest::keyClick(platform::Loaded<frmPopup>(), Qt::Key_F11);
+  EXPECT_FALSE(PopupWindowOpen());
+  EXPECT_TRUE(platform::Loaded<frmPrinter>());
 }
 
 TEST_F(Report, WithoutAShownTestTheOperatorIsTold) {
