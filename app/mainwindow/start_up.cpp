@@ -107,6 +107,8 @@ void frmMain::Load() {
 
 void frmMain::Activate() {
   UpdateButtons();
+  // A desktop may first activate it when the dashboard makes way for a run from the console: the unit must run on.
+  if (RunState() > WM_GAUGES || IsRecording() || SequencerState.SequencerRunning) return;
   if (std::exchange(wasActivated, true)) return;
   if (Config.keep_gauges_open) OpenGaugeFrame();
   const QPointer<frmMain> self = this;
