@@ -192,9 +192,10 @@ void VirtualBench::Listen(const Command& command) {
   }
 }
 
-// The waiting driver lets the rollers coast after his pull, until he is wanted again.
+// The waiting driver lets the rollers coast until he is wanted again: a PC that still records would take his brake for
+// losses.
 void VirtualBench::EndDrive() {
-  if (options.driverWaits && (driver.Accelerates() || driver.Coasts())) return driver.Coast();
+  if (options.driverWaits && (driver.Accelerates() || driver.Holds() || driver.Coasts())) return driver.Coast();
   if (driver.Busy() && !driver.Stops()) driver.Stop();
 }
 

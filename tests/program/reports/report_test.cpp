@@ -1,4 +1,5 @@
 #include <QSemaphore>
+#include <QTimer>
 
 #include "app/analysis/analysis.h"
 #include "app/reports/page/report_page.h"
@@ -124,9 +125,17 @@ TEST_F(Report, EventsRunWhileAPageIsPrintedButNoRunStarts) {
 TEST_F(Report, IsPreviewedByItsKeyWhileTheResultsAreShown) {
   AddCar("Run");
   ShowResultsPopup(0);
+  ASSERT_TRUE(QTest::qWaitForWindowActive(platform::Loaded<frmPopup>()));  // or the menu hears the key
+  bool wasPreviewed = false;
+  QTimer reader;  // the preview is modal
+  reader.callOnTimeout([&wasPreviewed] {
+    if (auto* preview = platform::Loaded<frmPrinter>(); preview && preview->isVisible())
+      wasPreviewed = preview->close();
+  });
+  reader.start(10);
   QTest::keyClick(platform::Loaded<frmPopup>(), Qt::Key_F11);
+  EXPECT_TRUE(wasPreviewed);
   EXPECT_FALSE(PopupWindowOpen());
-  EXPECT_TRUE(platform::Loaded<frmPrinter>());
 }
 
 TEST_F(Report, WithoutAShownTestTheOperatorIsTold) {
