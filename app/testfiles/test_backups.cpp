@@ -4,6 +4,8 @@
 
 #include "app/config/config.h"
 #include "app/services/services.h"
+#include "app/testfiles/file_check.h"
+#include "app/testfiles/hooks.h"
 #include "app/testfiles/test_files.h"
 #include "app/testfiles/test_list.h"
 #include "app/testfiles/test_names.h"
@@ -51,6 +53,11 @@ void UpdateRestoreBackupMenu() {
 bool RestoreTestBackup(int test) {
   if (!Tests.Is(test, TestList::HasFile)) return false;
   const QString path = BackedUpFile(test), backup = path + "_bak";
+  if (IsDamagedTestFile(backup)) {
+    hooks::UpdateAll(HPC_NONE, -1);
+    ShowMessage(backup + "\r\nThe backup is damaged. The test stays as it is.", MessageIcon::Warning);
+    return false;
+  }
   if (!QFile::exists(backup) || !CopyOrMoveFile(backup, path, Config.backup_files)) return false;
   // The test stays until its older self is there.
   if (!LoadTestFile(path)) return false;

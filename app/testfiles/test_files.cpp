@@ -8,6 +8,7 @@
 #include "app/channels/channels.h"
 #include "app/config/config.h"
 #include "app/services/services.h"
+#include "app/testfiles/file_check.h"
 #include "app/testfiles/header_reader.h"
 #include "app/testfiles/hooks.h"
 #include "app/testfiles/test_editing.h"
@@ -131,24 +132,9 @@ static void PrepareSamples(const HeaderReading& reading, qint64 fileSize) {
   EngineControl->Info(0, 0, ch_raw_scale, TestValue(0, TD_Version) < 3 ? 0.5 : 1);
 }
 
-bool LoadTestFile(const QString& name) {
-  const QString extension = GetTestExtension(name);
-  if (!QStringList{".qvx", ".qv1", ".qvx_bak", ".qv1_bak"}.contains(extension)) return false;
-  const bool hasFolder = name.contains('/') || name.contains('\\');
-  const QString path = platform::FindPath(hasFolder ? name : TestFolder + name);
-  QFile file(path);
-  if (!file.exists()) {
-    ShowMessage(LangText(673).replace("%s", path), MessageIcon::Warning);
-    return false;
-  }
-  if (!file.open(QIODevice::ReadOnly)) {
-    ShowMessage(path + "\r\n" + file.errorString(), MessageIcon::Warning);
-    return false;
-  }
-  if (Config.latest_folder) Config.save_path = TestFolder;
-  SetTestFolder(path);
-  AddRecentFile(path);
-
+// Makes the file the newest test, as far as it can be read.
+static void ReadTest(QFile& file) {
+  const QString path = file.fileName();
   AddTestToList(path);
   Tests.Set(0, TestList::HasFile, true);
   Tests.Set(0, TestList::Damaged, true);  // until it has proved whole
@@ -172,11 +158,43 @@ bool LoadTestFile(const QString& name) {
   EngineControl->Test(0, TD_Version, fileVersion);
   Tests.Text(0, column::Channels, platform::FromBytes(GetTestChannelString(0)));
   const bool sizesAgree = (reading.channelSizes - QSet{reading.length}).isEmpty();
-  if (!isComplete || !sizesAgree || EngineControl->testsize(0) != reading.length) {
+  Tests.Set(0, TestList::Damaged, !isComplete || !sizesAgree || EngineControl->testsize(0) != reading.length);
+}
+
+bool IsDamagedTestFile(const QString& path) {
+  QFile file(path);
+  if (!file.open(QIODevice::ReadOnly)) return false;
+  const int selected = EngineControl->TestSelCUR();
+  ReadTest(file);
+  const bool isDamaged = Tests.Is(0, TestList::Damaged);
+  RemoveTestFromList(0);
+  EngineControl->TestSelCUR(selected);
+  return isDamaged;
+}
+
+bool LoadTestFile(const QString& name) {
+  const QString extension = GetTestExtension(name);
+  if (!QStringList{".qvx", ".qv1", ".qvx_bak", ".qv1_bak"}.contains(extension)) return false;
+  const bool hasFolder = name.contains('/') || name.contains('\\');
+  const QString path = platform::FindPath(hasFolder ? name : TestFolder + name);
+  QFile file(path);
+  if (!file.exists()) {
+    ShowMessage(LangText(673).replace("%s", path), MessageIcon::Warning);
+    return false;
+  }
+  if (!file.open(QIODevice::ReadOnly)) {
+    ShowMessage(path + "\r\n" + file.errorString(), MessageIcon::Warning);
+    return false;
+  }
+  if (Config.latest_folder) Config.save_path = TestFolder;
+  SetTestFolder(path);
+  AddRecentFile(path);
+
+  ReadTest(file);
+  if (Tests.Is(0, TestList::Damaged)) {
     ShowMessage(path + "\r\nThe file is damaged: samples are missing.", MessageIcon::Warning);
     return true;
   }
-  Tests.Set(0, TestList::Damaged, false);
   const TestId loaded = Tests.Id(0);
   if (Config.check_load_cells) CheckLoadCellPolarity(0);  // may ask
   if (const int test = Tests.IndexOf(loaded); test >= 0) CheckAuxTorqueData(test);

@@ -157,6 +157,10 @@ TEST_F(Names, KeepOneBackupAndRestoreIt) {
   Tests.Text(0, column::Customer, "D");
   ASSERT_TRUE(SaveTest(0));
   const QByteArray now = platform::ReadFile(Path("run1.qvx"));
+  platform::WriteFile(Path("run1.qvx_bak"), first.left(first.size() / 2));
+  EXPECT_FALSE(RestoreTestBackup(0));
+  EXPECT_TRUE(Shown().join(' ').contains("The backup is damaged"));
+  EXPECT_EQ(Cell(0, column::Customer), "D");
   QFile::remove(Path("run1.qvx_bak"));
   QDir(folder.path()).mkdir("run1.qvx_bak");
   EXPECT_FALSE(RestoreTestBackup(0));

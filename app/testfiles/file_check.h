@@ -1,0 +1,10 @@
+#pragma once
+
+#include <QString>
+
+namespace app {
+
+// Reads it on trial: the list of tests is as before afterwards. False also for a file that can not be opened.
+bool IsDamagedTestFile(const QString& path);
+
+}  // namespace app
