@@ -11,6 +11,7 @@
 #include "app/sequencer/script/script_run.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 
 namespace app {
