@@ -112,6 +112,9 @@ class Watcher : public QObject {
       case QEvent::FocusOut:
         FocusOut(control, static_cast<QFocusEvent*>(event)->reason());
         return false;
+      case QEvent::Show:
+        if (control->isWindow() && control->isModal()) RiseAboveTopmost(control);
+        return false;
       case QEvent::MouseButtonPress:
         return Press(control);
       case QEvent::KeyPress:
@@ -123,6 +126,15 @@ class Watcher : public QObject {
   }
 
  private:
+  // A question takes all input: hidden behind a window that stays on top, it would look like a program that hangs.
+  static void RiseAboveTopmost(QWidget* question) {
+    for (const QWindow* other : QGuiApplication::topLevelWindows()) {
+      if (!other->isVisible() || !other->flags().testFlag(Qt::WindowStaysOnTopHint)) continue;
+      if (QWindow* own = question->windowHandle()) own->setFlag(Qt::WindowStaysOnTopHint);
+      return;
+    }
+  }
+
   void FocusIn(QWidget* control, Qt::FocusReason reason) {
     if (steps.contains(control) && !refused) {
       if (field && field != control) CommitField();  // it was left for another window

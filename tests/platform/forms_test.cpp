@@ -119,6 +119,18 @@ TEST_F(Forms, AModalWindowReturnsWhenItIsClosedWhileTimersGoOn) {
   EXPECT_EQ(form.log.last(), "unload");
 }
 
+TEST_F(Forms, NoQuestionLiesBehindAWindowThatStaysOnTop) {
+  Form properties("frmProperties");
+  properties.Topmost(true);
+  for (const bool isShown : {true, false}) {
+    properties.setVisible(isShown);
+    QWidget question;
+    question.setWindowModality(Qt::ApplicationModal);
+    question.show();
+    EXPECT_EQ(question.windowHandle()->flags().testFlag(Qt::WindowStaysOnTopHint), isShown);
+  }
+}
+
 TEST_F(Forms, NoTimerOfAClosedWindowTicks) {
   frmSample form;
   form.show();
