@@ -85,6 +85,12 @@ TEST_F(UnitMessages, ListChannelsWhenAsked) {
   ChannelListDeadline.Clear();
   ParseUnitMessage("$0J");
   EXPECT_TRUE(offered(CH_LAMBDA1));
+
+  // A test that was opened before the unit answered keeps its channels in the list.
+  AddTestToList("stored");
+  EngineControl->AddCh(0, CH_LAMBDA1, 100);
+  ParseUnitMessage("$0");
+  EXPECT_EQ(EngineControl->GchKey(CH_LAMBDA1, ch_available).toInt(), AVAIL_SW);
 }
 
 TEST_F(UnitMessages, NameTheUnitInTheStatusBar) {
