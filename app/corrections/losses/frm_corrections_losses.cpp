@@ -124,6 +124,8 @@ void frmCorrections::EnableLosses() {
   const bool isOn = chkEnableLosses->isChecked();
   EngineControl->AddStaticLosses(isOn);
   if (cargando || SettingsRedirected || EngineControl->running()) return;
+  const HoldAutomaticSaves untilCalculated;
+  if (lossesChanged) StoreLossesTable(sel_test(), ReadLossesGrid());  // imported points stand in the grid only
   SaveLossesSettings();
   ShowLossesTable();
   const QPointer<Form> self = this;

@@ -132,6 +132,14 @@ TEST_F(CorrectionsBench, WithTheTrueLossesTheEnginesPowerIsThatOfTheVehicle) {
   const std::vector<LossPoint> imported = LossesOfCoastDown(0);
   ASSERT_GE(imported.size(), 4u);
   for (const LossPoint& point : imported) EXPECT_NEAR(point.loss, drag(point.rpm), drag(point.rpm) * 0.25) << point.rpm;
+
+  // Imported first and switched on afterwards, as the window advises.
+  Tick("chkEnableLosses", false);
+  Corrections().Find<QAction>("mnImportFromTest")->trigger();
+  const QString slowest = Table().Text(1, 1);
+  Tick("chkEnableLosses");
+  EXPECT_GT(LossesOfTest(0)[0].rpm, 0);
+  EXPECT_EQ(Table().Text(1, 1), slowest);
 }
 
 TEST_F(CorrectionsBench, TheOpenWindowBecomesModalWhenItIsAskedForSo) {
