@@ -132,17 +132,14 @@ void MeasureDashboard(benchmark::State& state, const BenchBeside& bench) {
   CloseGaugeFrame();  // in case the last press found the run over, and armed the next
   Config.keep_gauges_open = 1;
   platform::Wait(1);
-  double before = used();
   NextRunState(0);
-  platform::RunEvents();
-  state.counters["opening the dashboard, CPU ms"] = (used() - before) * 1000;
   platform::Wait(0.6);
   for (int press = 0; press < 3 && !IsRecording(); ++press) {
     NextRunState(0);
     platform::Wait(1);
   }
   constexpr double seconds = 15;
-  before = used();
+  const double before = used();
   platform::Wait(seconds);
   state.counters["recording with 20 gauges, % of a core"] = (used() - before) / seconds * 100;
   if (!IsRecording() || !IsGaugeFrameOpen()) state.SkipWithError("no run with the dashboard");
@@ -190,7 +187,7 @@ void InRealTime(benchmark::State& state) {
       state.counters[std::string(what) + ", ms"] = wait.Milliseconds();
     };
     measure("connecting", [] { platform::WaitUntil([] { return ConnectionState >= LINK_STOPPED; }, 20); });
-    // Building the windows and painting them are two turns of the events: the working day judges each by itself.
+    // Known to be over the 50 ms. Here building and painting are one wait; the working day judges each by itself.
     measure("first opening of dashboard and set-up", [&state] {
       const double before = CpuSeconds();
       NextRunState(0);

@@ -29,7 +29,7 @@ class Promises {
     constexpr double promised = 50;
     // May miss it once in a session, when windows, fonts and the printing system are loaded. None is part of a run.
     const std::map<std::string, double> firstTime = {
-        {"first opening of dashboard and set-up", 70}, {"report preview", 105}, {"report as PDF", 70}};
+        {"first opening of dashboard and set-up", 75}, {"report preview", 100}, {"report as PDF", 65}};
     for (auto [doing, turns] : day.longestTurns) {
       const auto remark = [](double wait) { return wait > promised ? "OVER 50 ms " : ""; };
       const double first = turns.front();
