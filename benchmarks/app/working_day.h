@@ -195,6 +195,10 @@ class WorkingDay : DevicesOfTheDay, public SequencerBench {
     });
     Do("report preview", [this] { Choose("mnPreview"); });
     Expect(QFileInfo(PrinterAnswer).size() > 10'000, "there is no report");
+    for (int test = 0; test < Tests.Count(); ++test) {
+      const QString peak = Tests.Text(test, column::PeakTorque);
+      Expect(TextValue(peak) < 500, "no such car has a torque of " + peak);
+    }
   }
 
   // Each run from its file: whole, with the rollers turning and the sensor heard.

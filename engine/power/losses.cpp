@@ -19,6 +19,8 @@ using namespace shared;
 namespace {
 
 constexpr int32_t settled = 50;  // maxima count from here on
+// rpm. Smoothed power and speed do not reach 0 together: any slower, their quotient is no torque.
+constexpr float standstill = 10;
 
 void Raise(ChannelSeries* channel, float value, int32_t position) {
   if (channel && value > channel->maximum) channel->SetMaximum(value, position);
@@ -162,9 +164,9 @@ void CalculateTotals(DynoTest& test) {
     const bool atEngine = test.engine.link->RecCtrl(CTRL_aux_torque_mode) == 4;
     const ChannelSeries* engineSpeed = atEngine ? test.ChannelOf(CH_ENGINE) : nullptr;
     for (int32_t i = 0; i < header.testsize; ++i) {
-      const bool engineTurns = engineSpeed && engineSpeed->Filtered(i) > 10;
+      const bool engineTurns = engineSpeed && engineSpeed->Filtered(i) > standstill;
       const float turns = engineTurns ? engineSpeed->Filtered(i) : speed.Filtered(i);
-      const float value = turns > 0.001f ? power.Filtered(i) / (turns * 0.033333335f * 3.141592653f) : 0;
+      const float value = turns > standstill ? power.Filtered(i) / (turns * 0.033333335f * 3.141592653f) : 0;
       auxTorque->Write(i, value);
       if (i > header.precount) Raise(auxTorque, value, i);
     }
@@ -182,7 +184,7 @@ void CalculateTotals(DynoTest& test) {
       Raise(losses, total - wheel, i);
     }
     const float v = speed.Filtered(i);
-    const float engineTorque = v > 0.001f && header.ratio_ > 0.001f ? total / (v * radPerSecond) : 0;
+    const float engineTorque = v > standstill && header.ratio_ > 0.001f ? total / (v * radPerSecond) : 0;
     torque.Write(i, engineTorque);
     if (i <= header.precount) continue;
     Raise(enginePower, total, i);

@@ -79,6 +79,18 @@ TEST(Losses, UncorrectedTorqueIsNothingWhereTheRollersStand) {
   EXPECT_GT(torque.Raw(200), 400);
 }
 
+TEST(Losses, NoTorquePeakComesFromRollersThatHaveAllButStopped) {
+  Engine engine;
+  DynoTest& test = SyntheticRun().AddTo(engine);
+  test.CalculatePower(HPC_ALL);
+  const float peak = test.ChannelOf(CH_TORQUE)->maximum, uncorrected = test.ChannelOf(CH_AUX_TQ)->maximum;
+  test.ChannelOf(CH_ROLLER_M)->Write(100, 0.01f);
+  test.ChannelOf(CH_POWER)->Write(100, 40);  // W, what the filters carry over from the neighbours
+  CalculateTotals(test);
+  EXPECT_FLOAT_EQ(test.ChannelOf(CH_TORQUE)->maximum, peak);
+  EXPECT_FLOAT_EQ(test.ChannelOf(CH_AUX_TQ)->maximum, uncorrected);
+}
+
 TEST(LossesFit, FindsTheCurveBehindTheSamples) {
   LossesFit fit;
   std::vector<LossesFit::Sample> samples;
