@@ -42,6 +42,15 @@ bool StopDriveCycle() {
   return true;
 }
 
+bool CallOffDriveCycle() {
+  return !IsDriveCycleRunning() && StopDriveCycle();
+}
+
+bool IsDriveCycleRunning() {
+  auto* window = Loaded<frmRoadSimul>();
+  return window && window->RoadRunActive();
+}
+
 bool CloseRoadSimulation() {
   auto* window = Loaded<frmRoadSimul>();
   return !window || window->close();

@@ -14,6 +14,8 @@ void ReturnToCorrections();                          // an open window keeps its
 void SelTest();                                      // an open window shows its values anew
 void CloseCorrections();
 bool StopDriveCycle();       // as its Stop button does; false when none is being driven
+bool CallOffDriveCycle();    // the same, but only in the moment before it begins
+bool IsDriveCycleRunning();
 bool CloseRoadSimulation();  // false when the operator wants to keep the results of a cycle
 
 // Connects what the configuration needs of these windows. Once, before the main window loads.

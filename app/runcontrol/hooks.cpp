@@ -22,6 +22,7 @@ static void CloseThrottle(WayOut way) {
 }
 
 static void EndRunWithoutLink(WayOut way) {
+  if (way == WayOut::LinkLost || way == WayOut::ProgramEnds) Run.isHalted = true;
   if (way != WayOut::LinkLost) return;
   if (!IsRecording()) return CallOffRun();
   StopRun("link lost");

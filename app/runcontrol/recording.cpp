@@ -3,6 +3,7 @@
 #include "app/analysis/analysis.h"
 #include "app/channels/channels.h"
 #include "app/devices/devices.h"
+#include "app/gauges/gauges.h"
 #include "app/reports/reports.h"
 #include "app/runcontrol/after_run.h"
 #include "app/runcontrol/frm_semaphore.h"
@@ -117,7 +118,7 @@ static void RunUnit() {
   if (!EngineControl->Connected()) return;
   const bool hasOwnThrottle =
       SequencerState.SequencerRunning || (Config.TestTypeMode == TM_STEP_TEST && Config.show_throttle);
-  if (Config.OpenThrottle && !hasOwnThrottle) SendUnitParameter(CMD_THR1, Config.fixed_thr_on_Value);
+  if (Config.OpenThrottle && !hasOwnThrottle && !Run.isHalted) SendUnitParameter(CMD_THR1, Config.fixed_thr_on_Value);
   TellUnit('R');
   if (ConnectionState == LINK_STOPPED) ConnectionState = LINK_RUNNING;
   hooks::StartRunTimer();
@@ -181,7 +182,7 @@ static bool IsRunContinuous() {
 
 // A full test in a continuous run: the next one goes on where it ends.
 static bool PausesForNextTest() {
-  if (Run.isStopped || !IsRunContinuous()) return false;
+  if (Run.isStopped || Run.isHalted || !IsRunContinuous()) return false;
   if (!EngineControl->Test(0, TD_End_Reached).toInt()) return false;
   EngineControl->Test(0, TD_End_Reached, 0);
   RecCtrl(CTRL_rec_pause, 1);
@@ -279,13 +280,14 @@ void EndTest() {
   if (ProgramClosing) return;
   const bool wasRecording = std::exchange(Run.isRecording, false);
   const bool hasTest = wasRecording && EngineControl->TestCount() > 0;
+  if (hasTest && !IsGaugeFrameOpen()) Run.isStopped = true;  // who has closed the gauges wants no more tests
   if (!hasTest || !PausesForNextTest()) RecCtrl(CTRL_datarec, 0);
   SetRunStateIdle();
   if (wasRecording) ReleaseBench();
   if (!hasTest || ProgramClosing) return;
   FinishTest();
   const bool isStopped = std::exchange(Run.isStopped, false);
-  if (!isStopped && IsRunContinuous()) GoOnWithRun();
+  if (!isStopped && !Run.isHalted && IsRunContinuous()) GoOnWithRun();
 }
 
 }  // namespace app

@@ -12,6 +12,7 @@ struct RunMemory {
   platform::Deadline nextPress{0};  // until then a press of Start is still the last one
   bool unconnectedStartAsked = false;
   bool isStopped = false;  // since the end of the last test, by hand or by a fault: no test follows by itself
+  bool isHalted = false;   // by a fault since the last Start, maybe while a test was being made or saved
   bool isRecording = false;
   bool isLeadingIn = false;  // from the Start that leaves the gauges until the recording begins
   bool isBraked = false;     // the bench still slows down the vehicle of the last run

@@ -47,8 +47,10 @@ static bool MayStartUnconnected() {
 static bool IsReadyToStart() {
   const HoldOffRuns asking;
   const int before = RunState();
+  Run.isHalted = false;
   if (!CheckTestName() || !CheckVrxBeforeStart()) return false;
   MakeRoomForTest();
+  if (Run.isHalted) return false;
   return RunState() == before || RunState() == WM_GAUGES;  // else the run was called off meanwhile
 }
 
@@ -159,7 +161,8 @@ void CallOffRun() {
 }
 
 void HaltRuns() {
-  if (IsRecording()) Run.isStopped = true;  // no test follows by itself
+  Run.isHalted = true;
+  CallOffDriveCycle();
   CallOffRun();
 }
 

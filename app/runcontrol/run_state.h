@@ -20,7 +20,7 @@ void HandleEscape(bool fromRemote);
 void CallOffRun();  // back to the gauges, unless it records already
 
 // For the emergency stop and the alarms: nothing opens the throttle or takes the brake again before the next Start. A
-// recording goes on.
+// recording goes on, and so does a sequence.
 void HaltRuns();
 
 }  // namespace app
