@@ -130,6 +130,7 @@ void frmGauge::CallOffRun() {
 
 void frmGauge::KeyDown(int& key, int shift) {
   const QPointer<frmGauge> self = this;
+  if (key == keys::Escape && SequencerState.SequencerRunning) return hooks::HandleEscape(true);
   if (key == keys::Escape && !Config.keep_gauges_open) return Frame() ? CloseGaugeFrame() : void(close());
   if (key == keys::Escape && (RecCtrlInt(CTRL_datarec) != 0 || RunState() > WM_RATIO)) return hooks::HandleEscape(true);
   if (key == keys::F5 && shift == 0 && !keys::IsRepeat()) hooks::NextRunState(0);

@@ -2,6 +2,7 @@
 
 #include <QScopedValueRollback>
 
+#include "app/corrections/corrections.h"
 #include "app/gauges/gauges.h"
 #include "app/runcontrol/frm_semaphore.h"
 #include "app/runcontrol/hooks.h"
@@ -53,11 +54,15 @@ static void StepTarget(int direction) {
 
 static void PressEscape() {
   if (Config.left_remote_button || CloseWindow<RatioWindow>()) return;
-  if (AreLightsOn()) {
+  Run.isHalted = true;  // the last test may just be being saved
+  if (SequencerState.SequencerRunning) {
+    HandleEscape(true);
+  } else if (AreLightsOn()) {
     UnloadSafe(platform::Loaded<frmSemaphore>());
   } else if (IsGaugeFrameOpen()) {
+    if (!IsRecording() && StopDriveCycle()) return;
     if (!Config.keep_gauges_open) return CloseGaugeFrame();
-    if (IsRecording() || SequencerState.SequencerRunning) HandleEscape(true);  // the gauges stay, the run does not
+    if (IsRecording()) HandleEscape(true);  // the gauges stay, the run does not
   } else if (!CloseWindow<LoadCellWindow>()) {
     HandleEscape(true);
   }

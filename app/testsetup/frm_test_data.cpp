@@ -165,6 +165,8 @@ void frmTestData::KeyDown(int& key, int shift) {
   const bool withCtrl = shift == keys::WithCtrl;
   if (pressed == keys::F5 && shift == 0) {
     if (!keys::IsRepeat()) cmdEmpezar_Click();
+  } else if (pressed == keys::Escape && SequencerState.SequencerRunning) {
+    hooks::HandleEscape(true);
   } else if (pressed == keys::Escape && !Config.keep_gauges_open) {
     CloseGaugeFrame();
   } else if (pressed == keys::Escape && (RecCtrl(CTRL_datarec) != 0 || RunState() > WM_RATIO)) {
