@@ -2,6 +2,7 @@
 #include "app/testsetup/frm_test_data.h"
 
 #include "app/devices/devices.h"
+#include "app/corrections/corrections.h"
 #include "app/gauges/gauges.h"
 #include "app/testsetup/hand_controls.h"
 #include "app/testsetup/testsetup.h"
@@ -146,6 +147,10 @@ void frmTestData::Unload() {
   StopWheelBaseDrive();
   if (!EngineControl || ProgramClosing) return;
   ApplyUnits();
+  if (IsDriveCycleRunning()) {  // the road stays under the vehicle, whose throttle is the driver's
+    SendUnitParameter(CMD_THR1, 0);
+    return;
+  }
   const bool runGoesOn = RunState() > WM_GAUGES && RunState() != WM_START;
   if (!runGoesOn && !SequencerState.SequencerRunning) ReleaseHandControls();
 }
