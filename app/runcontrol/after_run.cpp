@@ -18,6 +18,14 @@ using namespace shared;
 
 bool EndOfTestHold = false;
 
+void KeepEmergencyBrake() {
+  Run.isEmergencyBraked = true;
+}
+
+bool IsEmergencyBraked() {
+  return Run.isEmergencyBraked && GetUnitParameter(CMD_MODE) == float(TM_BRAKE);  // or the operator has taken it off
+}
+
 void ApplyEndOfTestBrake() {
   EndOfTestHold = true;
   const bool isRamp = Config.decel_brake <= 0;
@@ -67,6 +75,7 @@ static bool ResumeTestMode(bool keepsBrake) {
 }
 
 void DropEndOfTestHold() {
+  Run.isEmergencyBraked = false;
   const bool wasHeld = std::exchange(EndOfTestHold, false), wasBraked = std::exchange(Run.isBraked, false);
   if ((!wasHeld && !wasBraked) || ResumeTestMode(true) || !wasBraked) return;
   FreeBrakes();
@@ -97,13 +106,14 @@ static void RestBench() {
 
 void CheckStartRpmReached() {
   const float speed = EngineControl->ChValue(CH_CALC_RPM), start = EngineControl->RecCtrl(CTRL_auto_rpm_ini);
-  if (EndOfTestHold && speed < start + (Config.enable_direct_ratio_mode ? 0 : 100)) {
+  const bool mustStandFirst = IsEmergencyBraked() && EngineControl->ChValue(CH_ROLLER_M) > 0;
+  if (EndOfTestHold && !mustStandFirst && speed < start + (Config.enable_direct_ratio_mode ? 0 : 100)) {
     EndOfTestHold = false;
     // Without the gauges a run that is armed by now was armed by the operator.
     if (RunState() != WM_GAUGES || Config.keep_gauges_open > 0) SetRunStateIdle();
     RearmAfterRun();
     RestBench();
-    Run.isBraked = false;
+    Run.isBraked = Run.isEmergencyBraked = false;
     EngineControl->Refresh();
     if (SequencerState.stop_engine) RequestRelayState(RELAY_IGNITION, false);
   }

@@ -9,4 +9,8 @@ void CheckStartRpmReached();  // on every data frame
 
 void CheckFanRunOn();  // on every tick of tmrRun: the fan runs on for a while
 
+// An alarm has applied it: the end of a run or a sequence leaves it on until the rollers stand.
+void KeepEmergencyBrake();
+bool IsEmergencyBraked();
+
 }  // namespace app

@@ -190,6 +190,11 @@ static bool PausesForNextTest() {
   return true;
 }
 
+static void SetBrakeAfterTest() {
+  if (Config.Brake_end_of_test) return ApplyEndOfTestBrake();
+  if (RecCtrl(CTRL_braked_coasting_val) > 0) SendUnitParameter(CMD_MODE, TM_INERTIAL);
+}
+
 static void ReleaseBench() {
   hooks::ShowGaugesRunning(false);
   UnloadSafe(platform::Loaded<frmSemaphore>());
@@ -199,11 +204,7 @@ static void ReleaseBench() {
   if (!SequencerState.ScriptRunActive) {
     EndOfTestHold = true;
     if (SequencerState.sequencer_type != SEQ_SCRIPT && Config.ActiveTestType == TM_SEQUENCER) hooks::StopSequencer();
-    if (Config.Brake_end_of_test) {
-      ApplyEndOfTestBrake();
-    } else if (RecCtrl(CTRL_braked_coasting_val) > 0) {
-      SendUnitParameter(CMD_MODE, TM_INERTIAL);
-    }
+    if (!IsEmergencyBraked()) SetBrakeAfterTest();
   }
   EngineControl->running(0);
   hooks::UpdateButtons();

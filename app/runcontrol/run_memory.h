@@ -16,6 +16,7 @@ struct RunMemory {
   bool isRecording = false;
   bool isLeadingIn = false;  // from the Start that leaves the gauges until the recording begins
   bool isBraked = false;     // the bench still slows down the vehicle of the last run
+  bool isEmergencyBraked = false;  // since the last Start
   platform::Deadline fanStop;
 };
 extern RunMemory Run;

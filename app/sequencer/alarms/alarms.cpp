@@ -63,6 +63,8 @@ static void ApplyEmergencyBrake() {
     for (const int brake : {CMD_BRAKE1, CMD_BRAKE2}) SendUnitParameter(brake, GetUnitParameter(CMD_BRAKE_PANIC));
   }
   SendUnitParameter(CMD_MODE, float(TM_BRAKE));
+  KeepEmergencyBrake();
+  if (SequencerState.SequencerRunning) hooks::StopSequencer();  // its next line or phase would take the brake away
 }
 
 void ExecuteAlarmAction(int code, bool on) {

@@ -173,7 +173,7 @@ void UpdateCsvPlayback() {
 
 void StopCsvPlayback() {
   EngineControl->SimulationTime(0);
-  SendUnitParameter(CMD_MODE, TM_INERTIAL);
+  if (!IsEmergencyBraked()) SendUnitParameter(CMD_MODE, TM_INERTIAL);
   SendUnitParameter(CMD_MIN_RPM, RecCtrl(CTRL_auto_rpm_ini));
   SendUnitParameter(CMD_MAX_RPM, RecCtrl(CTRL_auto_rpm_end));
 }
