@@ -222,6 +222,7 @@ static bool IsUnderWay(int state) {
 
 static void TakeRunBack() {
   const int state = RunState();
+  if (SequencerState.SequencerRunning && (IsWaiting(state) || IsUnderWay(state))) return hooks::StopSequencer();
   if (IsUnderWay(state)) StopRun();
   if (IsWaiting(state)) CallOffRun();
 }

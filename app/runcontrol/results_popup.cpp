@@ -3,6 +3,8 @@
 #include "app/config/config.h"
 #include "app/gauges/gauges.h"
 #include "app/runcontrol/hooks.h"
+#include "app/runcontrol/recording.h"
+#include "app/runcontrol/run_memory.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
 
@@ -54,6 +56,11 @@ void ShowResultsPopup(int test) {
   if (!window->isVisible()) {
     if (Config.gauges_always_on_top && IsGaugeFrameOpen()) window->Topmost(true);  // or it would lie behind them
     QObject::connect(window, &Form::KeyComes, [](int& key, int shift) {
+      // It has taken the keyboard from a sequence or from the next of continuous tests.
+      if (key == keys::Escape && (SequencerState.SequencerRunning || IsRecording() || AreLightsOn())) {
+        key = 0;
+        return hooks::HandleEscape(true);
+      }
       // It has the keyboard just when the next run or the report is wanted.
       if ((key != keys::F5 && key != keys::F11) || shift != 0) return;
       const bool starts = std::exchange(key, 0) == keys::F5;
