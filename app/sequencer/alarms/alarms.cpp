@@ -81,6 +81,8 @@ void ExecuteAlarmAction(int code, bool on) {
     HaltRuns();
   } else if (code == ALARM_THROTTLE_CLOSED) {
     SendUnitParameter(CMD_THR1, 0);
+    // A drive profile sets the throttle anew at every step: the alarm would have no effect at all.
+    if (on && EngineControl->SimulationTime() != 0) hooks::StopSequencer();
   } else if (code >= ALARM_FIRST_RELAY && code <= ALARM_LAST_RELAY) {
     SetRelay(ALARM_LAST_RELAY - code, on, true);
   } else if (code == ALARM_EMERGENCY_BRAKE) {
