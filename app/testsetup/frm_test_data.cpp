@@ -1,8 +1,8 @@
 // The window as a whole: its life, its keys, the lock during a run and the unit's echo.
 #include "app/testsetup/frm_test_data.h"
 
-#include "app/devices/devices.h"
 #include "app/corrections/corrections.h"
+#include "app/devices/devices.h"
 #include "app/gauges/gauges.h"
 #include "app/testsetup/hand_controls.h"
 #include "app/testsetup/testsetup.h"
