@@ -132,6 +132,7 @@ bool StartTest() {
   Run.fanStop.Clear();
   RecCtrl(CTRL_Pause_Data, 0);
   hooks::HideGauges();
+  Run.hadGauges = IsGaugeFrameOpen();
   EngineControl->running(1);
   Run.isRecording = true;
   hooks::ShowPicRec(true);
@@ -281,7 +282,7 @@ void EndTest() {
   if (ProgramClosing) return;
   const bool wasRecording = std::exchange(Run.isRecording, false);
   const bool hasTest = wasRecording && EngineControl->TestCount() > 0;
-  if (hasTest && !IsGaugeFrameOpen()) Run.isStopped = true;  // who has closed the gauges wants no more tests
+  if (hasTest && Run.hadGauges && !IsGaugeFrameOpen()) Run.isStopped = true;  // who closes them wants no more tests
   if (!hasTest || !PausesForNextTest()) RecCtrl(CTRL_datarec, 0);
   SetRunStateIdle();
   if (wasRecording) ReleaseBench();

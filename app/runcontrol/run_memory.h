@@ -14,6 +14,7 @@ struct RunMemory {
   bool isStopped = false;  // since the end of the last test, by hand or by a fault: no test follows by itself
   bool isHalted = false;   // by a fault since the last Start, maybe while a test was being made or saved
   bool isRecording = false;
+  bool hadGauges = false;          // they stayed open when the recording began
   bool isLeadingIn = false;        // from the Start that leaves the gauges until the recording begins
   bool isBraked = false;           // the bench still slows down the vehicle of the last run
   bool isEmergencyBraked = false;  // since the last Start
