@@ -6,6 +6,7 @@ namespace app {
 // engine has come below its start speed.
 extern bool EndOfTestHold;
 void CheckStartRpmReached();  // on every data frame
+void DropEndOfTestHold();     // the next run begins, maybe before the last one has slowed down
 
 void CheckFanRunOn();  // on every tick of tmrRun: the fan runs on for a while
 

@@ -127,7 +127,10 @@ static void RunUnit() {
 bool StartTest() {
   platform::CommitField();  // what is being typed belongs to the tests as they are numbered now
   if (QuestionOpen()) return false;
-  if (RunState() != WM_START_PAUSE) MakeRoomForTest();
+  if (RunState() != WM_START_PAUSE) {  // it does not come by way of Start
+    Run.isHalted = false;
+    MakeRoomForTest();
+  }
   EndOfTestHold = Run.isBraked = Run.isLeadingIn = false;
   Run.fanStop.Clear();
   RecCtrl(CTRL_Pause_Data, 0);
@@ -191,9 +194,23 @@ static bool PausesForNextTest() {
   return true;
 }
 
+// The next test does not come after all.
+static void EndPause() {
+  if (ProgramClosing || IsRecording() || RecCtrl(CTRL_datarec) == 0) return;
+  RecCtrl(CTRL_datarec, 0);
+  RecCtrl(CTRL_rec_pause, 0);
+  RearmAfterRun();
+  hooks::UpdateButtons();
+}
+
 static void SetBrakeAfterTest() {
-  if (Config.Brake_end_of_test) return ApplyEndOfTestBrake();
-  if (RecCtrl(CTRL_braked_coasting_val) > 0) SendUnitParameter(CMD_MODE, TM_INERTIAL);
+  if (IsEmergencyBraked()) {
+    Run.isBraked = true;  // it stands in for the brake after the test, and ends as that does
+  } else if (Config.Brake_end_of_test) {
+    ApplyEndOfTestBrake();
+  } else if (RecCtrl(CTRL_braked_coasting_val) > 0) {
+    SendUnitParameter(CMD_MODE, TM_INERTIAL);
+  }
 }
 
 static void ReleaseBench() {
@@ -205,7 +222,7 @@ static void ReleaseBench() {
   if (!SequencerState.ScriptRunActive) {
     EndOfTestHold = true;
     if (SequencerState.sequencer_type != SEQ_SCRIPT && Config.ActiveTestType == TM_SEQUENCER) hooks::StopSequencer();
-    if (!IsEmergencyBraked()) SetBrakeAfterTest();
+    SetBrakeAfterTest();
   }
   EngineControl->running(0);
   hooks::UpdateButtons();
@@ -289,7 +306,8 @@ void EndTest() {
   if (!hasTest || ProgramClosing) return;
   FinishTest();
   const bool isStopped = std::exchange(Run.isStopped, false);
-  if (!isStopped && !Run.isHalted && IsRunContinuous()) GoOnWithRun();
+  if (Run.isHalted) return EndPause();
+  if (!isStopped && IsRunContinuous()) GoOnWithRun();
 }
 
 }  // namespace app

@@ -32,7 +32,6 @@ bool AreLightsOn();         // the steady phase or the start lights: the throttl
 void NoticeRunCalledOff();  // on every frame too: the engine may fall to idle without a word
 
 void ApplyEndOfTestBrake();
-void DropEndOfTestHold();  // the next run begins, maybe before the last one has slowed down
 void RearmAfterRun();
 
 }  // namespace app

@@ -229,6 +229,7 @@ void StartSequencer(int mode) {
   if (!MayStartSequence()) return;  // events have run
 
   YieldToRun();
+  DropEndOfTestHold();  // its release would free the brake under the sequence
   SequencerState.SequencerRunning = true;
   sequence->mode = SequencerState.sequencer_type = int16_t(mode);
   sequence->lostItsLink = false;

@@ -62,6 +62,8 @@ TEST(LeftAlone, NoContinuousTestFollowsWhatCameWhileTheLastWasSaved) {
     });
     ASSERT_TRUE(program.Await([&] { return isTaken; }));
     program.ExpectRest(1);
+    EXPECT_EQ(RecCtrl(CTRL_datarec), 0);  // or printing and the set-up would stay locked
+    EXPECT_EQ(RunState(), WM_GAUGES);
   }
 }
 
@@ -143,6 +145,36 @@ TEST(LeftAlone, TheEmergencyBrakeOutlastsTheRunUntilTheRollersStand) {
   EXPECT_GT(program.bench.model.RollerRpm(), 300);
   EXPECT_TRUE(program.Await([&] { return !isBraked(); }, 20));
   EXPECT_LT(program.bench.model.RollerRpm(), 20);
+}
+
+TEST(LeftAlone, WhatIsStartedBeforeTheRollersStandTakesOverFromTheEmergencyBrake) {
+  LeftAloneBench program({{"main", "keep_gauges_open", "1"}});
+  SendUnitParameter(CMD_BRAKE_PANIC, 5);
+  SequencerSettings.FileName_seq = program.Written("a.seq", "REF = 2500\nMODE = S\nTHR = 50\nTIME = 9\n");
+  for (const int mode : {TM_INERTIAL, TM_STEADY}) {
+    SCOPED_TRACE(mode);
+    NextRunState(0);
+    program.Pass(1);
+    program.Take(BrakeAlarm);
+    HandleEscape(true);
+    program.Pass(0.6);
+    ASSERT_TRUE(EndOfTestHold && IsEmergencyBraked());
+    RecCtrl(CTRL_auto_rpm_ini, 9000);  // only the emergency brake keeps the hold now
+    mode == TM_INERTIAL ? NextRunState(0) : StartSequencer(SEQ_SCRIPT);
+    program.Pass(1);
+    EXPECT_EQ(program.bench.Parameter(CMD_MODE), mode);
+    HandleEscape(true);
+    program.Pass(0.6);
+  }
+}
+
+TEST(LeftAlone, TheRecordButtonIsANewStart) {
+  LeftAloneBench program({{"main", "keep_gauges_open", "1"}});
+  program.Take(ConsoleEsc);
+  program.Sequencer(SEQ_FIXED_PROFILE);
+  program.Tool("record");
+  program.Pass(0.6);
+  EXPECT_EQ(program.bench.Parameter(CMD_THR1), 100);
 }
 
 TEST(LeftAlone, ADriveCycleDoesNotBeginButTheNextOutlastsTheSetup) {
