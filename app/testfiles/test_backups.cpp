@@ -53,6 +53,7 @@ void UpdateRestoreBackupMenu() {
 bool RestoreTestBackup(int test) {
   if (!Tests.Is(test, TestList::HasFile)) return false;
   const QString path = BackedUpFile(test), backup = path + "_bak";
+  if (path != TestFilePath(test)) return false;  // opened from an old file or a backup: that one is another test's
   if (IsDamagedTestFile(backup)) {
     hooks::UpdateAll(HPC_NONE, -1);
     ShowMessage(backup + "\r\nThe backup is damaged. The test stays as it is.", MessageIcon::Warning);

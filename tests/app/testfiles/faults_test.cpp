@@ -248,6 +248,19 @@ TEST_F(Faults, TwoTestsWithOneNameAreTwoQuestions) {
   EXPECT_TRUE(Content("TEST_001.qvx") == second);
 }
 
+TEST_F(Faults, RestoringATestReplacesNoOtherTestsFile) {
+  Config.backup_files = 1;
+  Record("run1");
+  ASSERT_TRUE(SaveTest(0));
+  const QByteArray stored = Content("run1.qvx");
+  Record("older", {CH_LCELL1});
+  ASSERT_TRUE(SaveTest(0));
+  for (const char* name : {"run1.qv1", "run1.qvx_bak"}) platform::WriteFile(Path(name), Content("older.qvx"));
+  ASSERT_TRUE(LoadTestFile("run1.qv1"));
+  EXPECT_FALSE(RestoreTestBackup(0));
+  EXPECT_TRUE(Content("run1.qvx") == stored);
+}
+
 // Its first name is that of a stored test.
 TEST_F(Faults, ARecordingRenamedBeforeItsFirstSaveLeavesTheStoredTest) {
   Config.backup_files = 1;
