@@ -59,6 +59,7 @@ static void RestoreAutomaticStop(WayOut way) {
 
 void ConnectRunControl() {
   Run = {};
+  GaugeFrameMode.clear();
   EndOfTestHold = false;
   hooks::NextRunState = NextRunState;
   hooks::HandleEscape = HandleEscape;
