@@ -56,9 +56,10 @@ static void RestHandControls(WayOut way) {
     Hand.wereOn = Hand.wereOn || Hand.runsFan || std::ranges::any_of(handKeys, IsHandKeyOn);
     if (window && Config.TestTypeMode == TM_BRAKE) window->ChooseInertialTest();  // or it would brake again unasked
   }
-  if (way != WayOut::LinkBack) return;
+  // The program may end while the link is coming back: the unit hears us then, but nobody has said so yet.
+  if (way != WayOut::LinkBack && way != WayOut::ProgramEnds) return;
   // The program may last have ended without a link, or been killed, while anything was on.
-  if (std::exchange(Hand.isFirstLink, false)) {
+  if (way == WayOut::LinkBack && std::exchange(Hand.isFirstLink, false)) {
     Hand.wereOn = true;
     Hand.runsFan = Hand.runsFan || SequencerState.stop_air_speed;
   }
@@ -66,7 +67,7 @@ static void RestHandControls(WayOut way) {
   // What was sent without a link never arrived.
   for (const int key : handKeys) SendUnitParameter(key, 0);
   ReleaseHandControls();
-  if (window) window->UpdateQVxEnables();
+  if (window && way == WayOut::LinkBack) window->UpdateQVxEnables();
 }
 
 void WatchHandControls() {

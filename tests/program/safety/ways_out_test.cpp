@@ -161,4 +161,18 @@ TEST(WaysOut, AnEndRequestWaitsUntilThoseWhoAskHaveReturned) {
   EXPECT_TRUE(program.Await([] { return !platform::Loaded<frmMain>(); }, 1000));
 }
 
+TEST(WaysOut, AnEndBeforeTheLinkIsQuiteBackStillFreesTheBrake) {
+  SafetyBench program;
+  program.Connect();
+  SendUnitParameter(CMD_MODE, TM_STEADY);
+  program.Pass(1);
+  ASSERT_EQ(program.bench.Parameter(CMD_MODE), TM_STEADY);
+  TellWayOut(WayOut::LinkLost);
+  float neverArrived = TM_INERTIAL;
+  SetUnitParameter(CMD_MODE, neverArrived);
+  program.Window().close();
+  program.Pass(1);
+  EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_INERTIAL);
+}
+
 }  // namespace
