@@ -52,8 +52,8 @@ void UpdateRestoreBackupMenu() {
 
 bool RestoreTestBackup(int test) {
   if (!Tests.Is(test, TestList::HasFile)) return false;
-  const QString path = BackedUpFile(test), backup = path + "_bak";
-  if (path != TestFilePath(test)) return false;  // opened from an old file or a backup: that one is another test's
+  const QString path = TestFilePath(test), backup = path + "_bak";
+  if (GetTestExtension(path) != ".qvx") return false;  // an old file or a backup has no backup of its own
   if (IsDamagedTestFile(backup)) {
     hooks::UpdateAll(HPC_NONE, -1);
     ShowMessage(backup + "\r\nThe backup is damaged. The test stays as it is.", MessageIcon::Warning);
@@ -61,8 +61,9 @@ bool RestoreTestBackup(int test) {
   }
   if (!QFile::exists(backup) || !CopyOrMoveFile(backup, path, Config.backup_files)) return false;
   // The test stays until its older self is there.
-  if (!LoadTestFile(path)) return false;
-  RemoveTestFromList(test + 1);
+  const TestId replaced = Tests.Id(test);
+  if (!LoadTestFile(path)) return false;  // may ask
+  if (const int now = Tests.IndexOf(replaced); now >= 0) RemoveTestFromList(now);
   SelectFirstTest();
   ShowMessage(QString("File '%s' has been restored").replace("%s", TestFilePath(0)));
   return true;

@@ -44,6 +44,14 @@ void ReleaseHandControls() {
   if (std::exchange(Hand.runsFan, false)) SendUnitParameter(CMD_AIR_SPEED_TEST, 0);
 }
 
+// What was sent without a link never arrived. False when nothing was on.
+static bool RepeatLostRelease() {
+  if (!std::exchange(Hand.wereOn, false)) return false;
+  for (const int key : handKeys) SendUnitParameter(key, 0);
+  ReleaseHandControls();
+  return true;
+}
+
 static void RestHandControls(WayOut way) {
   frmTestData* window = platform::Loaded<frmTestData>();
   if (way == WayOut::ProgramEnds || (way == WayOut::RunCalledOff && !window)) ReleaseHandControls();
@@ -56,18 +64,14 @@ static void RestHandControls(WayOut way) {
     Hand.wereOn = Hand.wereOn || Hand.runsFan || std::ranges::any_of(handKeys, IsHandKeyOn);
     if (window && Config.TestTypeMode == TM_BRAKE) window->ChooseInertialTest();  // or it would brake again unasked
   }
-  // The program may end while the link is coming back: the unit hears us then, but nobody has said so yet.
-  if (way != WayOut::LinkBack && way != WayOut::ProgramEnds) return;
+  if (way == WayOut::ProgramEnds) RepeatLostRelease();  // the link may be coming back, and the unit hears us already
+  if (way != WayOut::LinkBack) return;
   // The program may last have ended without a link, or been killed, while anything was on.
-  if (way == WayOut::LinkBack && std::exchange(Hand.isFirstLink, false)) {
+  if (std::exchange(Hand.isFirstLink, false)) {
     Hand.wereOn = true;
     Hand.runsFan = Hand.runsFan || SequencerState.stop_air_speed;
   }
-  if (!std::exchange(Hand.wereOn, false)) return;
-  // What was sent without a link never arrived.
-  for (const int key : handKeys) SendUnitParameter(key, 0);
-  ReleaseHandControls();
-  if (window && way == WayOut::LinkBack) window->UpdateQVxEnables();
+  if (RepeatLostRelease() && window) window->UpdateQVxEnables();
 }
 
 void WatchHandControls() {
