@@ -71,6 +71,19 @@ TEST(Unit, MisbehavesOnRequest) {
   EXPECT_TRUE(bench.Advance(2).isEmpty());
   bench.faults.silent = false;
   EXPECT_FALSE(bench.Advance(0.1).isEmpty());
+
+  bench.faults = {.lost = 1};
+  Order(bench, shared::CMD_TI, 9);
+  EXPECT_EQ(bench.Parameter(shared::CMD_TI), 1);
+  bench.faults = {};
+  Order(bench, shared::CMD_TI, 9);
+  Order(bench, shared::CMD_RELAYS, 128);
+  bench.Advance(0);
+  bench.Restart();
+  Order(bench, shared::CMD_THR1, 50);  // nobody is there
+  EXPECT_TRUE(bench.Advance(0.2).isEmpty());
+  EXPECT_TRUE(bench.Advance(1).startsWith("%QV-"));  // it says who it is, and streams no more
+  EXPECT_EQ(bench.Parameter(shared::CMD_TI) + bench.Parameter(shared::CMD_THR1) + bench.Relays(), 1);
 }
 
 TEST(Unit, IsReachedOverTcpAndSerialAndFound) {

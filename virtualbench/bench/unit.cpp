@@ -21,13 +21,23 @@ static int UsualFirmware(int model) {
 
 Unit::Unit(const Options& options, DynoModel& model)
     : options(options), model(model), firmware(options.firmware ? options.firmware : UsualFirmware(options.model)) {
-  for (const auto& [key, parameter] : Parameters()) parameters[key] = ToRaw(key, parameter.initial);
+  StartUp();
   items = {{CFG_DHCP, QByteArray(1, 1)},
            {CFG_PORT, QByteArray::fromHex("7b79")},
            {CFG_IP, QByteArray::fromHex("7f000001")},
            {CFG_MAC, QByteArray::fromHex("020000564231")},
            {CFG_SERIAL, QByteArray("VIRTUAL BENCH 01")},
            {busSettings, QByteArray::fromHex("fa00fa000000")}};  // 250 kbit/s on both buses
+}
+
+void Unit::StartUp() {
+  parameters.fill(0);
+  for (const auto& [key, parameter] : Parameters()) parameters[key] = ToRaw(key, parameter.initial);
+  streams = false;
+  command.clear();
+  relays.Set(0);
+  controller = {};
+  brakeOrders = {};
 }
 
 double Unit::Value(int key) const {
@@ -141,8 +151,7 @@ void Unit::Execute(double time) {
   } else if (bytes.size() == 1) {
     received.letter = bytes[0];
   }
-  heard(received);
-  if (!received.good) return;
+  if (!heard(received) || !received.good) return;
 
   if (received.key) {
     SetParameter(received.key, value);

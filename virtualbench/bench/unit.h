@@ -22,8 +22,9 @@ class Unit {
   Unit(const Options& options, DynoModel& model);
 
   std::function<void(const QByteArray&)> answer;
-  std::function<void(const Command&)> heard;
+  std::function<bool(const Command&)> heard;  // false: it was none, the line has lost it
 
+  void StartUp();  // as a new unit, but for its network settings
   void Receive(uint8_t byte, double time);
   void Step(double time, double seconds);  // controller and counters
 

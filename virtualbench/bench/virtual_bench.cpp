@@ -16,7 +16,7 @@ VirtualBench::VirtualBench(const Options& options, QObject* parent)
       options(options),
       unit(std::make_unique<Unit>(this->options, model)) {
   unit->answer = [this](const QByteArray& bytes) { Answer(bytes); };
-  unit->heard = [this](const Command& command) { Heard(command); };
+  unit->heard = [this](const Command& command) { return Heard(command); };
   connect(&timer, &QTimer::timeout, this, [this] {
     // Not by what restart() answers: the part of a millisecond that it drops each time makes seconds in a minute.
     const qint64 before = clock.msecsSinceReference();
@@ -59,6 +59,13 @@ void VirtualBench::CloseInMidFrame() {
   breakNextFrame = true;
 }
 
+void VirtualBench::Restart() {
+  constexpr double startTime = 0.3;
+  unit->StartUp();
+  answers.clear();
+  startsAt = time + startTime;
+}
+
 void VirtualBench::Unplug() {
   for (const auto& link : links) link->Unplug();
 }
@@ -88,6 +95,10 @@ void VirtualBench::Step(double seconds) {
   model.Step(seconds);
   unit->Step(time, seconds);
   time += seconds;
+  if (startsAt > 0 && time >= startsAt) {
+    startsAt = 0;
+    Answer(unit->Identity());
+  }
   while (!answers.empty() && answers.front().due <= time) {
     Send(answers.front().bytes);
     answers.pop_front();
@@ -98,7 +109,7 @@ void VirtualBench::Step(double seconds) {
 }
 
 void VirtualBench::Send(const QByteArray& bytes) {
-  if (faults.silent) return;
+  if (faults.silent || startsAt > 0) return;
   sent += bytes;
   for (const auto& link : links) link->Write(bytes);
 }
@@ -111,27 +122,32 @@ void VirtualBench::Answer(const QByteArray& bytes) {
   }
 }
 
+bool VirtualBench::Chance(double share) {
+  return std::uniform_real_distribution<>()(random) < share;
+}
+
 void VirtualBench::SendFrame() {
-  auto chance = [this](double share) { return std::uniform_real_distribution<>()(random) < share; };
   auto below = [this](qsizetype size) { return qsizetype(random() % size); };
   QByteArray frame = unit->DataFrame();
   if (faults.babbles) {
     for (char& byte : frame) byte = char(random());
   }
   if (faults.wrongCheck) frame[frame.size() - 2] = char(~frame[frame.size() - 2]);
-  if (chance(faults.damaged)) frame[below(frame.size())] ^= char(1 + below(255));
-  if (chance(faults.cut) || breakNextFrame) frame.truncate(1 + below(frame.size() - 1));
+  if (Chance(faults.damaged)) frame[below(frame.size())] ^= char(1 + below(255));
+  if (Chance(faults.cut) || breakNextFrame) frame.truncate(1 + below(frame.size() - 1));
   Send(frame);
   if (!std::exchange(breakNextFrame, false)) return;
   for (const auto& link : links) link->Break();
 }
 
 void VirtualBench::Receive(QByteArrayView bytes) {
+  if (startsAt > 0) return;
   unit->stubbornKey = faults.stubbornKey;
   for (const char byte : bytes) unit->Receive(uint8_t(byte), time);
 }
 
-void VirtualBench::Heard(const Command& command) {
+bool VirtualBench::Heard(const Command& command) {
+  if (faults.lost > 0 && Chance(faults.lost)) return false;
   if (command.key == shared::CMD_MODE && int(command.value) == shared::TM_ROAD_SIMUL && !cycle.empty())
     driver.Follow(cycle);
   log.push_back(command);
@@ -143,6 +159,7 @@ void VirtualBench::Heard(const Command& command) {
   }
   if (options.ownDriver && command.good) Listen(command);
   Q_EMIT Received(command);
+  return true;
 }
 
 // The unit's own doing.

@@ -38,6 +38,7 @@ struct Faults {
   bool silent = false;      // listens, but sends nothing
   bool babbles = false;     // random bytes in place of data frames
   double answersAfter = 0;  // seconds
+  double lost = 0;          // share of the PC's commands that never arrive
   double damaged = 0;       // share of the data frames that arrive with a changed byte
   double cut = 0;           // share of the data frames that end too early
   bool wrongCheck = false;  // every data frame
@@ -74,6 +75,7 @@ class VirtualBench : public QObject {
   QString OpenSerial(const QString& name = {});  // a serial device to open, also reachable under the name if given
   bool AnswerDiscovery(quint16 port = 18180);    // the network search for units
   void CloseInMidFrame();                        // breaks the connection inside the next data frame
+  void Restart();                                // its supply fails for a moment; the links stay open
   void Unplug();                                 // every link vanishes
   void Plug();                                   // and is back, under the same port and name
 
@@ -118,7 +120,8 @@ class VirtualBench : public QObject {
   void Send(const QByteArray& bytes);
   void Answer(const QByteArray& bytes);
   void SendFrame();
-  void Heard(const Command& command);
+  bool Chance(double share);
+  bool Heard(const Command& command);  // false when it got lost on the way
   void Listen(const Command& command);
   void WatchRun();
   void EndDrive();
@@ -135,6 +138,7 @@ class VirtualBench : public QObject {
   std::deque<Late> answers;
   QByteArray sent;  // since the last Advance()
   double time = 0, nextFrame = 0;
+  double startsAt = 0;  // after a restart; before that it neither hears nor sends
   bool breakNextFrame = false, recordingStarts = false;
   bool wasStreaming = false;           // at the step before
   double lastRun = -10, lastPull = 0;  // when the last "R" came, and when the driver last had something to do

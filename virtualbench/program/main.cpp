@@ -24,7 +24,8 @@ static const char orders[] =
     "  relay NUMBER         press the console's button of a relay, 0 to 7\n"
     "  panic                hit the emergency stop\n"
     "  line TEXT            let the unit send a line, such as %SYNC\n"
-    "  silent on|off, babble on|off, damage PERCENT, late SECONDS, stubborn KEY\n"
+    "  silent on|off, babble on|off, damage PERCENT, lose PERCENT, late SECONDS, stubborn KEY\n"
+    "  restart              the unit's supply fails for a moment\n"
     "  break                close the connection inside a data frame\n"
     "  unplug, plug         take every link away, and back\n"
     "  show                 what the bench does now\n"
@@ -96,6 +97,10 @@ static void Obey(VirtualBench& bench, const QString& order) {
     bench.faults.babbles = on;
   } else if (name == "damage") {
     bench.faults.damaged = argument.toDouble() / 100;
+  } else if (name == "lose") {
+    bench.faults.lost = argument.toDouble() / 100;
+  } else if (name == "restart") {
+    bench.Restart();
   } else if (name == "late") {
     bench.faults.answersAfter = argument.toDouble();
   } else if (name == "stubborn") {
