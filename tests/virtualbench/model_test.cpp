@@ -12,7 +12,10 @@ using namespace virtualbench;
 namespace {
 
 TEST(Model, WhatTheWheelsDeliverIsInTheRollers) {
-  VirtualBench bench;
+  Options options;
+  options.otherSets = {{.inertia = 3, .diameter = 0.4, .lead = 1.02}};
+  VirtualBench bench(options);
+  Order(bench, shared::CMD_DRIVE_MODE, shared::WD_AWD_MODE);
   bench.driver.Pull();
   double energy = 0, highest = 0, highestEngine = 0;
   while (bench.driver.Accelerates() && bench.Now().time < 30) {
@@ -21,10 +24,14 @@ TEST(Model, WhatTheWheelsDeliverIsInTheRollers) {
     highest = std::max(highest, bench.Now().wheelPower);
     highestEngine = std::max(highestEngine, bench.Now().enginePower);
   }
-  const double speed = bench.Now().rollerRpm * std::numbers::pi / 30;
-  const double stored = bench.model.rollers.inertia * speed * speed / 2 * bench.model.vehicle.slip;
+  double stored = 0;
+  for (const int set : {0, 1}) {
+    const double speed = bench.model.RollerRpm(set) * std::numbers::pi / 30;
+    stored += bench.model.sets[set].inertia * speed * speed / 2 * bench.model.vehicle.slip;
+  }
+  EXPECT_NEAR(bench.model.RollerRpm(1), bench.model.RollerRpm(0) * 0.325 / 0.4 * 1.02, 0.1);
   EXPECT_GT(bench.Now().rollerRpm, 1500);
-  EXPECT_LT(bench.Now().time, 15);
+  EXPECT_LT(bench.Now().time, 20);
   EXPECT_NEAR(energy, stored, stored * 0.01);
   EXPECT_GT(highest, 15000);
   EXPECT_GT(highestEngine, highest * 1.1);  // tyres and drivetrain take their share

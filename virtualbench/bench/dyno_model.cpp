@@ -16,8 +16,26 @@ static double Interpolate(const Vehicle::Curve& curve, double x) {
   return left->second + (right->second - left->second) * (x - left->first) / (right->first - left->first);
 }
 
-DynoModel::DynoModel(const Rollers& rollers, const Vehicle& vehicle)
-    : rollers(rollers), vehicle(vehicle), engineSpeed(vehicle.idle * rpmToSpeed) {}
+static std::array<Rollers, 4> AllSets(const Rollers& first, const std::vector<Rollers>& others) {
+  std::array<Rollers, 4> sets{first, first, first, first};
+  std::copy_n(others.begin(), std::min<size_t>(others.size(), 3), sets.begin() + 1);
+  return sets;
+}
+
+DynoModel::DynoModel(const Rollers& rollers, const std::vector<Rollers>& otherSets, const Vehicle& vehicle)
+    : sets(AllSets(rollers, otherSets)), vehicle(vehicle), engineSpeed(vehicle.idle * rpmToSpeed) {}
+
+int DynoModel::MainSet() const {
+  return int(std::find(driven.begin(), driven.end() - 1, true) - driven.begin());
+}
+
+double DynoModel::WheelTurns(int set) const {
+  return vehicle.slip * sets[set].diameter / vehicle.wheelDiameter;
+}
+
+double DynoModel::Share(int set) const {
+  return sets[set].lead / sets[set].diameter * Main().diameter / Main().lead;
+}
 
 double DynoModel::RollerRpm() const {
   return rollerSpeed / rpmToSpeed;
@@ -28,7 +46,7 @@ double DynoModel::EngineRpm() const {
 
 double DynoModel::Ratio(int inGear) const {
   if (inGear < 1 || inGear > int(vehicle.gears.size())) return 0;
-  return vehicle.gears[inGear - 1] * vehicle.slip * rollers.diameter / vehicle.wheelDiameter;
+  return vehicle.gears[inGear - 1] * WheelTurns(MainSet()) / Main().lead;
 }
 
 double DynoModel::EngineTorque(double rpm) {
@@ -44,25 +62,28 @@ double DynoModel::EngineTorque(double rpm) {
 }
 
 void DynoModel::Step(double seconds) {
-  const double wheelPerRoller = vehicle.slip * rollers.diameter / vehicle.wheelDiameter;
   const double ratio = Ratio();
   const double engineTorque = EngineTorque(EngineRpm());
   enginePower = engineTorque * engineSpeed;
 
-  double benchTorque = 0, sets = 0;  // against the turning
+  // All as felt at the main set.
+  double benchInertia = 0, benchTorque = 0, wheelInertia = 0, drag = 0;
   for (int set = 0; set < 4; ++set) {
+    const Rollers& own = sets[set];
+    const double share = Share(set), speed = rollerSpeed * share;
     // An eddy-current brake follows its current slowly and has no grip at standstill.
-    const double full = rollers.brakeTorque * std::min(1.0, rollerSpeed / 15);
+    const double full = own.brakeTorque * std::min(1.0, speed / 15);
     brakeTorque[set] += (std::clamp(brake[set], 0.0, 1.0) * full - brakeTorque[set]) * std::min(1.0, seconds / 0.05);
     if (!driven[set]) continue;
-    ++sets;
-    benchTorque += brakeTorque[set] + (rollerSpeed > 0 ? rollers.drag : 0);
+    benchInertia += own.inertia * share * share;
+    benchTorque += (brakeTorque[set] + (speed > 0 ? own.drag : 0)) * share;
+    const double wheelShare = WheelTurns(set) * share, tyreSpeed = speed * own.diameter / 2 * vehicle.slip;
+    wheelInertia += vehicle.wheelInertia * wheelShare * wheelShare;
+    drag += (vehicle.rolling + vehicle.rollingPerSpeed * tyreSpeed) * vehicle.wheelDiameter / 2 * wheelShare;
   }
 
-  double inertia = sets * rollers.inertia + vehicle.wheelInertia * wheelPerRoller * wheelPerRoller;
-  const double tyreSpeed = rollerSpeed * rollers.diameter / 2 * vehicle.slip;
-  const double drag = (vehicle.rolling + vehicle.rollingPerSpeed * tyreSpeed) * vehicle.wheelDiameter / 2;
-  double torque = -(drag + footBrake * 900) * wheelPerRoller - benchTorque;
+  double inertia = benchInertia + wheelInertia;
+  double torque = -drag - footBrake * 900 * WheelTurns(MainSet()) - benchTorque;
 
   const bool coupled = ratio > 0 && !clutchPressed;
   if (!coupled || EngineRpm() < vehicle.idle * 0.8) locked = false;
@@ -84,10 +105,11 @@ void DynoModel::Step(double seconds) {
 
   double acceleration = torque / inertia;
   if (rollerSpeed + acceleration * seconds < 0) acceleration = -rollerSpeed / seconds;
-  turns += (rollerSpeed + acceleration * seconds / 2) * seconds / (2 * std::numbers::pi);
+  const double turned = (rollerSpeed + acceleration * seconds / 2) * seconds / (2 * std::numbers::pi);
+  for (int set = 0; set < 4; ++set) turns[set] += driven[set] ? turned * Share(set) : 0;
   rollerSpeed += acceleration * seconds;
   if (locked) engineSpeed = rollerSpeed * ratio;
-  wheelPower = (sets * rollers.inertia * acceleration + benchTorque) * rollerSpeed * vehicle.slip;
+  wheelPower = (benchInertia * acceleration + benchTorque) * rollerSpeed * vehicle.slip;
 }
 
 }  // namespace virtualbench

@@ -7,14 +7,16 @@
 
 namespace virtualbench {
 
-// The bench's side of the contact. Every roller set is alike; which of them turn follows the drive mode.
+// The bench's side of the contact: a set of rollers, or a hub. Which sets turn follows the drive mode.
 struct Rollers {
   double inertia = 4.7;      // kg·m², of one set
   double diameter = 0.325;   // m
   double drag = 0.2;         // N·m, bearings
   double brakeTorque = 600;  // N·m at full output
   double cellZero = 32767;   // counts of a load cell without load
-  double cellFactor = 5000;  // N·m for 65536 counts
+  double cellFactor = 5000;  // N·m for 65536 counts; below 0 it is mounted the other way round
+  double teeth = 0;          // of the pick-up; 0 is as many as the unit is told
+  double lead = 1;           // speed of its surface, compared with the first set
   bool fourSets = false;     // left and right are measured apart
 };
 
@@ -28,7 +30,7 @@ struct Vehicle {
   double engineFriction = 6, engineFrictionPerRpm = 0.0015;                     // N·m
   std::vector<double> gears = {13.5, 7.8, 5.2, 3.8, 3.1};                       // engine turns per wheel turn
   double efficiency = 0.94;                                                     // of the drivetrain under load
-  double wheelDiameter = 0.56, wheelInertia = 1.2;                              // m, kg·m² of a driven axle
+  double wheelDiameter = 0.56, wheelInertia = 1.2;                              // m, kg·m² of what turns on one set
   double rolling = 110, rollingPerSpeed = 2;                                    // N, N per m/s
   double slip = 1.01;                                                           // tyre speed to roller speed
 };
@@ -36,7 +38,9 @@ struct Vehicle {
 // Rollers, vehicle and brakes as they move.
 class DynoModel {
  public:
-  DynoModel(const Rollers& rollers, const Vehicle& vehicle);
+  // The sets are the front, the rear, and both once more where left and right are apart; those not named are as the
+  // first one.
+  DynoModel(const Rollers& rollers, const std::vector<Rollers>& otherSets, const Vehicle& vehicle);
 
   void Step(double seconds);  // a millisecond or so
 
@@ -50,25 +54,31 @@ class DynoModel {
 
   std::array<double, 4> hung{};  // N·m, of a weight on the calibration bar of each load cell
 
+  int MainSet() const;  // the first one that turns; ratio and speed are its own
+  const Rollers& Main() const { return sets[MainSet()]; }
   double RollerRpm() const;
+  double RollerRpm(int set) const { return RollerRpm() * Share(set); }
   double EngineRpm() const;
   double WheelPower() const { return wheelPower; }    // W, what the tyres give to the rollers; negative when they drag
   double EnginePower() const { return enginePower; }  // W, at the flywheel
   double BrakeTorque(int set) const { return driven[set] ? brakeTorque[set] : 0; }  // N·m, what the load cell feels
-  double Turns() const { return turns; }                                            // of the rollers, since the start
+  double Turns(int set) const { return turns[set]; }                                // since the start
   double Ratio(int inGear) const;  // engine turns per roller turn, 0 in neutral
   double Ratio() const { return Ratio(gear); }
   bool Stands() const { return rollerSpeed <= 0; }
 
-  const Rollers rollers;
+  const std::array<Rollers, 4> sets;
+  const Rollers& rollers = sets[0];
   const Vehicle vehicle;
 
  private:
+  double Share(int set) const;       // turns of a set per turn of the main one
+  double WheelTurns(int set) const;  // per turn of the set
   double EngineTorque(double rpm);
 
   double rollerSpeed = 0, engineSpeed;  // rad/s
-  double turns = 0, wheelPower = 0, enginePower = 0, roughness = 0;
-  std::array<double, 4> brakeTorque{};
+  double wheelPower = 0, enginePower = 0, roughness = 0;
+  std::array<double, 4> turns{}, brakeTorque{};
   bool locked = false;  // the clutch no longer slips
   std::mt19937 random{1};
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "shared/channel_keys.h"
 #include "shared/config_exchange.h"
@@ -271,8 +272,22 @@ std::vector<int> Unit::FrameKeys() const {
   return keys;
 }
 
+double Unit::ToldTeeth(int set) const {
+  return std::max(1.0, Value(set % 2 && Sets() > 1 ? CMD_TEETH2 : CMD_TEETH));
+}
+
+double Unit::Teeth(int set) const {
+  const double own = model.sets[set].teeth;
+  return own > 0 ? own : ToldTeeth(set);
+}
+
+double Unit::MeasuredRpm() const {
+  const int set = model.MainSet();
+  return model.RollerRpm() * Teeth(set) / ToldTeeth(set);
+}
+
 double Unit::Speed() const {
-  return model.RollerRpm() * (Value(CMD_MODE) == 3 ? 1 : Value(CMD_RATIO));
+  return MeasuredRpm() * (Value(CMD_MODE) == 3 ? 1 : Value(CMD_RATIO));
 }
 
 void Unit::Control(double seconds) {
@@ -304,15 +319,13 @@ void Unit::Control(double seconds) {
 void Unit::Step(double time, double seconds) {
   Control(seconds);
   relays.Step(seconds);
-  const double before = turns;
-  turns = model.Turns();
   for (int set = 0; set < 4; ++set) {
+    const double before = std::exchange(turns[set], model.Turns(set));
     if (!model.driven[set]) continue;
-    const double teeth = std::max(1.0, Value(set % 2 && Sets() > 1 ? CMD_TEETH2 : CMD_TEETH));
     const double prescaler = options.model == DEVICE_QV1 || options.model == DEVICE_QV3 || options.model == DEVICE_QV4
                                  ? std::max(1.0, Value(CMD_PRESCALER))
                                  : 1;
-    counters[set].Turn(before, turns, teeth / prescaler, time, seconds);
+    counters[set].Turn(before, turns[set], Teeth(set) / prescaler, time, seconds);
   }
   const double load = std::clamp(model.EnginePower() / 30000, 0.0, 1.0);
   const std::array<double, 4> towards = {180 + 650 * load, 88 + 6 * load, 80 + 25 * load, 22};
@@ -336,7 +349,7 @@ void Unit::Measure() {
       raw[CH_INTERP0_PUL] = reading.High();
     }
   }
-  const double rollerRpm = model.RollerRpm(), engineRpm = std::max(0.0, model.EngineRpm() + noise(3));
+  const double rollerRpm = MeasuredRpm(), engineRpm = std::max(0.0, model.EngineRpm() + noise(3));
   raw[CH_ROLLER_M] = round(rollerRpm * 2);
   raw[CH_ENGINE] = round(engineRpm);
   raw[CH_CALC_RPM] = round(rollerRpm * Value(CMD_RATIO));
@@ -349,7 +362,8 @@ void Unit::Measure() {
   if (options.stepperValve) raw[CH_STEPPER_FB] = round(valve.Position());
   for (int cell = 0; cell < 4; ++cell) {
     const double torque = model.BrakeTorque(cell) + model.hung[cell];
-    raw[cellKeys[cell]] = round(model.rollers.cellZero + torque * 65536 / model.rollers.cellFactor + noise(2));
+    const Rollers& set = model.sets[cell];
+    raw[cellKeys[cell]] = round(set.cellZero + torque * 65536 / set.cellFactor + noise(2));
   }
 
   const double degrees = HighResolution() ? 10 : 1, volts = (HighResolution() ? 32767 : 1023) / 5.0;
@@ -375,7 +389,7 @@ void Unit::Measure() {
 
   if (firmware == 1) {
     // The oldest units send the time from tooth to tooth.
-    const double pulses = rollerRpm / 60 * std::max(1.0, Value(CMD_TEETH)) / std::max(1.0, Value(CMD_PRESCALER));
+    const double pulses = rollerRpm / 60 * ToldTeeth(0) / std::max(1.0, Value(CMD_PRESCALER));
     const double period = pulses > 0 ? 4 * clockRate / pulses : 0;
     raw[CH_ROLLER_M] = period > 65530 ? 0 : round(period);
     raw[CH_ENGINE] = round(engineRpm / 10);

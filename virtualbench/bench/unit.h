@@ -52,7 +52,10 @@ class Unit {
   std::vector<int> FrameKeys() const;
   void Measure();
   void Control(double seconds);
-  double Speed() const;  // that the controller regulates, rpm
+  double ToldTeeth(int set) const;
+  double Teeth(int set) const;  // that its rollers have
+  double MeasuredRpm() const;   // of the rollers, by the teeth that the unit knows
+  double Speed() const;         // that the controller regulates, rpm
 
   bool PlainFrames() const { return options.model <= shared::DEVICE_QV3 && firmware < 5; }
   bool BlockFrames() const;
@@ -71,7 +74,7 @@ class Unit {
   std::array<bool, 128> switchedOff{};
 
   std::array<PulseCounter, 4> counters;
-  double turns = 0;
+  std::array<double, 4> turns{};
   RawChannels raw{};
 
   BrakeController controller;

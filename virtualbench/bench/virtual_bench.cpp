@@ -11,7 +11,7 @@ namespace virtualbench {
 
 VirtualBench::VirtualBench(const Options& options, QObject* parent)
     : QObject(parent),
-      model(options.rollers, options.vehicle),
+      model(options.rollers, options.otherSets, options.vehicle),
       driver(model),
       options(options),
       unit(std::make_unique<Unit>(this->options, model)) {

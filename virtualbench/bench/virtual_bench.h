@@ -24,6 +24,7 @@ struct Options {
   int model = shared::DEVICE_QV6;
   int firmware = 0;  // 0 is the usual one of the model; up to 4 echoes carry no check byte
   Rollers rollers = {};
+  std::vector<Rollers> otherSets = {};  // rear, second front, second rear, as far as they differ from the first
   Vehicle vehicle = {};
   bool ownDriver = false;      // the driver does by himself what the PC's kind of test asks of him
   bool driverWaits = false;    // in his gear until the PC opens the throttle, as it does with its start lights

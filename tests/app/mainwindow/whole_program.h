@@ -59,10 +59,11 @@ class WholeProgram {
     if (installation == Fresh) return;
     Preset("TestData", "test_name", "Bench");
     Preset("TestData", "pressure", "1009");  // nothing to correct
-    for (const char* set : {"0", "1", "2", "3"}) {
-      Preset("dyno1", QString("teeth") + set, "60");
-      Preset("dyno1", QString("inertia") + set, QString::number(bench.model.rollers.inertia));
-      Preset("dyno1", QString("diameter") + set, QString::number(bench.model.rollers.diameter * 1000));
+    for (int i = 0; i < 4; ++i) {
+      const virtualbench::Rollers& set = bench.model.sets[size_t(i)];
+      Preset("dyno1", "teeth" + QString::number(i), QString::number(set.teeth > 0 ? set.teeth : 60));
+      Preset("dyno1", "inertia" + QString::number(i), QString::number(set.inertia));
+      Preset("dyno1", "diameter" + QString::number(i), QString::number(set.diameter * 1000));
     }
   }
 
