@@ -1,0 +1,98 @@
+#pragma once
+
+#include "app/mainwindow/file_commands.h"
+#include "app/testfiles/testfiles.h"
+#include "tests/program/safety/safety_bench.h"
+
+// One kind of run on one kind of bench, and what it must be right in. A row of the table in numbers_test.cpp.
+struct Run {
+  using Presets = std::vector<std::array<const char*, 3>>;  // section, key, value
+
+  const char* name;
+  virtualbench::Options bench = {};
+  int type = shared::DT_CAR_SINGLE_AXLE, drive = shared::WD_FRONT;
+  Presets settings = {};
+  void (*drives)(struct NumbersBench&) =
+      nullptr;  // from Start to the finished test; null is a pull with its coast-down
+};
+
+// A car of some 110 HP on rollers or hubs that have nothing in common.
+inline virtualbench::Options Unlike(int model, double diameter = 0) {
+  virtualbench::Options options{.model = model};
+  options.rollers = {.inertia = 9, .diameter = 0.5, .teeth = 60};
+  options.otherSets = {{.inertia = 14, .diameter = 0.4, .cellFactor = 4000, .teeth = 90, .lead = 1.01},
+                       {.inertia = 8, .diameter = 0.5, .cellFactor = 6000, .teeth = 60, .lead = 1.02},
+                       {.inertia = 16, .diameter = 0.4, .cellFactor = 5500, .teeth = 90, .lead = 0.99}};
+  for (auto& point : options.vehicle.torque) point.second *= 3;
+  if (diameter > 0) {  // hubs, which all have the wheel's speed
+    options.fourHubs = true;
+    options.rollers.diameter = diameter;
+    for (virtualbench::Rollers& hub : options.otherSets) hub.diameter = diameter;
+  }
+  return options;
+}
+
+// Records on the bench of a row, and knows what its vehicle delivered meanwhile.
+struct NumbersBench : SafetyBench {
+  // In the units of the model: W, N·m, rpm, km/h.
+  struct Figures {
+    double wheelPower = 0, enginePower = 0, torque = 0, speed = 0, rollerRpm = 0;
+  };
+
+  explicit NumbersBench(const Run& run) : SafetyBench(run.bench), run(run) {
+    Preset("dyno1", "dyno_type", QString::number(run.type));
+    Preset("dyno1", "AWD_MODE", QString::number(run.drive));
+    Preset("enables", "enable_different_teeth", "1");
+    Preset("TestData", "pressure", "900");  // a factor far from 1
+    Preset("TestData", "temperature", "35");
+    for (const auto& [section, key, value] : run.settings) Preset(section, key, value);
+  }
+
+  // Waits like Await, and notes the most of everything.
+  void Watch(const std::function<bool()>& seen, double seconds = 90) {
+    Await(
+        [&] {
+          const virtualbench::Truth now = bench.Now();
+          const auto raise = [](double& most, double value) { most = std::max(most, value); };
+          raise(truth.wheelPower, now.wheelPower);
+          raise(truth.enginePower, now.enginePower);
+          if (now.engineRpm > 0) raise(truth.torque, now.wheelPower / (now.engineRpm * M_PI / 30));
+          raise(truth.rollerRpm, now.rollerRpm);
+          raise(truth.speed, now.rollerRpm * bench.model.Main().diameter * M_PI * 0.06);
+          return seen();
+        },
+        seconds);
+  }
+
+  void Pull() {
+    Record();
+    bench.driver.Pull();
+    Watch([&] { return bench.driver.Stops(); });
+    app::NextRunState(0);
+  }
+
+  void Drive() {
+    truth = {};
+    run.drives ? run.drives(*this) : Pull();
+    app::CloseResultsPopup();
+    bench.driver.Stop();
+    Await([&] { return bench.model.Stands(); });
+  }
+
+  // What the list shows of the newest test, back in the model's units and without the correction for the weather.
+  static Figures Listed() {
+    app::RefreshTestResults(false);
+    const auto cell = [](int column) { return app::Tests.Number(0, column); };
+    const double factor = cell(app::column::CorrectionFactor);
+    const QString power = app::Tests.Text(0, app::column::PeakPower);  // "wheel (engine) / where"
+    const app::Units& units = app::MeasurementUnits;
+    return {.wheelPower = cell(app::column::PeakPower) * units.powerFactor / factor,
+            .enginePower = app::TextValue(power.section('(', 1)) * units.powerFactor / factor,
+            .torque = cell(app::column::PeakTorque) * units.torqueFactor / factor,
+            .speed = cell(app::column::MaxSpeed),
+            .rollerRpm = cell(app::column::MaxRollerRpm)};
+  }
+
+  const Run& run;
+  Figures truth;
+};
