@@ -46,22 +46,20 @@ static void ApplyXRatio(int test, float ratio, float diameter) {
   }
 }
 
+AirCorrection CorrectionOfWeather(int test) {
+  const auto number = [test](int column) { return float(Tests.Number(test, column)); };
+  Weather weather{number(column::Temperature), number(column::Pressure), number(column::Humidity)};
+  return CorrectionFactor(weather, int(number(column::EngineType)), Tests.Text(test, column::CorrectionStandard));
+}
+
 // The factor of the list, or the one that belongs to its weather.
 static float WeatherFactor(int test) {
-  auto factor = float(Tests.Number(test, column::CorrectionFactor));
-  bool limited = false;
-  if (factor == 0) {
-    Weather weather{float(Tests.Number(test, column::Temperature)), float(Tests.Number(test, column::Pressure)),
-                    float(Tests.Number(test, column::Humidity))};
-    const AirCorrection air = CorrectionFactor(weather, ToLong(Tests.Number(test, column::EngineType)),
-                                               Tests.Text(test, column::CorrectionStandard));
-    factor = float(air.factor);
-    limited = air.limited;
-    AirDensity = air.density;
-  }
-  if (factor == 0) factor = 1;
+  if (const auto listed = float(Tests.Number(test, column::CorrectionFactor))) return listed;
+  const AirCorrection air = CorrectionOfWeather(test);
+  const float factor = air.factor == 0 ? 1 : float(air.factor);
   if (Tests.Text(test, column::CorrectionFactor).isEmpty()) {
-    Tests.Text(test, column::CorrectionFactor, (limited ? "+" : "") + FormatDecimals(factor, 3));
+    Tests.Text(test, column::CorrectionFactor, (air.limited ? "+" : "") + FormatDecimals(factor, 3));
+    Tests.Text(test, column::AirDensity, FormatDecimals(air.density, 3));
   }
   return factor;
 }

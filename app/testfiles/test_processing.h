@@ -2,10 +2,13 @@
 
 #include <QString>
 
+#include "app/services/services.h"
+
 // What is worked out of a test, and the way from the list's values into the engine.
 namespace app {
 
 void ApplyTestGridValues(int test);
+AirCorrection CorrectionOfWeather(int test);  // as its row of the list has it
 
 // The steps after a run. While one HoldAutomaticSaves lives, none of them saves the test.
 void SetAutoLowPassFilter(int test);       // by the length of the run

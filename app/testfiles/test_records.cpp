@@ -72,7 +72,7 @@ static void TakeCorrections() {
   Set(column::CompensationTable, Config.use_comp_table ? Config.table_compensation_str : "-");
   Set(column::UpdateLosses, Config.update_losses_by_compesation);
   EngineControl->Test(0, TD_UpdateLossesByComp, Config.update_losses_by_compesation);
-  Set(column::AirDensity, FormatDecimals(AirDensity, 3));
+  Set(column::AirDensity, FormatDecimals(CorrectionOfWeather(0).density, 3));
   Set(column::Comments, next.comment);
   Set(column::SlipCompensation, "1");
   Set(column::SlipTable, FormatSlipTable(TEST_GRD));

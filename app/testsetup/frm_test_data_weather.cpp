@@ -17,9 +17,8 @@ static QStringList IntakeChannels() {
 }
 
 Layout frmTestData::WeatherPage() {
-  // What can not be weather is a slip of the finger.
-  const auto take = [this](double value, double least, double most, const std::function<void(float)>& store) {
-    if (value >= least && value <= most) store(float(value));
+  const auto take = [this](double value, const WeatherLimits& limits, const std::function<void(float)>& store) {
+    if (limits.Allow(value)) store(float(value));
     tmrWeather_Timer();
   };
   const auto box = [](const char* name, int station, const auto&... rest) {
@@ -27,13 +26,14 @@ Layout frmTestData::WeatherPage() {
   };
   const auto typed = [](std::function<void(double)> store) { return NumberBinding{{}, std::move(store)}; };
   const auto temperature = typed([this, take](double shown) {
-    take(TemperatureToCelsius(float(shown)), -60, 120, [this](float celsius) { weather.Temperature(celsius); });
+    take(TemperatureToCelsius(float(shown)), temperatureLimits,
+         [this](float celsius) { weather.Temperature(celsius); });
   });
   const auto humidity = typed([take](double shown) {
-    take(shown, 0, 100, [](float percent) { Config.CurrentTestHeader.humidity = percent; });
+    take(shown, humidityLimits, [](float percent) { Config.CurrentTestHeader.humidity = percent; });
   });
   const auto pressure = typed([take](double shown) {
-    take(shown / MeasurementUnits.pressureFactor, 300, 1200,
+    take(shown / MeasurementUnits.pressureFactor, pressureLimits,
          [](float mbar) { Config.CurrentTestHeader.pressure = mbar; });
   });
   const auto chooseStandard = [this] {

@@ -3,7 +3,6 @@
 #include "app/channels/channels.h"
 #include "app/config/config.h"
 #include "app/devices/devices.h"
-#include "shared/channel_fields.h"
 #include "shared/test_fields.h"
 
 namespace app {
@@ -23,7 +22,9 @@ void NextWeather::use_intake_temp(int key) {
 std::optional<float> NextWeather::IntakeTemperature() const {
   const int intakeKey = WeatherSetup.use_intake_temp;
   if (intakeKey <= 0 || EngineControl->ChTimeout(intakeKey) <= 0) return std::nullopt;
-  return EngineControl->GchKey(intakeKey, ch_raw_scale).toFloat() * EngineControl->ChRaw(intakeKey);
+  constexpr int liveBank = 0;  // degrees Celsius, whatever unit is shown
+  const float celsius = *static_cast<const float*>(EngineControl->GetChPeekAddr(intakeKey, liveBank));
+  return temperatureLimits.Allow(celsius) ? std::optional(celsius) : std::nullopt;
 }
 
 AirCorrection NextWeather::Update() {

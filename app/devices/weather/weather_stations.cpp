@@ -49,12 +49,17 @@ void SaveWeatherSetting(const QString& key, const QVariant& value) {
   SaveSettingValue(settingsOwner, "weather", key, value);
 }
 
+// The link of a silent station stays open for some seconds, and is opened again and again.
+bool Answers(int station) {
+  const auto device = weatherStations.at(station).device;
+  return GetWeatherStationStatus(station) && devicelib::ChannelSlot(device, devicelib::WEATHER_PRESSURE)->Load() != 0;
+}
+
 }  // namespace
 
 StationReadings WeatherReadings(int station) {
   const WeatherStation& read = weatherStations.at(station);
-  return {WeatherSetup.stations.at(station).port, GetWeatherStationStatus(station) != 0, read.weather,
-          QString::number(read.id)};
+  return {WeatherSetup.stations.at(station).port, Answers(station), read.weather, QString::number(read.id)};
 }
 
 void LoadWeatherSettings() {
@@ -155,8 +160,11 @@ void ReadWeatherStation(int station) {
     weather.*of.value = devicelib::ChannelSlot(read.device, of.channel)->Load();
   }
   constexpr float measuredZero = 1e-30f;  // a slot holds a measured 0 as the least that is more
-  if (weather.humidity < measuredZero || weather.pressure <= 300) return;
-  if (station == 0 && WeatherSetup.use_intake_temp) weather.temperature = EngineControl->ChRaw(CH_WS_TEMP);
+  if (weather.humidity < measuredZero || weather.pressure <= pressureLimits.least) return;
+  if (!temperatureLimits.Allow(weather.temperature) || !humidityLimits.Allow(weather.humidity) ||
+      !pressureLimits.Allow(weather.pressure)) {
+    return;
+  }
   read.weather = weather;
   read.id = ToInteger(COMM_Get_CH_Value(read.device, devicelib::WEATHER_STATION_FLAG, nullptr));
 }
@@ -164,7 +172,7 @@ void ReadWeatherStation(int station) {
 void PollWeatherStation(int station) {
   ReadWeatherStation(station);
   if (station != 0) return;
-  const bool connected = GetWeatherStationStatus(0) != 0;
+  const bool connected = Answers(0);
   if (connected != weatherStations[0].shownConnected) UpdateWeatherStatus(0);
   // Also after a unit has connected: it brings a new list of channels.
   if (connected != (EngineControl->GchKey(CH_WS_TEMP, ch_available) == AVAIL_HW)) RegisterWeatherChannels(TEST_GRD);
@@ -191,7 +199,7 @@ float TemperatureToCelsius(float shown) {
 }
 
 void RegisterWeatherChannels(int test) {
-  const bool isRecorded = GetWeatherStationStatus(0) && Config.record_weather;
+  const bool isRecorded = Answers(0) && Config.record_weather;
   constexpr std::pair<int, int> attributes[] = {{ch_available, AVAIL_HW}, {ch_preset, CT_WS}, {ch_record, 1}};
   for (const WeatherStation& station : weatherStations) {
     for (const int key : station.keys) {

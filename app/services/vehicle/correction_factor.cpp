@@ -1,12 +1,9 @@
 #include "app/services/vehicle/correction_factor.h"
 
-#include <algorithm>
 #include <cmath>
 #include <limits>
 
 namespace app {
-
-float AirDensity = 0;
 
 constexpr int turboDiesel = 4;
 
@@ -43,9 +40,9 @@ const Standard& Find(const QString& key) {
 }  // namespace
 
 void ClampWeatherInputs(Weather& weather) {
-  weather.temperature = std::clamp(weather.temperature, -60.f, 120.f);
-  weather.humidity = std::clamp(weather.humidity, 0.f, 100.f);
-  if (weather.pressure != 0) weather.pressure = std::clamp(weather.pressure, 300.f, 1200.f);
+  weather.temperature = temperatureLimits.Clamp(weather.temperature);
+  weather.humidity = humidityLimits.Clamp(weather.humidity);
+  if (weather.pressure != 0) weather.pressure = pressureLimits.Clamp(weather.pressure);
 }
 
 AirCorrection CorrectionFactor(Weather& weather, int engineType, const QString& standard) {

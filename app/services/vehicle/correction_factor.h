@@ -2,12 +2,21 @@
 
 #include <QComboBox>
 #include <QString>
+#include <algorithm>
 
 namespace app {
 
 struct Weather {
   float temperature = 0, pressure = 0, humidity = 0;  // degrees Celsius, mbar (0 when not known), percent
 };
+
+// What can be weather at all; anything else is a slip of the finger or a broken sensor.
+struct WeatherLimits {
+  float least, most;
+  constexpr bool Allow(double value) const { return value >= least && value <= most; }
+  constexpr float Clamp(float value) const { return std::clamp(value, least, most); }
+};
+constexpr WeatherLimits temperatureLimits{-60, 120}, humidityLimits{0, 100}, pressureLimits{300, 1200};
 
 // Refers power to the reference atmosphere of a standard.
 struct AirCorrection {
@@ -23,7 +32,5 @@ void ClampWeatherInputs(Weather& weather);
 float TwoStrokeCorrectionFactor(float temperature, float humidity, float pressure);
 
 void FillCorrectionStandards(QComboBox* list);
-
-extern float AirDensity;  // of the last correction that was worked out; new tests take it over
 
 }  // namespace app

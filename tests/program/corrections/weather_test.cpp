@@ -1,4 +1,5 @@
 // The weather stations, on pseudo-terminals.
+#include "app/analysis/analysis.h"
 #include "app/corrections/frm_weather_station.h"
 #include "tests/program/safety/safety_bench.h"
 #include "tests/support/instruments.h"
@@ -55,9 +56,12 @@ TEST_F(WeatherBench, KeepsTheLastGoodReadingThroughNonsenseAndLoss) {
   Preset("weather", "weather_com", "4");
   Start();
   AwaitReading();
-  for (const QByteArray& line : {peers::WeatherLine(10, 0, 1000), peers::WeatherLine(10, 50, 299), QByteArray()}) {
+  // The last one is silent: its port stays open.
+  for (const QByteArray& line : {peers::WeatherLine(10, 0, 1000), peers::WeatherLine(10, 50, 299),
+                                 peers::WeatherLine(200, 50, 1000), QByteArray()}) {
     station.Answer("D", line);
     Pass(8);
+    EXPECT_EQ(WeatherReadings(0).connected, !line.isEmpty());
     EXPECT_NEAR(WeatherReadings(0).weather.temperature, 30.5, 0.001);
     EXPECT_NEAR(WeatherReadings(0).weather.pressure, 950, 0.001);
   }
@@ -65,6 +69,20 @@ TEST_F(WeatherBench, KeepsTheLastGoodReadingThroughNonsenseAndLoss) {
   Pass(3);
   EXPECT_FALSE(WeatherReadings(0).IsValid());
   EXPECT_EQ(EngineControl->GchKey(CH_WS_TEMP, ch_available), AVAIL_NONE);
+}
+
+TEST_F(WeatherBench, FrostIsTakenAsItIsAndATestHasTheDensityOfItsOwnAir) {
+  Preset("weather", "weather_com", "4");
+  Preset("weather", "use_intake_temp", QString::number(CH_WS_TEMP));
+  station.Answer("D", peers::WeatherLine(-2, 40, 950));
+  Connect();
+  Config.correction = "DIN 70020";
+  AwaitReading();
+  RecordPull(2);
+  EXPECT_NEAR(TestValue(0, TD_WSCorrFactor), 1013.25 / 950 * std::sqrt(271 / 293.0), 0.001);
+  EXPECT_NEAR(TestValue(0, TD_AirDensity), 95000 / (271 * 287.058), 0.001);
+  StoreProperty(Tests.Id(0), column::Temperature, "27");
+  EXPECT_NEAR(TestValue(0, TD_AirDensity), 95000 / (300 * 287.058), 0.001);
 }
 
 TEST_F(WeatherBench, SearchPassesASilentPortAndOffsetsOutliveTheProgram) {

@@ -192,6 +192,14 @@ TEST(SetupWindow, CorrectsByTheAirThatIsTypedOrMeasured) {
   EXPECT_NEAR(next.temperature, 22, 1);
   intake.setCurrentText("95-OBDII");
   EXPECT_NEAR(next.temperature, 35, 0.01);
+  shared::ValueSlot ecu;
+  EngineControl->SetChPeekAddr(CH_OBD_INTAKE_AIR_TEMP, &ecu);
+  for (const auto& [measured, taken] : {std::pair{-2.f, -2.f}, {300.f, 35.f}}) {
+    ecu.Store(measured);
+    program.Pass(0.7);
+    EXPECT_NEAR(next.temperature, taken, 0.01) << measured;
+  }
+  EngineControl->SetChPeekAddr(CH_OBD_INTAKE_AIR_TEMP, nullptr);
 
   intake.setCurrentIndex(0);
   peers::SerialPeer station(3);
