@@ -77,8 +77,9 @@ class frmAverageTests : public ProgramWindow, public FollowingWindow {
     for (int test = 0; test < Tests.Count(); ++test) {
       const auto peak = [test](int key) {
         const int channel = EngineControl->FindCh(test, key);
-        const auto info = [&](int item) { return EngineControl->Info(test, channel, item).toDouble(); };
-        return NumberOrDash(channel < 0 ? missingNumber : info(ch_max) * info(ch_graph_scale),
+        return NumberOrDash(channel < 0
+                                ? missingNumber
+                                : UnitOf(test, channel).Shown(EngineControl->Info(test, channel, ch_max).toFloat()),
                             EngineControl->GchKey(key, ch_decs).toInt());
       };
       auto* item = new QTreeWidgetItem(lstTests, {Tests.Text(test, column::Name), peak(CH_POWER), peak(CH_TORQUE)});

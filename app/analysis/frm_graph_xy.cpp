@@ -100,8 +100,9 @@ class frmGraphXY : public ProgramWindow, public FollowingWindow {
     const int test = EngineControl->TestSelCUR(), x = EngineControl->FindCh(test, xKey);
     const auto text = [test](int channel, int at) {
       if (channel < 0) return QString();
-      const float value = EngineControl->DataMatrix(test, at, channel) * Info(channel, ch_graph_scale).toFloat();
-      return NumberOrDash(value, Info(channel, ch_decs).toInt()) + ' ' + Info(channel, ch_unit).toString();
+      const ShownUnit unit = UnitOf(test, channel);
+      return NumberOrDash(unit.Shown(EngineControl->DataMatrix(test, at, channel)), Info(channel, ch_decs).toInt()) +
+             ' ' + unit.text;
     };
     std::vector<QStringList> lines{{QString(), QString(), x < 0 ? QString() : Info(x, ch_name).toString()}};
     for (int channel = 0; channel < Channels(); ++channel) {

@@ -122,16 +122,14 @@ int CopyChannelToTest(int test, int key) {
 QVariant ScaledChannelValue(int test, int key, int position, bool formatted) {
   const int channel = EngineControl->FindCh(test, key);
   if (channel < 0) return {};
-  const float value = EngineControl->DataMatrixF(test, position, channel) *
-                      EngineControl->Info(test, channel, ch_graph_scale).toFloat();
+  const float value = UnitOf(test, channel).Shown(EngineControl->DataMatrixF(test, position, channel));
   return formatted ? QVariant(FormatDecimals(value, EngineControl->Info(test, channel, ch_decs).toInt()))
                    : QVariant(value);
 }
 
 QString FormatChannelValueText(int test, int mode, int channel, float x) {
   const auto maximum = [&](int index) {
-    return EngineControl->Info(test, index, ch_max).toFloat() *
-           EngineControl->Info(test, index, ch_graph_scale).toFloat();
+    return UnitOf(test, index).Shown(EngineControl->Info(test, index, ch_max).toFloat());
   };
   const int key = EngineControl->Info(test, channel, ch_key).toInt(), live = EngineControl->FindGch(key);
   const int decimals =

@@ -76,14 +76,14 @@ void ChannelList::ShowValues(int test, int position) {
     QTreeWidgetItem* row = list->topLevelItem(i);
     const int channel = engine.FindCh(test, KeyOf(row));
     QString text;
-    // Beside the run the cursor stands at sample 0, which is no measurement.
-    if (channel >= 0 && (position <= 0 || position >= engine.testsize(test))) {
-      text = "N/D " + engine.Info(test, channel, ch_unit).toString();
-    } else if (channel >= 0) {
-      const float value =
-          engine.Info(test, channel, ch_graph_scale).toFloat() * engine.DataMatrix(test, position, channel);
-      text = NumberOrDash(value, engine.Info(test, channel, ch_decs).toInt()) + ' ' +
-             engine.Info(test, channel, ch_unit).toString();
+    if (channel >= 0) {
+      const ShownUnit unit = UnitOf(test, channel);
+      // Beside the run the cursor stands at sample 0, which is no measurement.
+      const bool isMeasured = position > 0 && position < engine.testsize(test);
+      text = (isMeasured ? NumberOrDash(unit.Shown(engine.DataMatrix(test, position, channel)),
+                                        engine.Info(test, channel, ch_decs).toInt())
+                         : "N/D") +
+             ' ' + unit.text;
     }
     if (row->text(ValueColumn) != text) row->setText(ValueColumn, text);
   }

@@ -16,18 +16,6 @@ namespace app {
 using namespace shared;
 using platform::Loading;
 
-static void NameUnits() {
-  const Units& units = MeasurementUnits;
-  NameResultColumns();
-  for (const int key : {CH_POWER, CH_ENGINE_HP, CH_LOSSES_HP, CH_CALC_HP1, CH_CALC_HP2, CH_CALC_HP3, CH_CALC_HP4}) {
-    EngineControl->GchKey(key, ch_unit, units.PowerUnitText);
-  }
-  for (const int key : {CH_TORQUE, CH_CALC_TQ1, CH_CALC_TQ2, CH_CALC_TQ3, CH_CALC_TQ4}) {
-    EngineControl->GchKey(key, ch_unit, units.TorqueUnitText);
-  }
-  EngineControl->GchKey(CH_AUX_TQ, ch_unit, units.AuxTorqueUnitText);
-}
-
 void frmMain::UpdateAll(int option, int test) {
   if (ProgramClosing) return;
   const Busy busy;
@@ -35,7 +23,7 @@ void frmMain::UpdateAll(int option, int test) {
   EngineControl->Test(TEST_GRD, TD_Diameter2, Bench.RollerDiameter[1]);
   ApplyUnits();
   if (optX->currentIndex() >= 0 && optX->currentIndex() < 3) EngineControl->Mode(optX->currentIndex());
-  NameUnits();
+  NameResultColumns();
   tests.NameRollerColumns();
   RecalculateTests(option, test);
   ApplyPowerTorqueSides();

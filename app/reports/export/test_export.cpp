@@ -55,13 +55,19 @@ void ExportTestText(int test, const ExportOptions& options, const QString& path)
   };
   const bool hasTime = isChosen(timeColumnKey);
   if (hasTime) addHeading(LangText(183), "s");
-  std::vector<std::tuple<int, float, int>> channels;  // each with its factor and its length
+  struct Column {
+    int channel;
+    ShownUnit unit;
+    int length;
+  };
+  std::vector<Column> columns;
   for (int channel = 0; channel < EngineControl->Test(test, TD_Channels).toInt(); ++channel) {
     const auto info = [&](int item) { return EngineControl->Info(test, channel, item); };
     if (!isChosen(info(ch_key).toInt())) continue;
-    addHeading(info(ch_name).toString(), info(ch_unit).toString());
-    channels.emplace_back(channel, options.ch_scales ? ChannelScale(test, channel) : 1,
-                          SamplesWithValue(test, channel));
+    ShownUnit unit = UnitOf(test, channel);
+    if (!options.ch_scales && !unit.IsAsStored()) unit = {.text = "raw"};
+    addHeading(info(ch_name).toString(), unit.text);
+    columns.push_back({channel, unit, SamplesWithValue(test, channel)});
   }
 
   const QString quote = separator == '\t' ? "\"" : "";
@@ -73,8 +79,8 @@ void ExportTestText(int test, const ExportOptions& options, const QString& path)
   const double frequency = SamplesPerSecond(test);
   for (int sample = 0; sample < lines; ++sample) {
     if (hasTime) AppendSample(text, (sample - start) / frequency, options);
-    for (const auto& [channel, factor, length] : channels) {
-      AppendSample(text, sample < length ? engine.DataMatrixF(test, sample, channel) * factor : NAN, options);
+    for (const auto& [channel, unit, length] : columns) {
+      AppendSample(text, sample < length ? unit.Shown(engine.DataMatrixF(test, sample, channel)) : NAN, options);
     }
     text += "\r\n";
   }

@@ -61,10 +61,10 @@ class DataTable {
   int Channel(int key) const { return EngineControl->FindCh(test, key); }
   double Edge(int number) const { return page.HeaderX + page.DrawWidth * (number ? 0.06 + 0.081 * (number - 1) : 0); }
   double Shown(int channel, int position) const {
-    return EngineControl->DataMatrixF(test, position, channel) * ChannelScale(test, channel);
+    return UnitOf(test, channel).Shown(EngineControl->DataMatrixF(test, position, channel));
   }
   double Peak(int channel) const {
-    return EngineControl->Info(test, channel, ch_max).toFloat() * ChannelScale(test, channel);
+    return UnitOf(test, channel).Shown(EngineControl->Info(test, channel, ch_max).toFloat());
   }
   double X(int position) const {
     if (mode == GM_MODE_TIME) return position / FramesPerSecond();

@@ -114,10 +114,6 @@ int KeyDecimals(int key) {
   return EngineControl->GchKey(key, ch_decs).toInt();
 }
 
-float ChannelScale(int test, int channel) {
-  return EngineControl->Info(test, channel, ch_graph_scale).toFloat();
-}
-
 int PeakPosition(int test, int channel) {
   return EngineControl->Info(test, channel, ch_maxAT).toInt();
 }

@@ -48,9 +48,8 @@ std::vector<int> PrintableTests();         // those that are shown on the chart
 std::vector<int> TestsOfBlocks(int test);  // that stand side by side: this one, or the first two of all
 int PrintColour(int colour);
 QString WheelPowerLabel();
-QString PowerUnitName();                    // in words; empty for a unit that is not known
-int KeyDecimals(int key);                   // of the live channel
-float ChannelScale(int test, int channel);  // from stored to shown values
+QString PowerUnitName();   // in words; empty for a unit that is not known
+int KeyDecimals(int key);  // of the live channel
 int PeakPosition(int test, int channel);
 // The filters cannot reach the last samples of a run: power and torque end before them.
 int SamplesWithValue(int test, int channel);

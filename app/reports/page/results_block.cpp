@@ -100,7 +100,7 @@ class ResultsOfTest {
       page.WriteAt(valueX, NumberOrDash(hp, decimals) + " HP");
       page.WriteAt(valueX + 0.1 * page.DrawWidth, NumberOrDash(hp * 0.745, decimals) + " KW");
     } else {
-      page.WriteAt(valueX, NumberOrDash(watts * ChannelScale(test, Channel(key)), decimals) + ' ' +
+      page.WriteAt(valueX, NumberOrDash(UnitOf(test, Channel(key)).Shown(watts), decimals) + ' ' +
                                MeasurementUnits.PowerUnitText);
     }
     page.PrintAt(speedX, speed);
@@ -109,7 +109,7 @@ class ResultsOfTest {
   void Torque(const QString& label, int key, const QString& unit) {
     Begin(label, true, PrintColour(CurveColour(key)));
     if (Channel(key) < 0) return page.PrintAt(valueX, missingValue);
-    page.WriteAt(valueX, NumberOrDash(Maximum(key) * ChannelScale(test, Channel(key)), KeyDecimals(key)) + ' ' + unit);
+    page.WriteAt(valueX, NumberOrDash(UnitOf(test, Channel(key)).Shown(Maximum(key)), KeyDecimals(key)) + ' ' + unit);
     page.PrintAt(speedX, XValueText(PeakPosition(test, Channel(key))));
   }
 

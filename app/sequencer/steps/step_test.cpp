@@ -200,7 +200,7 @@ static void StoreStepResult(double rpm, double power, double torque, const QStri
   StepRun.resultPending = false;
   if (!StepTestSettings.step_store_results_comments || EngineControl->TestCount() == 0) return;
   const auto shown = [](double value, int key) {
-    return FormatDecimals(value * EngineControl->Info(0, EngineControl->FindCh(0, key), ch_graph_scale).toDouble(), 1);
+    return FormatDecimals(UnitOf(0, EngineControl->FindCh(0, key)).Shown(float(value)), 1);
   };
   QString comments = Tests.Text(0, column::Comments);
   if (comments.isEmpty())

@@ -9,6 +9,7 @@
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 
 namespace app {
@@ -128,6 +129,16 @@ void ApplyUnits() {
   MendPickUps();
 }
 
+ShownUnit UnitOf(int test, int channel) {
+  const auto info = [&](int item) { return EngineControl->Info(test, channel, item); };
+  if (!info(ch_key).isValid()) return {};
+  return {info(ch_graph_scale).toFloat(), info(ch_graph_offset).toFloat(), info(ch_unit).toString()};
+}
+
+ShownUnit LiveUnitOf(int key) {
+  return UnitOf(TEST_GRD, EngineControl->FindGch(key));
+}
+
 double ShownTemperature(double celsius) {
   return celsius * MeasurementUnits.temperatureFactor + MeasurementUnits.temperatureOffset;
 }
@@ -158,14 +169,17 @@ void ApplyUnitScaleFactors(float correction) {
     auxScale = correction / units.auxTorqueFactor / (Bench.RollerDiameter[0] / 2000);
   }
 
+  const auto show = [](int key, float scale, const QString& unit) {
+    EngineControl->GchKey(key, ch_graph_scale, scale);
+    EngineControl->GchKey(key, ch_unit, unit);
+  };
   for (const int key : {CH_POWER, CH_ENGINE_HP, CH_LOSSES_HP, CH_CALC_HP1, CH_CALC_HP2, CH_CALC_HP3, CH_CALC_HP4}) {
-    EngineControl->GchKey(key, ch_graph_scale, powerScale);
+    show(key, powerScale, units.PowerUnitText);
   }
   for (const int key : {CH_TORQUE, CH_CALC_TQ1, CH_CALC_TQ2, CH_CALC_TQ3, CH_CALC_TQ4}) {
-    EngineControl->GchKey(key, ch_graph_scale, torqueScale);
+    show(key, torqueScale, units.TorqueUnitText);
   }
-  EngineControl->GchKey(CH_AUX_TQ, ch_graph_scale, auxScale);
-  EngineControl->GchKey(CH_AUX_TQ, ch_unit, units.AuxTorqueUnitText);
+  show(CH_AUX_TQ, auxScale, units.AuxTorqueUnitText);
 }
 
 float RollerSpeedFactor(float diameter) {

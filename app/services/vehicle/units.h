@@ -23,6 +23,18 @@ extern Units MeasurementUnits;
 // Takes over the chosen units: into MeasurementUnits, the engine's channels and the main window's choice of X axis.
 void ApplyUnits();
 
+// How the values of one channel are shown and written, everywhere as in the chart. The three belong together.
+struct ShownUnit {
+  float scale = 1, offset = 0;
+  QString text;
+
+  float Shown(float value) const { return value * scale + offset; }
+  bool IsAsStored() const { return scale == 1 && offset == 0; }
+  float Stored(float shown) const { return scale != 0 ? (shown - offset) / scale : 0; }
+};
+ShownUnit UnitOf(int test, int channel);
+ShownUnit LiveUnitOf(int key);  // for limits and live values
+
 // In the chosen unit, with one decimal.
 double ShownTemperature(double celsius);  // in the unit that the operator chose
 QString FormatTemperature(float celsius);
