@@ -1,6 +1,5 @@
 #include "app/brakecontrol/held_output.h"
 
-#include <QScopedValueRollback>
 #include <set>
 
 #include "shared/rec_ctrl.h"
@@ -27,7 +26,7 @@ void SendToAllBrakes(float percent) {
 }
 
 static void SendSafeValue(HeldOutput::Kind kind) {
-  const QScopedValueRollback nothingLoads(MainWindowLoading(), false);  // or nothing would be sent
+  const SafetyOrders goOut;
   if (kind == HeldOutput::Brakes) return SendToAllBrakes(0);
   SendUnitParameter(CMD_THR1, 0);
 }

@@ -33,6 +33,8 @@ inline Hook<void(bool high)> SetAnalogResolution{"SetAnalogResolution"};
 inline Hook<void(float step)> NextRunState{"NextRunState"};  // Start
 inline Hook<void(bool fromRemote)> HandleEscape{"HandleEscape"};
 inline Hook<void()> EndTest{"EndTest"};
+// Not while an alarm stands that has closed it, nor in a run that a fault has halted.
+inline Hook<bool()> MayOpenThrottle{"MayOpenThrottle", [] { return true; }};
 
 // Relays and alarms.
 inline Hook<void()> LoadRelaySettings{"LoadRelaySettings"};

@@ -84,6 +84,14 @@ QString SendUnitParameter(int key, float& value, bool doNotCache) {
   return text;
 }
 
+void SendByProgram(int key, float value) {
+  if (key != CMD_THR1 || value <= 0 || hooks::MayOpenThrottle()) {
+    SendUnitParameter(key, value);
+  } else if (MainWindow.estado) {
+    MainWindow.estado->Text("comment", "The throttle stays closed: an alarm or a stop");
+  }
+}
+
 void SendBrakes(float percent) {
   SendUnitParameter(CMD_BRAKE1, percent);
   if (RecCtrlInt(CTRL_qvx_device) >= DEVICE_QV5) SendUnitParameter(CMD_BRAKE2, percent);

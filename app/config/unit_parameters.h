@@ -13,6 +13,10 @@ inline QString SendUnitParameter(int key, const float& value, bool doNotCache = 
   return SendUnitParameter(key, sent, doNotCache);
 }
 
+// For all that runs by itself: a run, its lights, a step test, a sequence. Here alone the program opens the throttle,
+// and only while hooks::MayOpenThrottle says so; the operator's own hand sends it directly.
+void SendByProgram(int key, float value);
+
 void SendBrakes(float percent);  // to every axle that the unit has, or one would keep what it had
 
 // The PC's value of a parameter, at most 100000, and -999999 while it has none. Setting it sends nothing; the value is

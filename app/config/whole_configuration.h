@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QScopedValueRollback>
+
 #include "app/services/services.h"
 
 namespace app {
@@ -22,5 +24,10 @@ bool IsAutoSaveOrManagedFolders();
 
 // The main window's flag `cargando`: while code fills it, nothing is saved and nothing is sent to the unit.
 bool& MainWindowLoading();
+
+// While one lives, what is sent goes out nevertheless: every order that makes the bench safe.
+struct SafetyOrders {
+  const QScopedValueRollback<bool> nothingLoads{MainWindowLoading(), false};
+};
 
 }  // namespace app

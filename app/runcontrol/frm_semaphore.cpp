@@ -119,7 +119,7 @@ void frmSemaphore::ShowPrompt(const QString& caption, const QString& prompt, flo
 
 static void PrepareVehicle() {
   SetRatioEnabled(0);
-  if (Config.OpenThrottle) SendUnitParameter(CMD_THR1, Config.fixed_thr_on_Value);
+  OpenRunThrottle();
 }
 
 void frmSemaphore::ShowMessage(int mode) {

@@ -57,12 +57,19 @@ static void RestoreAutomaticStop(WayOut way) {
   if (const auto before = std::exchange(automaticStopBeforeCycle, {})) RecCtrl(shared::CTRL_AutomaticStop, *before);
 }
 
+// A sequence that outlasts an alarm may open it again.
+static bool MayOpenThrottle() {
+  const bool isHaltedRun = Run.isHalted && IsRecording() && !SequencerState.SequencerRunning;
+  return !isHaltedRun && !hooks::AlarmClosesThrottle();
+}
+
 void ConnectRunControl() {
   Run = {};
   GaugeFrameMode.clear();
   EndOfTestHold = false;
   hooks::NextRunState = NextRunState;
   hooks::HandleEscape = HandleEscape;
+  hooks::MayOpenThrottle = MayOpenThrottle;
   hooks::StartTest = StartTestOfCycle;
   hooks::EndTest = EndTest;
   hooks::WarnOfHiddenGauges = WarnOfHiddenGauges;

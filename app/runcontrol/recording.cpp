@@ -114,11 +114,15 @@ static void CountDrivenSets() {
   Tests.Text(0, column::AwdMode, QString::number(AWD_2_AWD));
 }
 
-static void RunUnit() {
-  if (!EngineControl->Connected()) return;
+void OpenRunThrottle() {
   const bool hasOwnThrottle =
       SequencerState.SequencerRunning || (Config.TestTypeMode == TM_STEP_TEST && Config.show_throttle);
-  if (Config.OpenThrottle && !hasOwnThrottle && !Run.isHalted) SendUnitParameter(CMD_THR1, Config.fixed_thr_on_Value);
+  if (Config.OpenThrottle && !hasOwnThrottle) SendByProgram(CMD_THR1, Config.fixed_thr_on_Value);
+}
+
+static void RunUnit() {
+  if (!EngineControl->Connected()) return;
+  OpenRunThrottle();
   TellUnit('R');
   if (ConnectionState == LINK_STOPPED) ConnectionState = LINK_RUNNING;
   hooks::StartRunTimer();

@@ -1,7 +1,5 @@
 #include "app/runcontrol/remote_console.h"
 
-#include <QScopedValueRollback>
-
 #include "app/corrections/corrections.h"
 #include "app/gauges/gauges.h"
 #include "app/runcontrol/frm_semaphore.h"
@@ -96,7 +94,7 @@ void RemoteButtonPressed(int code) {
 
 void ReleaseDynoControls() {
   if (!EngineControl) return;
-  const QScopedValueRollback nothingLoads(MainWindowLoading(), false);  // or nothing would be sent
+  const SafetyOrders goOut;
   const auto pause = [] { platform::Pause(0.05); };
   const auto release = [&](int key) {
     SendUnitParameter(key, 0);

@@ -8,16 +8,31 @@
 // What the parts of the run control share.
 namespace app {
 
+// How far a run has come is its RunState. Beside that:
+//
+//                      set by                            cleared by                while it is set
+//   isRecording        StartTest                         EndTest                   no other test begins
+//   CTRL_datarec       StartTest, the engine             EndTest, CallOffRun       the engine stores samples
+//   isStopped          Esc, StopRun, a drive cycle       EndTest                   no test follows by itself
+//   isHalted           HaltRuns, lost link, console Esc  Start, StartTest          as isStopped; no open throttle
+//   isLeadingIn        a Start that leaves the gauges    StartTest                 its end is told as RunCalledOff
+//   EndOfTestHold      end of a run or fixed profile     below start speed, Start  the brake keeps its mode
+//   isBraked           the brake after a run             with EndOfTestHold        clearing it frees the brakes
+//   isEmergencyBraked  an alarm                          with EndOfTestHold        no other brake replaces this one
+//   SequencerRunning   StartSequencer                    StopSequencer             Start ends it, nothing else
+//   QuestionOpen()     message boxes, HoldOffRuns        their end                 no run starts, one still ends
+//
+// IsRecording() is the program's word for a recording. CTRL_datarec is the engine's: an automatic start sets it before
+// the program has made the test, its automatic stop clears it before EndTest, and between two continuous tests it
+// stays.
+//
+// The program opens the throttle through SendByProgram only, which asks MayOpenThrottle (hooks.cpp).
 struct RunMemory {
   platform::Deadline nextPress{0};  // until then a press of Start is still the last one
   bool unconnectedStartAsked = false;
-  bool isStopped = false;  // since the end of the last test, by hand or by a fault: no test follows by itself
-  bool isHalted = false;   // by a fault since the last Start, maybe while a test was being made or saved
-  bool isRecording = false;
-  bool hadGauges = false;          // they stayed open when the recording began
-  bool isLeadingIn = false;        // from the Start that leaves the gauges until the recording begins
-  bool isBraked = false;           // the bench still slows down the vehicle of the last run
-  bool isEmergencyBraked = false;  // since the last Start
+  bool isStopped = false, isHalted = false, isRecording = false, isLeadingIn = false;
+  bool isBraked = false, isEmergencyBraked = false;
+  bool hadGauges = false;  // they stayed open when the recording began
   platform::Deadline fanStop;
 };
 extern RunMemory Run;
@@ -27,6 +42,8 @@ constexpr double pressTime = 0.5;
 void GoOnWithRun(float step = 0);            // what a press of Start does
 void NoteStopReason(const QString& reason);  // which the test keeps, unless it has one
 void StopRun(const QString& reason);
+
+void OpenRunThrottle();  // unless the set-up, a sequence or a step test has another opening for it
 
 bool AreLightsOn();         // the steady phase or the start lights: the throttle is open, and nothing records yet
 void NoticeRunCalledOff();  // on every frame too: the engine may fall to idle without a word

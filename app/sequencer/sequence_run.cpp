@@ -1,7 +1,5 @@
 #include "app/sequencer/sequence_run.h"
 
-#include <QScopedValueRollback>
-
 #include "app/analysis/analysis.h"
 #include "app/brakecontrol/brakecontrol.h"
 #include "app/runcontrol/runcontrol.h"
@@ -144,7 +142,7 @@ static float ThrottleRate(float seconds) {
 
 static void SendInOrder(std::initializer_list<std::pair<int, float>> parameters) {
   if (!SequenceGoesOn()) return;
-  for (const auto& [key, value] : parameters) SendUnitParameter(key, value);
+  for (const auto& [key, value] : parameters) SendByProgram(key, value);
 }
 
 static void RunProfilePhase(int phase) {
@@ -250,7 +248,7 @@ static void ReleaseStarter() {
 }
 
 static void ReleaseSequenceOutputs() {
-  const QScopedValueRollback nothingLoads(MainWindowLoading(), false);  // or nothing would be sent
+  const SafetyOrders goOut;
   ReleaseStarter();
   if (sequence->mode == SEQ_DRIVE_PROFILE) StopCsvPlayback();
   if (SequencerState.stop_engine) RequestRelayState(RELAY_IGNITION, false);

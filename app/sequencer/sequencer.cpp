@@ -27,6 +27,7 @@ void CloseSequencer() {
 void ConnectSequencer() {
   hooks::LoadAlarms = LoadAlarms;
   hooks::SaveAlarms = SaveAlarms;
+  hooks::AlarmClosesThrottle = AlarmClosesThrottle;
 
   PrepareSequenceRuns();
   ForgetProfile();

@@ -1,6 +1,5 @@
 #include "app/devices/relays/relays.h"
 
-#include <QScopedValueRollback>
 #include <array>
 
 #include "app/config/config.h"
@@ -89,7 +88,7 @@ static void ShowRelays() {
 
 // An order to switch may not get lost because the main window is filling its controls.
 static void SendRelayOrder(int key, int value) {
-  const QScopedValueRollback nothingLoads(MainWindowLoading(), false);
+  const SafetyOrders goOut;
   SendUnitParameter(key, float(value));
 }
 

@@ -1,7 +1,5 @@
 #include "app/sequencer/alarms/alarms.h"
 
-#include <QScopedValueRollback>
-
 #include "app/brakecontrol/brakecontrol.h"
 #include "app/configwindows/configwindows.h"
 #include "app/devices/devices.h"
@@ -58,6 +56,10 @@ void SaveAlarms() {
 
 // --- Actions ---------------------------------------------------------------------------------------------------------
 
+static bool ClosesThrottle(int action) {
+  return action == ALARM_THROTTLE_CLOSED || action == ALARM_EMERGENCY_BRAKE;
+}
+
 static void ApplyEmergencyBrake() {
   if (HasUnitParameter(CMD_BRAKE_PANIC)) {
     for (const int brake : {CMD_BRAKE1, CMD_BRAKE2}) SendUnitParameter(brake, GetUnitParameter(CMD_BRAKE_PANIC));
@@ -68,9 +70,9 @@ static void ApplyEmergencyBrake() {
 }
 
 void ExecuteAlarmAction(int code, bool on) {
-  const QScopedValueRollback nothingLoads(MainWindowLoading(), false);  // or nothing would be sent
+  const SafetyOrders goOut;
   // A self-tune or the start of a run would open the throttle again, and take the emergency brake away.
-  if (on && (code == ALARM_THROTTLE_CLOSED || code == ALARM_EMERGENCY_BRAKE)) {
+  if (on && ClosesThrottle(code)) {
     EndBenchTests();
     HaltRuns();
   }
@@ -92,6 +94,23 @@ void ExecuteAlarmAction(int code, bool on) {
   }
 }
 
+// Its channel has a value now, and the bench is in the state that it is meant for.
+static bool IsWatched(const AlarmRecord& alarm) {
+  return alarm.key != 0 && EngineControl->ChTimeout(alarm.key) > 0 &&
+         (!alarm.onlyIfRunning || EngineControl->ChValue(CH_ROLLER_M) > 0);
+}
+
+bool AlarmClosesThrottle() {
+  if (!Alarms.alarm_enabled || !EngineControl) return false;
+  for (const AlarmSlot& slot : Alarms.slot) {
+    if (slot.isFree) break;
+    const bool closes = (slot.alarmOn && ClosesThrottle(slot.record.action)) ||
+                        (slot.warningOn && ClosesThrottle(slot.record.warningAction));
+    if (closes && IsWatched(slot.record)) return true;
+  }
+  return false;
+}
+
 // --- Check -----------------------------------------------------------------------------------------------------------
 
 void ShowAlarmWarning() {
@@ -105,7 +124,6 @@ void HideAlarmWarning() {
 
 void CheckAlarms() {
   if (ProgramClosing || !Alarms.alarm_enabled || !EngineControl) return;
-  const bool isRunning = EngineControl->ChValue(CH_ROLLER_M) > 0;
   bool acted = false, show = false;
   // The state is kept first: events may run inside the action, and with them the next pass.
   const auto change = [&acted](bool& state, bool on, int action) {
@@ -116,7 +134,7 @@ void CheckAlarms() {
   for (AlarmSlot& slot : Alarms.slot) {
     if (slot.isFree || !EngineControl) break;
     const AlarmRecord alarm = slot.record;
-    if (alarm.key == 0 || EngineControl->ChTimeout(alarm.key) <= 0 || (alarm.onlyIfRunning && !isRunning)) continue;
+    if (!IsWatched(alarm)) continue;
     const float value = EngineControl->ChValue(alarm.key);
     if (alarm.warningOn != 0) change(slot.warningOn, alarm.Warns(value, slot.warningOn), alarm.warningAction);
     if (alarm.level != 0) change(slot.alarmOn, alarm.Alarms(value), alarm.action);

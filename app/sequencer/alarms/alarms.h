@@ -29,6 +29,7 @@ void SaveAlarms();
 
 void CheckAlarms();                          // one pass: acts on every change, and shows what is on
 void ExecuteAlarmAction(int code, bool on);  // AlarmAction
+bool AlarmClosesThrottle();                  // the level of one that has closed it still stands
 
 void ShowAlarmEditor();   // frmAlarms
 void ShowAlarmWarning();  // frmAlarmWarning

@@ -1,7 +1,5 @@
 #include "app/sequencer/alarms/emergency_stop.h"
 
-#include <QScopedValueRollback>
-
 #include "app/brakecontrol/brakecontrol.h"
 #include "app/config/config.h"
 #include "app/devices/devices.h"
@@ -16,7 +14,7 @@ void HandleEmergencyStop() {
   constexpr int emergencyStop = 695;
   QString text = LangText(emergencyStop);
   {
-    const QScopedValueRollback nothingLoads(MainWindowLoading(), false);  // or nothing would be sent
+    const SafetyOrders goOut;
     EndBenchTests();
     SendUnitParameter(shared::CMD_THR1, 0);  // motor controller, CAN throttle and throttle box do not hear the button
     StopWheelBaseDrive();

@@ -31,7 +31,7 @@ namespace {
 
 class BenchOfScripts : public ScriptBench {
   double Now() override { return platform::Now(); }
-  void Send(int key, float value) override { SendUnitParameter(key, value); }
+  void Send(int key, float value) override { SendByProgram(key, value); }
   float Control(int item) override { return RecCtrl(item); }
   void Control(int item, float value) override { RecCtrl(item, value); }
   float RpmThreshold() override { return float(Config.AutoRpmThreshold); }

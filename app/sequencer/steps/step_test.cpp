@@ -144,7 +144,7 @@ static void ShowStepStatus(const QString& caption) {
 
 void SendStepThrottle() {
   StepRun.hasThrottle = Config.show_throttle;
-  if (StepRun.hasThrottle) SendUnitParameter(CMD_THR1, std::as_const(StepTestSettings.StepThrottle));
+  if (StepRun.hasThrottle) SendByProgram(CMD_THR1, StepTestSettings.StepThrottle);
 }
 
 void StartStepTest() {
