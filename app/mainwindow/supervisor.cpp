@@ -12,6 +12,8 @@
 #include "app/mainwindow/unit_ports.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/services/services.h"
+#include "engine/engine.h"
+#include "engine/link/daq_link.h"
 #include "shared/rec_ctrl.h"
 
 namespace app {
@@ -30,6 +32,7 @@ void Supervisor::Tick() {
   if (auto* window = platform::Loaded<frmMain>()) window->editor.CheckHideBoxes();
   if (UnitConnected) {
     KeepUnitGoing();
+    WatchOrders();
   } else if (Config.reconnect && !OpenWindow<UnitSearchWindow>()) {
     Reconnect();
   }
@@ -58,6 +61,15 @@ void Supervisor::KeepUnitGoing() {
   }
   FrameSeen = false;
   silence.Set(0.3);
+}
+
+// The order is sent again all the time, but the operator may be faster.
+void Supervisor::WatchOrders() {
+  constexpr double longTime = 2;
+  const bool isUnheard = EngineControl->Core().link->Unheard() > longTime;
+  if (std::exchange(wasUnheard, isUnheard) || !isUnheard) return;
+  platform::Get<frmWarning>()->ShowWarning(
+      "The unit does not confirm an order to close the throttle, to brake or to switch off: use the emergency stop");
 }
 
 void Supervisor::Reconnect() {

@@ -19,8 +19,10 @@ class Supervisor {
   void EndWhenHanging();
   void KeepUnitGoing();
   void Reconnect();
+  void WatchOrders();
 
   int closingTicks = 0;
+  bool wasUnheard = false;
   platform::Deadline nextReconnect, silence{0};
 };
 

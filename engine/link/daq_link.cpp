@@ -151,6 +151,14 @@ float DaqLink::ReadCmdBuffer(int16_t id) {
   return static_cast<float>(echo.key);
 }
 
+bool DaqLink::IsUnderWay(int key) const {
+  return parts->commands.IsUnderWay(key);
+}
+
+double DaqLink::Unheard() const {
+  return parts->commands.Unheard();
+}
+
 QString DaqLink::GetCommsString() {
   if (parts->lines.empty()) return {};
   const QString line = platform::FromBytes(parts->lines.front());

@@ -39,6 +39,8 @@ class DaqLink {
   void SendCommand(int16_t key, float value);
   float ReadCommand(int16_t key);  // the last value sent
   float ReadCmdBuffer(int16_t id);
+  bool IsUnderWay(int key) const;  // ordered just now: what the unit reports may be older
+  double Unheard() const;          // seconds for which the unit has not confirmed an order that makes the bench safe
   QString GetCommsString();
   void FormulaOutput(const QString& formula);  // sent as fan output on every step; an empty one ends that
 

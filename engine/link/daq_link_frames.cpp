@@ -42,6 +42,7 @@ void DaqLink::Receive(int byte) {
     qCDebug(trace) << ">>>(connected)";
   }
   lastByte = platform::Now();
+  parts->commands.HearUnit();
   parts->parser.Put(static_cast<uint8_t>(byte));
   for (;;) {
     UnitMessage message = parts->parser.Next();
@@ -57,6 +58,7 @@ void DaqLink::WatchSilence() {
   parts->parser.DropPartial();
   if (silence < silenceTime) return;
   lastByte = -1;
+  parts->commands.LoseUnit();
   UnitMessage rest = parts->parser.Restart();
   Handle(rest);
   if (!connected || firingDisconnected) return;
@@ -109,7 +111,7 @@ void DaqLink::HandleChannel(const UnitRecord& record) {
 }
 
 void DaqLink::HandleEcho(const UnitRecord& record) {
-  parts->commands.MatchEcho(record.key, record.value);
+  if (!parts->commands.TakeEcho(record.key, record.value)) return;
   if (parts->echoes.size() >= mostEchoes) return;
   parts->echoes.push_back({record.key, UnitParamStore::FromRaw(record.key, record.value)});
   Q_EMIT engine.OnCommand();
@@ -125,7 +127,7 @@ void DaqLink::HandleRecords(const std::vector<UnitRecord>& records) {
     // A data frame's target speed, too, makes the store forget what the unit sent before.
     if (!open) engine.parameters->SetConfig(CFG_START_OF_FRAME, 0, 0);
     open = open || record.key != CMD_PID_TARGET;
-    parts->commands.MatchEcho(record.key, record.value);
+    parts->commands.TakeReport(record.key, record.value);
     const float value = UnitParamStore::FromRaw(record.key, record.value);
     engine.parameters->SetConfig(CFG_TEMP_VALUE, record.key, value);
   }

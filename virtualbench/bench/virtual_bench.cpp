@@ -135,8 +135,9 @@ void VirtualBench::SendFrame() {
   if (faults.wrongCheck) frame[frame.size() - 2] = char(~frame[frame.size() - 2]);
   if (Chance(faults.damaged)) frame[below(frame.size())] ^= char(1 + below(255));
   if (Chance(faults.cut) || breakNextFrame) frame.truncate(1 + below(frame.size() - 1));
+  if (!breakNextFrame) return Answer(frame);
+  breakNextFrame = false;
   Send(frame);
-  if (!std::exchange(breakNextFrame, false)) return;
   for (const auto& link : links) link->Break();
 }
 

@@ -38,7 +38,7 @@ struct Options {
 struct Faults {
   bool silent = false;      // listens, but sends nothing
   bool babbles = false;     // random bytes in place of data frames
-  double answersAfter = 0;  // seconds
+  double answersAfter = 0;  // seconds; the data frames too
   double lost = 0;          // share of the PC's commands that never arrive
   double damaged = 0;       // share of the data frames that arrive with a changed byte
   double cut = 0;           // share of the data frames that end too early

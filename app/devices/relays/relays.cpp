@@ -6,6 +6,8 @@
 #include "app/devices/relays/press_watch.h"
 #include "app/devices/relays/wheel_base.h"
 #include "app/services/services.h"
+#include "engine/engine.h"
+#include "engine/link/daq_link.h"
 #include "platform/clock.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
@@ -251,6 +253,7 @@ void SyncRelaysFromUnit() {
   }
   float mode = float(status & 255);
   if (RecCtrlInt(CTRL_has_LPC) != 0 || GetUnitParameter(CMD_MODE) == mode) return;
+  if (EngineControl->Core().link->IsUnderWay(CMD_MODE)) return;
   SetUnitParameter(CMD_MODE, mode);
   ApplyUnitParameter(CMD_MODE, mode);
 }
