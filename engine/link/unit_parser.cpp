@@ -18,6 +18,7 @@ constexpr uint8_t firstChannel = 24;  // lower bytes begin a block or nothing
 constexpr uint8_t lastBlockChannel = 126;
 constexpr size_t longestText = 500;
 constexpr size_t mostRecords = 256;  // more than there are keys: this is no frame
+const std::string emergencyStop = "%PANIC", modelLine = "%QV-";
 
 size_t ReplyLength(uint8_t item) {
   switch (item) {
@@ -64,7 +65,7 @@ void UnitParser::Put(uint8_t byte) {
 UnitMessage UnitParser::Next() {
   while (read < input.size()) {
     const uint8_t byte = input[read++];
-    if (IsIntroduction(byte)) continue;
+    if (BeginsVitalLine(byte)) continue;
     if (lost && byte != frameStart) continue;
     lost = false;
     UnitMessage message = Take(byte);
@@ -73,15 +74,17 @@ UnitMessage UnitParser::Next() {
   return {};
 }
 
-// A unit that was sending frames when the connection was made is not understood until it tells its model. That line is
-// heard wherever it comes, also behind a frame that the unit broke off to send it.
-bool UnitParser::IsIntroduction(uint8_t byte) {
+// The emergency stop is heard wherever it comes. So is the model of a unit that was sending frames when the connection
+// was made, for it is not understood before that, or that broke off a frame to tell it.
+bool UnitParser::BeginsVitalLine(uint8_t byte) {
   lastBytes = lastBytes << 8 | byte;
-  if ((unit.model != 0 && !lost) || lastBytes != 0x2551562D) return false;
+  const bool isStop = (lastBytes & 0xFFFF'FFFF'FFFF) == 0x2550'414E'4943;
+  const bool isModel = static_cast<uint32_t>(lastBytes) == 0x2551'562D;
+  if (!isStop && !(isModel && (unit.model == 0 || lost || state == State::Damaged))) return false;
   lost = false;
   BecomeIdle();
   state = State::Text;
-  item = "%QV-";
+  item = isStop ? emergencyStop : modelLine;
   return true;
 }
 
@@ -97,6 +100,9 @@ UnitMessage UnitParser::Take(uint8_t byte) {
     case State::Text:
     case State::Hashes:
       return TakeText(byte);
+    case State::Damaged:
+      TakeDamaged();
+      return {};
     case State::SkipOne:
       BecomeIdle();
       return byte == frameStart ? TakeFirst(byte) : UnitMessage();
@@ -124,6 +130,8 @@ UnitMessage UnitParser::TakeFirst(uint8_t byte) {
     if (start == none) start = block;
   } else if (state == State::Frame) {
     return Fail(UnitMessage::Frame);  // nothing else stands among its records: some were cut
+  } else if (byte == '#' && isInFrame) {
+    return {};  // a value whose key was lost, not the start button
   } else if (beginsText || beginsReply) {
     state = byte == '#' ? State::Hashes : beginsText ? State::Text : State::Reply;
     item = static_cast<char>(byte);
@@ -151,6 +159,11 @@ UnitMessage UnitParser::TakeRecord(uint8_t byte) {
   }
   check ^= error;
   if (error != 0) return {};
+  if (isParameter && !hasCheck && isInFrame) return {};  // a value whose key was lost
+  if (!isParameter) {
+    streams = true;
+    isInFrame = record.key != shared::CH_ROLLER_M || !unit.SendsBareRecords();
+  }
   return {.kind = isParameter ? UnitMessage::Echo : UnitMessage::Channel, .record = record};
 }
 
@@ -158,6 +171,7 @@ UnitMessage UnitParser::EndFrame() {
   if (check != 0) return Fail(UnitMessage::Frame);
   UnitMessage message{.kind = UnitMessage::Frame, .records = std::exchange(records, {})};
   if (std::any_of(message.records.begin(), message.records.end(), IsOfTransfer)) message.kind = UnitMessage::Transfer;
+  if (message.kind == UnitMessage::Frame) RememberEnd(read - 2);
   BecomeIdle();
   return message;
 }
@@ -188,6 +202,7 @@ UnitMessage UnitParser::TakeBlock(uint8_t byte) {
     message.records.push_back({key, Word(bytes + i)});
     if (++key == shared::CH_CALC_HP1) key = shared::CH_ROLLER_M;  // between them lies what the engine computes
   }
+  RememberEnd(read - 1);
   BecomeIdle();
   return message;
 }
@@ -196,6 +211,10 @@ UnitMessage UnitParser::TakeText(uint8_t byte) {
   if (state == State::Hashes) {
     if (byte != '#') return EndText();
   } else if (byte == frameStart) {  // no line has this byte: it was none, or was cut
+    if (item.starts_with(emergencyStop)) {
+      --read;
+      return EndText();
+    }
     BecomeIdle();
     return TakeFirst(byte);
   } else if (byte == '#') {
@@ -212,7 +231,9 @@ UnitMessage UnitParser::EndText() {
   // A press of the remote start button; older units do not send its length reliably.
   if (state == State::Hashes && unit.model != 2 && unit.model <= 4) message.text = "###";
   // Frames that come before the unit has told its model are cut in the wrong places, and any byte of them may be a '#'.
-  if (state == State::Hashes && (unit.model == 0 || unit.firmware == 0)) message = {};
+  // Later it may be a value whose key was lost: that makes no more than two of them, and no end of a line.
+  const bool isLine = !streams || item.size() > 2 || input[read - 1] == '\r';
+  if (state == State::Hashes && (unit.model == 0 || unit.firmware == 0 || !isLine)) message = {};
   BecomeIdle();
   return message;
 }
@@ -226,16 +247,44 @@ UnitMessage UnitParser::TakeReply(uint8_t byte) {
   return message;
 }
 
-// A damaged frame counts once, whatever looks like a frame within it. What follows it is not believed before the next
-// frame starts, which may be among the bytes that it has taken.
+void UnitParser::RememberEnd(size_t endMark) {
+  streams = true;
+  if (start == none) return;
+  usualLength = read - start;
+  usualEndMark = endMark - start;
+}
+
+// What follows a damaged frame that ended in its place is a message. Else some of it was lost, and nothing is believed
+// before the next frame starts, which may be among the bytes that it has taken.
+void UnitParser::TakeDamaged() {
+  const size_t end = start + usualLength;
+  const auto begin = input.begin() + static_cast<ptrdiff_t>(start), now = input.begin() + static_cast<ptrdiff_t>(read);
+  const bool isBrokenOff = std::search(begin, now, modelLine.begin(), modelLine.end()) != now;
+  if (read <= end && !isBrokenOff) return;
+  const auto isInPlace = [this, end] {
+    const uint8_t next = input[end];
+    const bool beginsMessage = next >= firstParameter || next == '%' || next == '#' || next == '$' || next == '(';
+    return usualLength > 0 && input[start + usualEndMark] == frameEnd && beginsMessage;
+  };
+  lost = isBrokenOff || !isInPlace();
+  read = lost ? start + 1 : end;
+  BecomeIdle();
+}
+
+// A damaged frame counts once, whatever looks like a frame within it.
 UnitMessage UnitParser::Fail(UnitMessage::Kind kind) {
   // In a damaged frame any record may look like a parameter, so only the first one tells.
   if (kind == UnitMessage::Frame && !records.empty() && IsOfTransfer(records[0])) kind = UnitMessage::Transfer;
   const bool counted = start != none && start < failedUpTo;
   failedUpTo = std::max(failedUpTo, read);
-  lost = start != none && marksStart && !unit.SendsBareRecords();
-  if (lost) read = start + 1;
-  BecomeIdle();
+  if (start != none && marksStart && !unit.SendsBareRecords()) {
+    state = State::Damaged;
+    item.clear();
+    records.clear();
+    TakeDamaged();
+  } else {
+    BecomeIdle();
+  }
   return counted ? UnitMessage() : UnitMessage{.kind = kind, .good = false};
 }
 
@@ -245,13 +294,14 @@ void UnitParser::BecomeIdle() {
   check = 0;
   item.clear();
   records.clear();
+  isInFrame = false;
 }
 
 void UnitParser::DropPartial() {
-  lost = false;
+  lost = isInFrame = streams = false;
   if (state == State::Idle || state == State::Frame) {
     item.clear();
-  } else if (state == State::Reply || state == State::Block) {
+  } else if (state == State::Reply || state == State::Block || state == State::Damaged) {
     BecomeIdle();
   }
 }

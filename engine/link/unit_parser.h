@@ -48,15 +48,17 @@ class UnitParser {
   bool ReadsBlocks() const { return readsBlocks; }  // rather than single records
 
  private:
-  enum class State { Idle, Frame, FrameCheck, Block, SkipOne, Text, Hashes, Reply };
+  enum class State { Idle, Frame, FrameCheck, Block, SkipOne, Text, Hashes, Reply, Damaged };
 
-  bool IsIntroduction(uint8_t byte);
+  bool BeginsVitalLine(uint8_t byte);
   UnitMessage Take(uint8_t byte);
   UnitMessage TakeFirst(uint8_t byte);
   UnitMessage TakeRecord(uint8_t byte);
   UnitMessage TakeBlock(uint8_t byte);
   UnitMessage TakeText(uint8_t byte);
   UnitMessage TakeReply(uint8_t byte);
+  void TakeDamaged();
+  void RememberEnd(size_t endMark);
   UnitMessage EndFrame();
   UnitMessage EndText();
   UnitMessage Fail(UnitMessage::Kind kind);
@@ -67,7 +69,9 @@ class UnitParser {
   uint8_t check = 0;                // all bytes of the frame, exclusive-or
   std::string item;                 // the record, line or reply that is coming in
   std::vector<UnitRecord> records;  // of the frame that is coming in
-  uint32_t lastBytes = 0;
+  uint64_t lastBytes = 0;
+  bool streams = false;    // data have come lately
+  bool isInFrame = false;  // records have come outside a frame, and not the last one yet
   bool readsBlocks = false;
 
   // The bytes are kept from the start of a frame on: one that turns out damaged may have swallowed the start of the
@@ -75,11 +79,12 @@ class UnitParser {
   static constexpr size_t none = SIZE_MAX;
   std::vector<uint8_t> input;
   size_t read = 0;
-  size_t start = none;     // of the frame
-  size_t block = 0;        // of the block in it
-  size_t failedUpTo = 0;   // what starts before this was counted as one damaged frame
-  bool lost = false;       // looking for the next frame start
-  bool marksStart = true;  // the unit's blocks have one
+  size_t start = none;                       // of the frame
+  size_t block = 0;                          // of the block in it
+  size_t failedUpTo = 0;                     // what starts before this was counted as one damaged frame
+  size_t usualLength = 0, usualEndMark = 0;  // of the unit's data frames, and where their end byte stands
+  bool lost = false;                         // looking for the next frame start
+  bool marksStart = true;                    // the unit's blocks have one
 };
 
 }  // namespace engine

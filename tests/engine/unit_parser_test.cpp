@@ -201,6 +201,30 @@ TEST_P(DamagedFrames, DoNotCostTheNextWhateverTheyHold) {
   EXPECT_LE(lost, 1 + total / 256);  // a check of one byte lets so many damaged frames pass
 }
 
+// The emergency stop, the start button, and the console's Esc, which is an echo.
+TEST_P(DamagedFrames, DoNotCostTheMessageThatFollows) {
+  const QByteArray escape = Checked(QByteArray("\x80\x03\x55", 3));
+  const std::pair<QByteArray, QString> cases[] = {
+      {"%PANIC\r", "text:%PANIC"}, {"###\r", "text:###"}, {escape, "echo128=21763"}};
+  const int length = static_cast<int>(Frame(0).size());
+  for (const auto& [bytes, message] : cases) {
+    int heard = 0, total = 0;
+    for (int at = 1; at < length; ++at) {
+      const QByteArray frame = Frame(at);
+      QByteArray changed = frame;
+      changed[at] = static_cast<char>(changed[at] ^ 0x55);
+      const QStringList messages = Messages(parser, frame + changed + bytes + frame);
+      heard += messages.contains(message);
+      total += 1;
+      if (message == cases[0].second) {
+        EXPECT_TRUE(messages.contains(message)) << at;
+        EXPECT_TRUE(Messages(parser, frame + frame.left(at) + "%PANIC" + frame).contains(message)) << at;
+      }
+    }
+    EXPECT_GE(heard, total - 2) << qPrintable(message);  // the frame's own end may be what is damaged
+  }
+}
+
 TEST_P(DamagedFrames, AreFoundAgainAfterNoise) {
   std::mt19937 random(GetParam());
   for (int round = 0; round < 30; ++round) {
@@ -225,6 +249,21 @@ TEST(UnitParser, FindsBareRecordsAgainAfterNoise) {
     raw[48] = static_cast<uint16_t>(round);
     const QByteArray frame = PlainFrame({49, 65, 48}, raw);
     EXPECT_THAT(Messages(parser, noise + frame.repeated(60)), testing::Contains(QString("48=%1").arg(round)));
+  }
+}
+
+TEST(UnitParser, TakesNoValueForTheStartButton) {
+  RawChannels raw{};
+  for (const int key : {49, 65, 66}) raw[key] = 0x2323;
+  for (const auto& unit : {Unit(1, 3), Unit(3, 4), Unit(4, 5)}) {
+    UnitParser parser(unit);
+    const std::vector<int> keys = {49, 65, 66, 48};
+    const QByteArray frame = unit.model == 4 ? CheckedFrame(keys, raw) : PlainFrame(keys, raw);
+    for (qsizetype at = 0; at < frame.size(); ++at) {
+      const QByteArray damaged = QByteArray(frame).remove(at, 1);
+      const QStringList messages = Messages(parser, frame + damaged + frame + frame + "###\r");
+      EXPECT_EQ(messages.filter("text:").join(" "), "text:###") << unit.model << " " << at;
+    }
   }
 }
 

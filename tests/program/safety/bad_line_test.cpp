@@ -48,6 +48,25 @@ TEST(BadLine, WhatMakesTheBenchSafeArrivesThoughEveryTryOfItsTimeWasLost) {
   }
 }
 
+TEST(BadLine, TheEmergencyStopIsHeardBehindDamagedFrames) {
+  for (const int model : {DEVICE_QV4, DEVICE_QV6}) {
+    SafetyBench program({.model = model});
+    program.Connect();
+    program.Record();
+    for (int attempt = 0; attempt < 20; ++attempt) {
+      SendUnitParameter(CMD_THR1, 100);
+      program.Pass(0.1 + attempt * 0.003);
+      ASSERT_EQ(program.bench.Parameter(CMD_THR1), 100);
+      program.bench.faults.damaged = 1;
+      program.Pass(0.02);
+      program.bench.PressEmergencyStop();
+      program.Pass(0.1);
+      program.bench.faults.damaged = 0;
+      EXPECT_EQ(program.bench.Parameter(CMD_THR1), 0) << model << " " << attempt;
+    }
+  }
+}
+
 TEST(BadLine, TheOperatorIsWarnedWhenAnOrderThatMakesSafeIsNotConfirmed) {
   SafetyBench program;
   program.Connect();
