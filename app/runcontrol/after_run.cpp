@@ -6,6 +6,8 @@
 #include "app/runcontrol/hooks.h"
 #include "app/runcontrol/run_memory.h"
 #include "app/runcontrol/run_state.h"
+#include "engine/engine.h"
+#include "engine/link/daq_link.h"
 #include "shared/bench.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
@@ -18,12 +20,12 @@ using namespace shared;
 
 bool EndOfTestHold = false;
 
-void KeepEmergencyBrake() {
-  Run.isEmergencyBraked = true;
+void KeepEmergencyBrake(bool on) {
+  EngineControl->Core().link->KeepEmergencyBrake(on);
 }
 
 bool IsEmergencyBraked() {
-  return Run.isEmergencyBraked && GetUnitParameter(CMD_MODE) == float(TM_BRAKE);  // or the operator has taken it off
+  return EngineControl->Core().link->IsEmergencyBraked();
 }
 
 void ApplyEndOfTestBrake() {
@@ -75,7 +77,7 @@ static bool ResumeTestMode(bool keepsBrake) {
 }
 
 void DropEndOfTestHold() {
-  Run.isEmergencyBraked = false;
+  KeepEmergencyBrake(false);
   const bool wasHeld = std::exchange(EndOfTestHold, false), wasBraked = std::exchange(Run.isBraked, false);
   if ((!wasHeld && !wasBraked) || ResumeTestMode(true) || !wasBraked) return;
   FreeBrakes();
@@ -113,7 +115,8 @@ void CheckStartRpmReached() {
     if (RunState() != WM_GAUGES || Config.keep_gauges_open > 0) SetRunStateIdle();
     RearmAfterRun();
     RestBench();
-    Run.isBraked = Run.isEmergencyBraked = false;
+    Run.isBraked = false;
+    KeepEmergencyBrake(false);
     EngineControl->Refresh();
     if (SequencerState.stop_engine) RequestRelayState(RELAY_IGNITION, false);
   }

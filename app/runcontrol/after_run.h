@@ -10,8 +10,8 @@ void DropEndOfTestHold();     // the next run begins, maybe before the last one 
 
 void CheckFanRunOn();  // on every tick of tmrRun: the fan runs on for a while
 
-// An alarm has applied it: the end of a run or a sequence leaves it on until the rollers stand.
-void KeepEmergencyBrake();
+// An alarm has applied it: nothing replaces it, also not the end of a run or a sequence, until the rollers stand.
+void KeepEmergencyBrake(bool on);
 bool IsEmergencyBraked();
 
 }  // namespace app

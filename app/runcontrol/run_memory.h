@@ -18,7 +18,7 @@ namespace app {
 //   isLeadingIn        a Start that leaves the gauges    StartTest                 its end is told as RunCalledOff
 //   EndOfTestHold      end of a run or fixed profile     below start speed, Start  the brake keeps its mode
 //   isBraked           the brake after a run             with EndOfTestHold        clearing it frees the brakes
-//   isEmergencyBraked  an alarm                          with EndOfTestHold        no other brake replaces this one
+//   KeepEmergencyBrake an alarm                          with EndOfTestHold        no other brake replaces this one
 //   SequencerRunning   StartSequencer                    StopSequencer             Start ends it, nothing else
 //   QuestionOpen()     message boxes, HoldOffRuns        their end                 no run starts, one still ends
 //
@@ -31,7 +31,7 @@ struct RunMemory {
   platform::Deadline nextPress{0};  // until then a press of Start is still the last one
   bool unconnectedStartAsked = false;
   bool isStopped = false, isHalted = false, isRecording = false, isLeadingIn = false;
-  bool isBraked = false, isEmergencyBraked = false;
+  bool isBraked = false;
   bool hadGauges = false;  // they stayed open when the recording began
   platform::Deadline fanStop;
 };

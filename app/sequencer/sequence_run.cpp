@@ -217,6 +217,10 @@ void StartSequencer(int mode) {
   if (!MayStartSequence()) return;
   // A unit that came later would get the rest of the sequence only: its throttle, perhaps, without its brake.
   if (ConnectionState < LINK_STOPPED) return ShowMessage("The Sequencer needs a connected unit.", MessageIcon::Warning);
+  // Its throttle comes from the engine, step by step.
+  if (mode == SEQ_DRIVE_PROFILE && !hooks::MayOpenThrottle()) {
+    return ShowMessage("An alarm keeps the throttle closed: no drive profile can start.", MessageIcon::Warning);
+  }
   const QString& file = mode == SEQ_SCRIPT ? SequencerSettings.FileName_seq : SequencerSettings.FileName_csv;
   if (mode < SEQ_FIXED_PROFILE || mode > SEQ_DRIVE_PROFILE || (mode != SEQ_FIXED_PROFILE && file.isEmpty())) {
     return ShowMessage("Choose a sequence in the Sequencer window first.");

@@ -120,6 +120,7 @@ void ChannelSeries::Info(int item, const QVariant& value) {
           }
         },
         field->second);
+    if (item == ch_formula && test.IsLive()) CompileFormula();  // a stored test compiles when it is calculated
     return;
   }
   switch (item) {

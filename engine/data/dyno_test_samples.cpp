@@ -22,6 +22,14 @@ static void RepeatFirstFrame(DynoTest& test, const float* frame) {
   }
 }
 
+// The unit knows nothing of these channels, but gauges and alarms read them too.
+static void PublishFormulas(const DynoTest& test) {
+  for (const auto& channel : test.channels) {
+    if (channel->channelType != CT_UCC || channel->formula.isEmpty() || channel->position < 0) continue;
+    test.engine.link->SetKeyValue(channel->key, channel->Raw(channel->position));
+  }
+}
+
 void DynoTest::StoreFrame(const float* frame) {
   if (channels.empty()) return;
   const bool stored = !IsLiveOrSimulation();
@@ -54,6 +62,7 @@ void DynoTest::StoreFrame(const float* frame) {
     channel->position = calculators[0].outputPosition;
   }
   Process(at, HPC_ALL);
+  PublishFormulas(*this);
   engine.link->SampleStep(header.test_mode, frame[CH_ROLLER_M], calculators[0].torque, at);
 
   if (engine.link->RecCtrl(CTRL_rec_pause) == 0) {

@@ -29,7 +29,7 @@ constexpr float switchClosed = 2.5f;  // volts, below it
 void BenchControl::Step(int testMode, float rollerSpeed, float torque, int32_t position, bool brakedCoasting) {
   RoadLoad(rollerSpeed, torque);
   Gains(testMode, rollerSpeed);
-  if (testMode != TM_BRAKE || brakedCoasting) return;
+  if (testMode != TM_BRAKE || brakedCoasting || link.IsEmergencyBraked()) return;
   if (link.RecCtrl(CTRL_enable_brake_map) != 0) {
     const float value = link.RecCtrl(CTRL_base_Brk) * 0.01f * maps.Lookup(MAP_BRK_RPM, MAP_BRK_VAL, rollerSpeed);
     Brake(std::min(value, 100.f), link.Unit().BrakeOutputs() > 0);

@@ -210,6 +210,10 @@ void DaqLink::SampleStep(int testMode, float rollerSpeed, float torque, int32_t 
   parts->bench.Step(testMode, rollerSpeed, torque, position, parts->recording.IsBrakedCoasting());
 }
 
+bool DaqLink::IsEmergencyBraked() const {
+  return keepsEmergencyBrake && LastSent(CMD_MODE) == float(TM_BRAKE);
+}
+
 float DaqLink::BrakeOutput() const {
   constexpr std::array keys{CH_BRAKE1, CH_BRAKE2, CH_BRAKE3, CH_BRAKE4, CH_BRAKE1};
   float sum = 0;

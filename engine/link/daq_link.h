@@ -74,6 +74,11 @@ class DaqLink {
   // What the controllers do at each sample that a test has taken from a frame: road load, gains, brake maps.
   void SampleStep(int testMode, float rollerSpeed, float torque, int32_t position);
 
+  // An alarm has applied the brakes: no brake map and no braked coast-down changes them, until the host lets them go or
+  // somebody has taken the unit out of this mode.
+  void KeepEmergencyBrake(bool on) { keepsEmergencyBrake = on; }
+  bool IsEmergencyBraked() const;
+
   bool IsConnected() const { return connected; }  // the unit sends; the port may be open without that
 
   // What the parts of the link share.
@@ -124,7 +129,7 @@ class DaqLink {
   std::array<bool, 128> received{};  // in the frame that is coming in
   std::array<shared::ValueSlot*, 256> slots{};
   bool connectionPending = false, connected = false, firingConnected = false, firingDisconnected = false;
-  bool stateChanged = false;
+  bool stateChanged = false, keepsEmergencyBrake = false;
   double lastByte = -1;  // when it came; negative once its silence has been dealt with
 };
 

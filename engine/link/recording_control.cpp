@@ -113,7 +113,7 @@ void RecordingControl::StopBelow(float speed) {
 
 void RecordingControl::BrakeWhileCoasting(float speed) {
   const float brake = link.RecCtrl(CTRL_braked_coasting_val);
-  if (brakeSent || speed >= link.RecCtrl(CTRL_auto_rol_end)) return;
+  if (brakeSent || speed >= link.RecCtrl(CTRL_auto_rol_end) || link.IsEmergencyBraked()) return;
   if (brake <= 0 && link.Choice(CTRL_test_mode) != TM_BRAKE) return;
   brakeSent = true;
   if (link.Unit().BrakeOutputs() == 0) return;

@@ -65,12 +65,15 @@ static void ApplyEmergencyBrake() {
     for (const int brake : {CMD_BRAKE1, CMD_BRAKE2}) SendUnitParameter(brake, GetUnitParameter(CMD_BRAKE_PANIC));
   }
   SendUnitParameter(CMD_MODE, float(TM_BRAKE));
-  KeepEmergencyBrake();
+  KeepEmergencyBrake(true);
   if (SequencerState.SequencerRunning) hooks::StopSequencer();  // its next line or phase would take the brake away
 }
 
 void ExecuteAlarmAction(int code, bool on) {
   const SafetyOrders goOut;
+  // First: the brake would work against it, and the engine be started again with it.
+  const bool isBrakeLeft = code == ALARM_EMERGENCY_BRAKE && !on;
+  if ((ClosesThrottle(code) && !isBrakeLeft) || code == ALARM_IGNITION_OFF) SendUnitParameter(CMD_THR1, 0);
   // A self-tune or the start of a run would open the throttle again, and take the emergency brake away.
   if (on && ClosesThrottle(code)) {
     EndBenchTests();
@@ -82,7 +85,6 @@ void ExecuteAlarmAction(int code, bool on) {
     BreakOffStepTest();
     HaltRuns();
   } else if (code == ALARM_THROTTLE_CLOSED) {
-    SendUnitParameter(CMD_THR1, 0);
     // A drive profile sets the throttle anew at every step: the alarm would have no effect at all.
     if (on && EngineControl->SimulationTime() != 0) hooks::StopSequencer();
   } else if (code >= ALARM_FIRST_RELAY && code <= ALARM_LAST_RELAY) {

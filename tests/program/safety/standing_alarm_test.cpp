@@ -1,0 +1,152 @@
+// An alarm whose level stays: whatever runs or is started, the program leaves the throttle closed.
+#include "shared/chart_options.h"
+#include "tests/program/sequencer/sequencer_bench.h"
+
+using namespace app;
+using namespace shared;
+
+namespace {
+
+// The unit reports the speed of its fan as a channel: a value that a test can set.
+QString FanAlarm(int action) {
+  return QString("%1,Fan,0,0,0,Higher,70,%2,,0,").arg(QString::number(CH_AIR_SPEED_OUT, 16)).arg(action);
+}
+
+struct AlarmBench : SequencerBench {
+  explicit AlarmBench(const Presets& presets = {{"main", "keep_gauges_open", "1"}}) : SequencerBench(presets) {
+    KeepUnitRunning = true;
+    SendUnitParameter(CMD_BRAKE_PANIC, 60);
+  }
+  void SetAlarm(int action) {
+    Alarms.slot[0] = {.text = FanAlarm(action), .isFree = false, .record = *ReadAlarmRecord(FanAlarm(action))};
+    Alarms.alarm_enabled = 1;
+  }
+  void SetFan(float percent) {
+    SendUnitParameter(CMD_AIR_SPEED_TEST, percent);
+    Pass(1.5);
+  }
+  double Throttle() const { return bench.Parameter(CMD_THR1); }
+  // Judged by what the unit receives: one order is too many.
+  bool Opens(const std::function<void()>& run, double seconds) {
+    double widest = 0;
+    const QObject context;
+    QObject::connect(&bench, &virtualbench::VirtualBench::Received, &context,
+                     [&](const virtualbench::Command& command) {
+                       if (command.key == CMD_THR1) widest = std::max(widest, command.value);
+                     });
+    run();
+    Pass(seconds);
+    return widest > 0;
+  }
+};
+
+TEST(StandingAlarm, LeavesTheThrottleClosedInEveryKindOfRunAndSequence) {
+  AlarmBench program;
+  SequencerSettings.FileName_seq = program.Written("a.seq", "LOOP = 9\nTHR = 60\nTIME = 1\nEND_LOOP\n");
+  SequencerSettings.FileName_csv = program.Written("a.csv", "1;3000;50\n99;3000;50\n");
+  const auto run = [&](int type) {
+    return [&program, type] {
+      program.ChooseType(type);
+      if (type == TM_STEP_TEST) program.Control<QComboBox>("cmbTHR").setCurrentIndex(0);
+      program.Pass(0.6);
+      NextRunState(0);
+    };
+  };
+  const auto sequence = [](int type) { return [type] { StartSequencer(type); }; };
+  const std::pair<const char*, std::function<void()>> kinds[] = {
+      {"inertial", run(TM_INERTIAL)},   {"steady", run(TM_STEADY)},
+      {"ramp", run(TM_RAMP)},           {"brake", run(TM_BRAKE)},
+      {"steps", run(TM_STEP_TEST)},     {"fixed profile", sequence(SEQ_FIXED_PROFILE)},
+      {"script", sequence(SEQ_SCRIPT)}, {"drive profile", sequence(SEQ_DRIVE_PROFILE)},
+  };
+  for (const int action : {ALARM_THROTTLE_CLOSED, ALARM_EMERGENCY_BRAKE}) {
+    program.SetAlarm(action);
+    for (const auto& [name, start] : kinds) {
+      SCOPED_TRACE(name + std::to_string(action));
+      EXPECT_TRUE(program.Opens(start, 2)) << "nothing forbids it yet";
+      program.SetFan(90);
+      EXPECT_EQ(program.Throttle(), 0);
+      EXPECT_FALSE(program.Opens([] {}, 2));
+      HandleEscape(true);
+      program.Pass(1);
+      EXPECT_FALSE(program.Opens(start, 3));
+      HandleEscape(true);
+      program.Pass(1);
+      program.SetFan(0);
+    }
+  }
+}
+
+TEST(StandingAlarm, ClosesTheThrottleBeforeTheBrakeOrTheIgnition) {
+  AlarmBench program;
+  for (const int action : {ALARM_EMERGENCY_BRAKE, ALARM_IGNITION_OFF}) {
+    program.SetAlarm(action);
+    SendUnitParameter(CMD_THR1, 50);
+    RequestRelayState(RELAY_IGNITION, true);
+    const auto sent = program.SentBy([&] { program.SetFan(90); });
+    const auto order = [&](int key) { return std::ranges::find(sent, key, &std::pair<int, int>::first); };
+    ASSERT_NE(order(CMD_THR1), sent.end()) << action;
+    EXPECT_EQ(order(CMD_THR1)->second, 0);
+    EXPECT_LT(order(CMD_THR1), order(action == ALARM_IGNITION_OFF ? CMD_RELAYS : CMD_MODE)) << action;
+    program.SetFan(0);
+  }
+}
+
+TEST(StandingAlarm, KeepsTheEmergencyBrakeAgainstABrakeMapAndABrakedCoastDown) {
+  AlarmBench program;
+  SendUnitParameter(CMD_BRAKE_PANIC, 15);  // the rollers still turn when the other brake would come
+  program.SetAlarm(ALARM_EMERGENCY_BRAKE);
+  const auto expectBrakeStays = [&] {
+    program.Pass(0.5);
+    ASSERT_GT(program.bench.model.RollerRpm(), 50) << "it is freed when they stand";
+    EXPECT_NEAR(program.bench.Parameter(CMD_BRAKE1), 15, 0.5);
+    EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_BRAKE);
+    HandleEscape(true);
+    program.SetFan(0);
+    ASSERT_TRUE(program.Await([] { return !IsEmergencyBraked(); }));
+  };
+  program.ChooseType(TM_BRAKE);
+  EngineControl->Map(MAP_BRK_RPM, 0, 0, 9000);
+  EngineControl->Map(MAP_BRK_VAL, 0, 0, 5);
+  RecCtrl(CTRL_base_Brk, 100);
+  RecCtrl(CTRL_enable_brake_map, 1);
+  NextRunState(0);
+  program.Pass(5);
+  ASSERT_NEAR(program.bench.Parameter(CMD_BRAKE1), 5, 0.5);
+  program.SetFan(90);
+  expectBrakeStays();
+
+  program.ChooseType(TM_INERTIAL);
+  RecCtrl(CTRL_enable_brake_map, 0);
+  RecCtrl(CTRL_AutomaticStop, 1);
+  RecCtrl(CTRL_stopmode, SM_STOP_LOWER);
+  RecCtrl(CTRL_braked_coasting_val, 5);
+  NextRunState(0);
+  program.Pass(8);
+  program.SetFan(90);
+  RecCtrl(CTRL_auto_rol_end, RecCtrl(CTRL_roller_filt) + 500);
+  RunState(WM_COASTING);
+  expectBrakeStays();
+}
+
+TEST(StandingAlarm, MayWatchACalculatedChannel) {
+  AlarmBench program;
+  const int key = 128;
+  EngineControl->GchKey(key, ch_formula, QString("C%1 * 2").arg(QString::number(CH_AIR_SPEED_OUT, 16).toUpper()));
+  EngineControl->GchKey(key, ch_available, AVAIL_HW);
+  program.SetAlarm(ALARM_THROTTLE_CLOSED);
+  Alarms.slot[0].record.key = key;
+  for (const bool records : {false, true}) {
+    SCOPED_TRACE(records);
+    if (records) NextRunState(0);
+    program.SetFan(30);
+    SendUnitParameter(CMD_THR1, 50);
+    program.Pass(1);
+    EXPECT_NEAR(EngineControl->ChValue(key), 60, 1);
+    EXPECT_NEAR(program.Throttle(), 50, 1);
+    program.SetFan(40);
+    EXPECT_EQ(program.Throttle(), 0);
+  }
+}
+
+}  // namespace
