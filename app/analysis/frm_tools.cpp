@@ -27,7 +27,7 @@ class frmTools : public ProgramWindow, public FollowingWindow {
             FilterOption("chkUsePolynomHP", "Use Polynomial filter for power graphs", Config.UsePolynomHP)}),
         Frame("fraThermocouples", "Thermocouple calibration (QV1, QV3 Ver. 4c)",
               Row{"TC1", cmbT1 = Trim("cmbT1", CMD_TC1), "TC2", cmbT2 = Trim("cmbT2", CMD_TC2), Spring}),
-        ButtonRow{Button("cmdClose", "Close", Cancels, [this] { close(); })},
+        ButtonRow{Button("cmdClose", "Close", Closes, [this] { close(); })},
     });
     // clang-format on
   }

@@ -155,6 +155,9 @@ void Give(QWidget* control, Trait trait) {
       break;
     case Cancels:
       control->setProperty("cancels", true);
+      [[fallthrough]];
+    case Closes:
+      control->setProperty("closes", true);
       break;
     case Deliberate:
       control->setProperty("deliberate", true);

@@ -78,7 +78,8 @@ enum Trait {
   Hidden, Disabled, Checked, ReadOnly, Bold, Centred, RightAligned, Wrapped, Vertical, Editable, Growing,
   LiveValue,  // the large type of a measured value, right-aligned; give it Chars too, so that it keeps its width
   Confirms,   // the button that Enter clicks
-  Cancels,    // the button that Esc clicks
+  Closes,     // the button that Esc clicks
+  Cancels,    // the same, and like Esc it drops what is being typed
   Deliberate,  // a button that moves something or overwrites a calibration: Space presses it, not Enter or an Alt key
 };
 // clang-format on

@@ -1,6 +1,7 @@
 #include "platform/forms/focus.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QHash>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -17,6 +18,7 @@ namespace platform {
 
 static QHash<const QObject*, std::function<bool()>> steps;
 static QPointer<QWidget> field;  // has the focus, and a step that is still to run
+static QString confirmed;        // the field's text before what is being typed
 static bool committing = false;
 static bool refused = false;  // just now: the click that took the focus does nothing
 
@@ -32,11 +34,29 @@ void OnValidate(QWidget* control, std::function<bool()> step) {
   steps[control] = std::move(step);
 }
 
+static QLineEdit* TextOf(QWidget* control) {
+  auto* combo = qobject_cast<QComboBox*>(control);
+  return combo ? combo->lineEdit() : qobject_cast<QLineEdit*>(control);
+}
+
+static void KeepConfirmed() {
+  if (const QLineEdit* text = TextOf(field)) confirmed = text->text();
+}
+
 bool CommitField() {
   if (!field || committing) return true;
   const QScopedValueRollback running(committing, true);
   const auto step = steps.value(field);
-  return !step || step();
+  if (step && !step()) return false;
+  KeepConfirmed();
+  return true;
+}
+
+void DropTyping() {
+  QLineEdit* text = TextOf(field);  // what was written in a memo is too much to lose
+  if (!text) return;
+  field = nullptr;
+  if (text->text() != confirmed) text->setText(confirmed);
 }
 
 bool CommitFieldWithin(const QWidget* window) {
@@ -135,10 +155,15 @@ class Watcher : public QObject {
     }
   }
 
+  static void Adopt(QWidget* control) {
+    field = control;
+    KeepConfirmed();
+  }
+
   void FocusIn(QWidget* control, Qt::FocusReason reason) {
     if (steps.contains(control) && !refused) {
       if (field && field != control) CommitField();  // it was left for another window
-      field = control;
+      Adopt(control);
     }
     // A text is selected when it gets the focus from a click or from code too, as the Tab key does it.
     auto* text = qobject_cast<QLineEdit*>(control);
@@ -154,6 +179,8 @@ class Watcher : public QObject {
         reason == Qt::ActiveWindowFocusReason) {
       return;
     }
+    const QWidget* next = QApplication::focusWidget();
+    if (reason != Qt::TabFocusReason && next && next->property("cancels").toBool()) DropTyping();
     if (CommitField() || !control->isVisible() || !control->isEnabled()) {
       if (field == control) field = nullptr;
       return;
@@ -171,11 +198,19 @@ class Watcher : public QObject {
     return refused || (acts && !CommitField());
   }
 
+  static void BeforeTyping(QWidget* control, const QKeyEvent& event) {
+    if (event.key() == Qt::Key_Escape) return control == field ? DropTyping() : void();
+    if (!field && steps.contains(control)) Adopt(control);  // typing goes on after an Esc
+    const QLineEdit* text = TextOf(field);
+    if (text && !text->isModified()) KeepConfirmed();
+  }
+
   bool Key(QWidget* control, QKeyEvent* event) {
     // What a control does not take goes on to its container; the window has seen it then.
     const bool passedOn = event == seen && seenBy && control == seenBy->parentWidget();
     seen = event;
     seenBy = control;
+    if (!passedOn && event->type() == QEvent::KeyPress) BeforeTyping(control, *event);
     const QPointer<Form> form = FormOf(control);
     if (passedOn || replacing || !form || !form->keyPreview || event->key() == Qt::Key_Tab ||
         event->key() == Qt::Key_Backtab) {

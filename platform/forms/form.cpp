@@ -150,7 +150,7 @@ bool Form::ClickButtonFor(int key) {
   for (QObject* control : Controls()) {
     auto* button = qobject_cast<QPushButton*>(control);
     if (!button || !button->isVisible() || !button->isEnabled()) continue;
-    if (!button->property(key == keys::Enter ? "confirms" : "cancels").toBool()) continue;
+    if (!button->property(key == keys::Enter ? "confirms" : "closes").toBool()) continue;
     button->click();
     return true;
   }

@@ -96,7 +96,7 @@ class Form : public QWidget {
   void Menus(std::initializer_list<QMenu*> menus);  // the menu bar above it
   static Form* Existing(const std::type_info& type);
 
-  bool ClickButtonFor(int key);  // the one that Confirms for Enter, that Cancels for Esc; false when none can be used
+  bool ClickButtonFor(int key);  // the one that Confirms for Enter, that Closes for Esc; false when none can be used
 
   void keyPressEvent(QKeyEvent* event) override;
   void closeEvent(QCloseEvent* event) override;

@@ -242,7 +242,7 @@ class ControlMnemonics : public QObject {
     static const QRegularExpression word(R"(\p{L}{2})"), functionKey(R"(\bF\d)");
     QList<QPushButton*> buttons = page->findChildren<QPushButton*>();
     buttons.removeIf([&](const QPushButton* button) {
-      const bool hasKey = button->property("confirms").toBool() || button->property("cancels").toBool() ||
+      const bool hasKey = button->property("confirms").toBool() || button->property("closes").toBool() ||
                           (button->text() + ' ' + button->toolTip()).contains(functionKey);
       if (button->property("deliberate").toBool()) return true;
       return hasKey || !button->shortcut().isEmpty() || !button->text().contains(word) || PageOf(button) != page;

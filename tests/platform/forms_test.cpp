@@ -233,6 +233,43 @@ TEST_F(Forms, AFieldIsValidatedBeforeTheFocusOrAnActionGoesOn) {
   EXPECT_EQ(form.txtWeight->text(), "1");
 }
 
+// "192.168.1.1", on the way to 192.168.1.150, would cut the unit off.
+TEST_F(Forms, EscAndCancelDropWhatIsBeingTyped) {
+  struct Address : Form {
+    Address() : Form("frmAddress") {
+      const Validate store{[this] { stored = text->text(); }};
+      Content(Column{text = Text("txtIP", store), Text("txtOther"),
+                     cancel = Button("cmdCancel", "Cancel", Cancels, [] {}),
+                     finish = Button("cmdClose", "Close", Closes, [] {})});
+      text->setText("10.0.0.7");
+    }
+    QString stored = "10.0.0.7";
+    QLineEdit* text;
+    QPushButton *cancel, *finish;
+  };
+  const auto leave = [](void (*way)(Address&)) {
+    Address form;
+    form.show();
+    form.activateWindow();
+    RunEvents();
+    form.text->setFocus();
+    form.text->selectAll();
+    QTest::keyClicks(form.text, "192.168.1.1");
+    way(form);
+    form.close();
+    EXPECT_EQ(form.text->text(), form.stored);
+    return form.stored.toStdString();
+  };
+  EXPECT_EQ(leave([](Address& form) { QTest::keyClick(form.text, Qt::Key_Escape); }), "10.0.0.7");
+  EXPECT_EQ(leave([](Address& form) { QTest::mouseClick(form.cancel, Qt::LeftButton); }), "10.0.0.7");
+  const auto goOn = [](Address& form) {
+    QTest::keyClick(form.text, Qt::Key_Escape);
+    QTest::keyClicks(form.text, "8");
+  };
+  EXPECT_EQ(leave(goOn), "10.0.0.78");
+  EXPECT_EQ(leave([](Address& form) { QTest::mouseClick(form.finish, Qt::LeftButton); }), "192.168.1.1");
+}
+
 TEST_F(Forms, AValueSetByCodeRunsItsHandler) {
   frmSample form;
   form.txtCustomer->setText("A");

@@ -45,7 +45,7 @@ frmAddChannel::frmAddChannel() : ProgramWindow("frmAddChannel", "Add / Modify Ch
                                 [this] { ApplyOnce(); }),
           cmdAceptar = Button("cmdAceptar", "&Apply", Confirms, Tip{"Store the channel and calculate the test again"},
                               [this] { Apply(); }),
-          Button("cmdClose", "Close", Cancels, [this] { close(); })},
+          Button("cmdClose", "Close", Closes, [this] { close(); })},
   });
   oGrd.ValidateCell = [](int col, QString& text, bool&) {
     if (col == CONSTANT_VALUE) text.replace(',', '.');

@@ -60,7 +60,7 @@ frmPIDConfiguration::frmPIDConfiguration()
                  Spring}},
       Row{lblHint = Label("lblHint", usualParameterHint), Spring,
           Button("cmdRecall", "&Recall", Tip{"Ask the unit for all its parameters"}, [this] { Recall(); }),
-          Button("cmdClose", "Close", Cancels, [this] { close(); })},
+          Button("cmdClose", "Close", Closes, [this] { close(); })},
   });
   grd->setMinimumWidth(440);
   oGrd.EnterCell = [](int, int col, const QString&, bool& Cancel) { Cancel = col != PARAMETER_VALUE; };

@@ -144,7 +144,7 @@ QLabel* SourceWindow::EcuNotice(int source) {
 }
 
 QPushButton* SourceWindow::CloseButton() {
-  return Button("cmdClose", "Close", Cancels, [this] { close(); });
+  return Button("cmdClose", "Close", Closes, [this] { close(); });
 }
 
 QString SourceWindow::ReadingText(float reading, int decimals) {

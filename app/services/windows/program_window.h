@@ -12,7 +12,7 @@ enum WindowTrait : int {
   Placed = 4,              // opens where it was closed: restored before Load, saved after Unload
   BenchKeys = 8,           // the function keys of the bench work in it
   NumericKeys = 16,        // "," types ".", Enter goes to the next control
-  EscCloses = 32,          // by the button that Cancels, if it has one
+  EscCloses = 32,          // by the button that Closes, if it has one
 };
 
 // The base of the program's windows:
