@@ -124,22 +124,12 @@ void Engine::LiveChannelInfo(int channelIndex, int item, const QVariant& value) 
   for (int key = live->channels.back()->key + 1; !exists() && key < 256; ++key) live->AddCh(key, 0);
   if (!exists()) return;
 
-  const ChannelSeries& channel = *live->channels[channelIndex];
-  const int key = channel.key;
-  const bool ownScale = channel.IsPower() || channel.IsAnyTorque();  // each test keeps the unit it was computed in
+  const int key = live->channels[channelIndex]->key;
   live->ChannelInfo(channelIndex, item, value);
-  switch (item) {
-    case ch_graph_scale:
-      if (ownScale) return;
-      [[fallthrough]];
-    case ch_visible:
-    case ch_hide:
-    case ch_unit:
-    case ch_graph_offset:
-    case ch_color:
-      for (const auto& test : stored) {
-        if (ChannelSeries* same = test->ChannelOf(key)) same->Info(item, value);
-      }
+  // Its unit, with scale and offset, is each test's own: the channel may measure something else by now.
+  if (item != ch_visible && item != ch_hide && item != ch_color) return;
+  for (const auto& test : stored) {
+    if (ChannelSeries* same = test->ChannelOf(key)) same->Info(item, value);
   }
 }
 

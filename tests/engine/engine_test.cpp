@@ -63,19 +63,21 @@ TEST_F(EngineTest, AddsChannelsOfTheTestsSizeAndMarksThemAvailable) {
   EXPECT_EQ(engine.AddCh(-2, CH_ENGINE, 0), -1);  // the simulation test has no size yet
 }
 
-TEST_F(EngineTest, LiveAttributesReachStoredTests) {
+TEST_F(EngineTest, TheLooksOfALiveChannelReachStoredTestsAndItsUnitDoesNot) {
   engine.AddTest(100);
   engine.AddCh(0, CH_ENGINE, 0);
-  engine.AddCh(0, CH_POWER, 0);
-  for (const int key : {CH_ENGINE, CH_POWER}) {
-    engine.LiveChannelInfo(engine.Live().FindCh(key), ch_graph_scale, 2);
-    engine.LiveChannelInfo(engine.Live().FindCh(key), ch_unit, "x");
-    engine.LiveChannelInfo(engine.Live().FindCh(key), ch_filter, 9);
-    const ChannelSeries& stored = *engine.Test(0)->ChannelOf(key);
-    EXPECT_EQ(stored.graphScale, key == CH_ENGINE ? 2 : 1);  // power keeps the scale that its test has
-    EXPECT_EQ(stored.unit, "x");
-    EXPECT_NE(stored.filter, 9);
+  const ChannelSeries& stored = *engine.Test(0)->ChannelOf(CH_ENGINE);
+  const QString unit = stored.unit;
+  for (const auto& [item, value] : std::initializer_list<std::pair<int, QVariant>>{
+           {ch_graph_scale, 2}, {ch_graph_offset, 2}, {ch_unit, "x"}, {ch_filter, 9}, {ch_color, 77}, {ch_hide, 1}}) {
+    engine.LiveChannelInfo(engine.Live().FindCh(CH_ENGINE), item, value);
   }
+  EXPECT_EQ(stored.graphScale, 1);
+  EXPECT_EQ(stored.graphOffset, 0);
+  EXPECT_EQ(stored.unit, unit);
+  EXPECT_NE(stored.filter, 9);
+  EXPECT_EQ(stored.colour, 77u);
+  EXPECT_EQ(stored.hide, 1);
 }
 
 TEST_F(EngineTest, AnIndexBehindTheLiveChannelsAppendsThem) {

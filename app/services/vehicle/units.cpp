@@ -37,27 +37,36 @@ static void ChooseSpeed() {
 }
 
 // An outside source may have put something else on a key of the engine's electronics.
-static bool HoldsTemperature(int key) {
-  const QString unit = EngineControl->GchKey(key, ch_unit).toString();
+static bool HoldsTemperature(int key, const QString& unit) {
+  if (key < CH_OBD_BASE || key > CH_OBD_LAST) return true;
   return unit.size() <= 2 && (unit.endsWith('C') || unit.endsWith('F'));
+}
+
+// The readings of the unit and those of the stored tests are converted alike.
+static void Convert(int key, float scale, float offset, const QString& unit) {
+  const auto show = [&](int test, int channel) {
+    const auto info = [&](int item, const QVariant& value) { EngineControl->Info(test, channel, item, value); };
+    if (!HoldsTemperature(key, EngineControl->Info(test, channel, ch_unit).toString())) return;
+    info(ch_graph_scale, scale);
+    info(ch_graph_offset, offset);
+    info(ch_unit, unit);
+  };
+  show(TEST_GRD, EngineControl->FindGch(key));
+  for (int test = 0; test < EngineControl->TestCount(); ++test) show(test, EngineControl->FindCh(test, key));
 }
 
 static void ChooseWeatherUnits() {
   Units& units = MeasurementUnits;
   units.PressureUnitText = Bench.unit_pressure ? "inHg" : "mbar";
   units.pressureFactor = Bench.unit_pressure ? 1 / 33.8638 : 1;
-  EngineControl->GchKey(CH_WS_PRESS, ch_graph_scale, units.pressureFactor);
-  EngineControl->GchKey(CH_WS_PRESS, ch_unit, units.PressureUnitText);
+  Convert(CH_WS_PRESS, float(units.pressureFactor), 0, units.PressureUnitText);
 
   units.TemperatureUnitText = Bench.unit_temp ? QStringLiteral("\u00BAF") : QStringLiteral("\u00BAC");
   units.temperatureFactor = Bench.unit_temp ? 1.8f : 1.f;
   units.temperatureOffset = Bench.unit_temp ? 32.f : 0.f;
   for (const int key :
        {65, 66, 67, 68, 69, 70, 71, 72, int(CH_WS_TEMP), int(CH_OBD_ENGINE_TEMP), int(CH_OBD_INTAKE_AIR_TEMP)}) {
-    if (key >= CH_OBD_BASE && key <= CH_OBD_LAST && !HoldsTemperature(key)) continue;
-    EngineControl->GchKey(key, ch_graph_scale, units.temperatureFactor);
-    EngineControl->GchKey(key, ch_graph_offset, units.temperatureOffset);
-    EngineControl->GchKey(key, ch_unit, units.TemperatureUnitText);
+    Convert(key, units.temperatureFactor, units.temperatureOffset, units.TemperatureUnitText);
   }
 }
 
