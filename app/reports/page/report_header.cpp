@@ -1,4 +1,6 @@
 // The top of a page: the bench, and who and what was tested.
+#include <QRegularExpression>
+
 #include "app/config/config.h"
 #include "app/reports/page/report_page.h"
 #include "app/services/services.h"
@@ -11,7 +13,18 @@ static double HeaderTop(const ReportPage& page) {
   return page.DrawHeight * 0.00284 + (Config.report_type == SummaryReport ? page.padding : 0);  // clear of the frame
 }
 
-static void PrintDynoDetails(ReportPage& page) {
+// What the tests of the page were made with, and that it was not the same for all.
+static QString OfTests(int test, int column) {
+  QStringList texts;
+  for (const int shown : test == allPrintableTests ? PrintableTests() : std::vector{test}) {
+    const QString text = Tests.Text(shown, column).trimmed();
+    if (!texts.contains(text)) texts << text;
+  }
+  if (texts.size() < 2) return texts.join("");
+  return texts.replaceInStrings(QRegularExpression("^$"), missingValue).join(" / ") + " (tests differ)";
+}
+
+static void PrintDynoDetails(ReportPage& page, int test) {
   platform::Sheet& sheet = page.sheet;
   const double x = page.HeaderX + ToLong(page.DrawWidth * 0.017), right = page.DrawWidth * 0.99;
   sheet.currentY = HeaderTop(page);
@@ -19,9 +32,13 @@ static void PrintDynoDetails(ReportPage& page) {
   page.PrintAt(x, platform::ProgramName() + "-Ver " + VersionString());
   page.WriteAt(x, LangText(157));
   sheet.fontBold = false;
-  page.PrintWrapped(sheet.currentX, page.DrawWidth * 0.9, Config.DynoName);  // clear of the program's name
-  if (Config.drivetrain_corr_enable) page.PrintAt(x, LangText(159));
-  if (!Config.correction.isEmpty()) page.PrintWrapped(x, right, LangText(43) + ": " + Config.correction);
+  page.PrintWrapped(sheet.currentX, page.DrawWidth * 0.9,
+                    OfTests(test, column::DynoName));  // clear of the program's name
+  const QString drivetrain = OfTests(test, column::DrivetrainCorrected);
+  if (drivetrain == "Y") page.PrintAt(x, LangText(159));
+  if (drivetrain.size() > 1) page.PrintWrapped(x, right, LangText(159) + ": " + drivetrain);
+  const QString correction = OfTests(test, column::CorrectionStandard);
+  if (!correction.isEmpty()) page.PrintWrapped(x, right, LangText(43) + ": " + correction);
   if (Config.report_type != SummaryReport) page.PrintAt(x, LangText(21) + ": " + PowerUnitName());
   if (!EngineControl->AddLoadCell()) page.PrintAt(x, LangText(161));
   sheet.Print();
@@ -74,7 +91,7 @@ void PrintReportHeader(ReportPage& page, int test) {
     sheet.Print();
   }
   sheet.fontSize = page.ShortSide() / 1424;
-  if (Config.print_dyno_details) PrintDynoDetails(page);
+  if (Config.print_dyno_details) PrintDynoDetails(page, test);
 
   Config.report_type == SummaryReport ? PrintTestSummary(page, test) : PrintResultsTable(page, test);
   page.ReportY = sheet.currentY;
