@@ -189,12 +189,18 @@ void ChannelList::optGroups_Click() {
 }
 
 void ChannelList::RemoveCh() {
-  const int test = EngineControl->TestSelCUR(), channel = EngineControl->FindCh(test, EngineControl->SelKey());
-  if (EngineControl->TestCount() == 0 || test < 0 || channel < 0) return;
-  const QString question = LangText(678)
+  const int test = EngineControl->TestSelCUR(), key = EngineControl->SelKey();
+  const TestId id = Tests.Id(test);
+  if (id == TestId::None || !HasChannelOrSaysSo(test, key, LangText(394))) return;
+  const int channel = EngineControl->FindCh(test, key);
+  if (channel == 0) {
+    return ShowMessage("All of a test is calculated from its roller speed: it stays.", MessageIcon::Warning,
+                       LangText(394));
+  }
+  const QString question = QString(LangText(678))
                                .replace("%s1", EngineControl->Info(test, channel, ch_name).toString())
                                .replace("%s2", Tests.Text(test, column::Name));
-  if (!AskBeforeDestroying(question)) return;
+  if (!AskBeforeDestroying(question) || Tests.IndexOf(id) != test) return;
   EngineControl->RemoveCh(test, channel);
   Tests.Text(test, column::Channels, platform::FromBytes(GetTestChannelString(test)));
   MarkTestEdited(test);

@@ -37,8 +37,8 @@ void ChartActions::MoveMouse(int buttons, int y) {
   const QVView41& engine = *window.oGraphs;
   if (engine.TestCount() == 0) return;
   if (FrameRate == 0) FrameRate = 50;
-  const int test = window.grd->Row() - 1, channel = engine.SelCh();
-  if (window.grd->Rows() > 1) window.estado->Text("name", Tests.Text(test, column::Name));
+  const int test = engine.TestSelCUR(), channel = engine.SelCh();
+  window.estado->Text("name", Tests.Text(test, column::Name));
 
   const int coastStart = engine.Test(test, TD_pos_negative).toInt();
   window.estado->Text("channel", QStringLiteral("%1= %2 %3  [%4:%5]")
@@ -76,7 +76,6 @@ void ChartActions::PressMouse(int button, int shift, int x) {
   switch (button) {
     case Qt::LeftButton:
       if (CutToolActive) CutTestAtCursor(shift);
-      window.tests.SelectRow();
       window.ActualizaVentanas();
       break;
     case Qt::RightButton:
@@ -90,7 +89,6 @@ void ChartActions::PressMouse(int button, int shift, int x) {
 
 void ChartActions::ReleaseMouse() {
   window.unsetCursor();
-  window.tests.SelectRow();
   window.ActualizaVentanas();
 }
 
@@ -117,18 +115,27 @@ void ChartActions::ChooseView() {
 void ChartActions::ShowComments() {
   const bool shows = window.optX->currentIndex() == CommentsView;
   if (shows) {
-    const int test = window.grd->Row() - 1;
     window.txtComments->setGeometry(window.oGraphs->geometry());
-    window.txtComments->setPlainText(DecodeCommentText(Tests.Text(test, column::Comments)));
+    FillComments();
     window.txtComments->raise();
   }
   window.txtComments->setVisible(shows);
 }
 
+void ChartActions::FillComments() {
+  StoreComments();
+  const int test = EngineControl->TestSelCUR();
+  commentsOf = Tests.Id(test);
+  commentsShown = Tests.Text(test, column::Comments);
+  if (EncodeCommentText(window.txtComments->toPlainText()) == commentsShown) return;  // the caret stays
+  window.txtComments->setPlainText(DecodeCommentText(commentsShown));
+}
+
 void ChartActions::StoreComments() {
-  const int test = window.grd->Row() - 1;
+  const int test = Tests.IndexOf(commentsOf);
   const QString text = EncodeCommentText(window.txtComments->toPlainText());
-  if (test < 0 || text == Tests.Text(test, column::Comments)) return;
+  if (test < 0 || text == commentsShown || text == Tests.Text(test, column::Comments)) return;
+  commentsShown = text;
   Tests.Text(test, column::Comments, text);
   MarkTestEdited(test);
 }

@@ -2,6 +2,7 @@
 
 #include <QObject>
 
+#include "app/testfiles/testfiles.h"
 #include "platform/clock.h"
 
 namespace app {
@@ -22,6 +23,7 @@ class ChartActions : public QObject {
   void ToggleGroupColours();
   void CyclePeakValues();
   void ShowPeakValues();  // as the settings say
+  void FillComments();    // of the selected test; what was typed before is stored with its own
   void ShowCalcRPM();     // the views of "Diagnosis"
   void ShowRollerDif();
   void ShowPidChannels();
@@ -43,6 +45,8 @@ class ChartActions : public QObject {
 
   frmMain& window;
   platform::Deadline nextViewTabKey{0};
+  TestId commentsOf = TestId::None;  // whose text the box has
+  QString commentsShown;
 };
 
 }  // namespace app

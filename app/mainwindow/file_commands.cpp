@@ -108,12 +108,18 @@ void ChangeFolder() {
 
 void DeleteTestFile(frmMain& window) {
   if (!HasTests()) return;
-  const int test = window.tests.Chosen();
-  if (!AskBeforeDestroying(LangText(144) + " (" + Tests.Text(test, column::Name) + ')')) return;
+  const TestId id = Tests.Id(Selected());
+  if (!AskBeforeDestroying(LangText(144) + " (" + Tests.Text(Selected(), column::Name) + ')')) return;
+  const int test = Selected();
+  if (Tests.Id(test) != id) return;
   const QString path = TestFilePath(test);
   const bool hasFile = Tests.Is(test, TestList::HasFile) && QFileInfo::exists(path);
   if (hasFile && !EngineControl->RecycleBin(path)) {
     return ShowMessage("The file could not be moved to the recycle bin: " + path, MessageIcon::Warning);
+  }
+  if (hasFile) {
+    if (QFileInfo::exists(path + "_bak")) EngineControl->RecycleBin(path + "_bak");
+    TakeFile(-1, path);
   }
   ClearEditedMark(test);
   RemoveSelectedTest(window);

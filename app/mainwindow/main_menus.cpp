@@ -32,7 +32,7 @@ static Shortcut Keys(const char* keys) {
 
 void Commands::BuildMenus() {
   frmMain* main = &window;
-  const auto chosen = [main] { return main->tests.Chosen(); };
+  const auto chosen = [] { return EngineControl->TestSelCUR(); };
 
   // clang-format off
   QMenu* file = Menu("mnFile", "File", 22, {

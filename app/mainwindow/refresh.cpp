@@ -57,12 +57,11 @@ void frmMain::ActualizaVentanas() {
   chart.DropCutTool();
   estado->Text("tests", LangText(123) + ' ' + QString::number(EngineControl->TestCount()));
   if (cargando) return;
-  const int test = grd->Row() - 1;
-  estado->Text("name", Tests.Text(test, column::Name));
+  estado->Text("name", Tests.Text(EngineControl->TestSelCUR(), column::Name));
   results.Refresh();
   TellWindows(&FollowingWindow::TestsChanged);
   UpdateButtons();
-  if (txtComments->isVisible()) txtComments->setPlainText(DecodeCommentText(Tests.Text(test, column::Comments)));
+  if (txtComments->isVisible()) chart.FillComments();
 }
 
 void frmMain::UpdateButtons() {

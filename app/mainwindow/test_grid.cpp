@@ -51,6 +51,9 @@ TestGrid::TestGrid(frmMain& window) : window(window) {
   for (int column = 0; column < column::Count; ++column) ShowCaption(column);
   grd->CellPicture(0, column::OnChart, platform::Icon("shown"));
 
+  // The marked row is the selected test, whoever selects it.
+  connect(window.oGraphs, &engine::QVView41::TestSelected, this, &TestGrid::SelectRow);
+
   // What the operator does.
   connect(grd, &platform::FlexGrid::EnterCell, this, &TestGrid::RowChosen);
   connect(grd, &platform::FlexGrid::Clicked, this, &TestGrid::Click);
@@ -258,21 +261,14 @@ void TestGrid::UpdateGridTestColors() {
   }
   if (EngineControl->TestCount() == 0) return;
   EngineControl->TestSelCUR(0);
-  window.grd->Row(1);
 }
 
 void TestGrid::SelectRow() {
   if (window.grd->Rows() > 1) window.grd->Row(EngineControl->TestSelCUR() + 1);
 }
 
-int TestGrid::Chosen() const {
-  const int row = window.grd->Row();
-  return row > 0 ? row - 1 : EngineControl->TestSelCUR();
-}
-
 void TestGrid::SelectTest(int test) {
-  if (test < window.grd->Rows() - 1) window.grd->Row(test + 1);
-  window.chart.ChangeSelCur(test);
+  window.grd->Row(test + 1);
   EngineControl->SelCh(EngineControl->SelCh());
   EngineControl->Refresh();
 }
@@ -293,8 +289,6 @@ void TestGrid::ShowHideAll() {
   window.grd->Redraw(false);
   for (int test = 0; test < Tests.Count(); ++test) EngineControl->Test(test, TD_Visible, AllTestsShown ? -1 : 0);
   ShowMarks();
-  if (Tests.Count() > 0) EngineControl->TestSelCUR(0);
-  window.grd->Row(0);
   AllTestsShown = !AllTestsShown;
   window.grd->Redraw(true);
   EngineControl->Refresh();
@@ -302,11 +296,8 @@ void TestGrid::ShowHideAll() {
 
 void TestGrid::ShowOnly(int shown) {
   const Loading loading(&window);
-  for (int test = 0; test < Tests.Count(); ++test) {
-    if (test != shown) EngineControl->Test(test, TD_Visible, 0);
-  }
+  for (int test = 0; test < Tests.Count(); ++test) EngineControl->Test(test, TD_Visible, test == shown ? -1 : 0);
   ShowMarks();
-  window.grd->Row(shown + 1);
 }
 
 // --- What the operator does ------------------------------------------------------------------------------------------
@@ -325,7 +316,6 @@ void TestGrid::RowChosen() {
 void TestGrid::Click() {
   const int test = window.grd->MouseRow() - 1;
   if (test < 0 || test >= Tests.Count() || pressedBelow) return;
-  if (test != EngineControl->TestSelCUR()) EngineControl->TestSelCUR(test);
   if (window.grd->MouseCol() != column::OnChart) return window.editor.Open(Tests.Id(test), window.grd->Col());
   ToggleOnChart(test);
 }
@@ -348,7 +338,6 @@ void TestGrid::Press(int button, int, double, double y) {
   if (button != Qt::RightButton) return;
   if (row == 0) return platform::ShowPopupMenu(BuildColumnMenus(window.grd));
   window.grd->Row(row);
-  EngineControl->TestSelCUR(row - 1);
   ShowTestMenu();
 }
 

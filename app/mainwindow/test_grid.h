@@ -6,8 +6,8 @@ namespace app {
 
 class frmMain;
 
-// The list of tests as the operator sees and uses it. Row r shows test r - 1 of Tests, and the chart's selected test is
-// the current row.
+// The list of tests as the operator sees and uses it. Row r shows test r - 1 of Tests. The current row is the engine's
+// selected test, also one that the chart hides: what commands are for.
 class TestGrid : public QObject {
  public:
   explicit TestGrid(frmMain& window);
@@ -18,7 +18,6 @@ class TestGrid : public QObject {
   void ActualizaGrid(bool originals);  // the results of all tests; as RefreshTestResults
   void UpdateGridTestColors();         // and selects the newest test
   void SelectRow();                    // of the selected test
-  int Chosen() const;                  // what commands are for: the current row, also of a test that the chart hides
   void SelectTest(int test);
 
   void ShowHideAll();  // hides all tests, then shows them, and so on

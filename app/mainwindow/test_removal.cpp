@@ -38,7 +38,7 @@ void RemoveSelectedTest(frmMain& window) {
   CloseResultsPopup();
   if (Tests.Count() == 0) return;
   if (Tests.Count() == 1) return RemoveAllTests(window);
-  const int test = window.tests.Chosen();
+  const int test = EngineControl->TestSelCUR();
   if (!MayRemove(test)) return;
   RemoveTestFromList(test);
   window.tests.UpdateGridTestColors();

@@ -11,14 +11,6 @@ namespace app {
 
 using namespace shared;
 
-static bool HasChannelOrSaysSo(int test, int key, const QString& tool) {
-  if (EngineControl->FindCh(test, key) >= 0) return true;
-  const QString name = EngineControl->GchKey(key, ch_name).toString();
-  ShowMessage(QString("This test has no channel \"%1\".").arg(name.isEmpty() ? HexText(key) : name),
-              MessageIcon::Warning, tool);
-  return false;
-}
-
 static int FindOrAddChannel(int test, int key) {
   if (EngineControl->FindCh(test, key) >= 0) return EngineControl->FindCh(test, key);
   EngineControl->AddCh(test, key, 0);

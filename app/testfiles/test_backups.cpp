@@ -27,11 +27,14 @@ bool CopyOrMoveFile(const QString& source, const QString& destination, bool copy
   return false;
 }
 
+static bool IsOfSameRecording(const QString& path, const QString& backup) {
+  return RecordingTime(path) == RecordingTime(backup);
+}
+
 void BackupTestFile(int test, const QString& path) {
   const QString backup = path + "_bak";
-  if (QFile::exists(path) && !QFile::exists(backup) && CopyOrMoveFile(path, backup, true)) {
-    EngineControl->Test(test, TD_backup_done, 1);
-  }
+  const bool exists = QFile::exists(path), hasOwn = QFile::exists(backup) && IsOfSameRecording(path, backup);
+  EngineControl->Test(test, TD_backup_done, exists && (hasOwn || CopyOrMoveFile(path, backup, true)) ? 1 : 0);
   UpdateRestoreBackupMenu();
 }
 
@@ -59,11 +62,18 @@ bool RestoreTestBackup(int test) {
     ShowMessage(backup + "\r\nThe backup is damaged. The test stays as it is.", MessageIcon::Warning);
     return false;
   }
-  if (!QFile::exists(backup) || !CopyOrMoveFile(backup, path, Config.backup_files)) return false;
-  // The test stays until its older self is there.
+  if (!QFile::exists(backup)) return false;
   const TestId replaced = Tests.Id(test);
+  const bool isItself = IsOfSameRecording(path, backup);
+  if (!isItself && !AskBeforeDestroying(QString("The backup holds another recording, of %1.\r\nDo you want it back in "
+                                                "the place of this test's file?\r\n%2")
+                                            .arg(RecordingTime(backup), path)))
+    return false;
+  if (!CopyOrMoveFile(backup, path, Config.backup_files)) return false;
+  // The test stays until its older self is there, and beside another one: it has no file then.
   if (!LoadTestFile(path)) return false;  // may ask
-  if (const int now = Tests.IndexOf(replaced); now >= 0) RemoveTestFromList(now);
+  TakeFile(0, path);
+  if (const int now = Tests.IndexOf(replaced); isItself && now >= 0) RemoveTestFromList(now);
   SelectFirstTest();
   ShowMessage(QString("File '%s' has been restored").replace("%s", TestFilePath(0)));
   return true;

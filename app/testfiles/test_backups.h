@@ -4,7 +4,7 @@
 
 namespace app {
 
-// Keeps the file as it is, unless there is a backup already.
+// Keeps the file as it is, unless there is a backup of the same recording already.
 void BackupTestFile(int test, const QString& path);
 bool RestoreTestBackup(int test);  // false when there is none, or when it could not be put back
 void UpdateRestoreBackupMenu();

@@ -65,10 +65,12 @@ void CutTestAtCursor(int shift) {
   if (EngineControl->TestCount() == 0) return;
   const bool cutsStart = shift & platform::keys::WithShift;
   if (MainWindow.window) MainWindow.window->unsetCursor();
-  if (!AskYesNo(LangText(147) + (cutsStart ? " (Start)" : " (End)"), MessageIcon::Warning)) return;
+  if (!AskBeforeDestroying(LangText(147) + (cutsStart ? " (Start)" : " (End)"))) return;
   const int test = EngineControl->TestSelCUR(), length = EngineControl->testsize(test),
             cursor = EngineControl->curPos();
-  if (cursor > length || cursor <= preCount) return;
+  if (cursor > length || cursor <= preCount) {
+    return ShowMessage("The cursor is not on the recording: nothing was cut.", MessageIcon::Warning);
+  }
 
   if (Tests.Is(test, TestList::HasFile)) BackupTestFile(test, BackedUpFile(test));
   EngineControl->Core().Test(test)->Cut(cutsStart ? cursor - preCount : 0, cutsStart ? length : cursor);
@@ -87,10 +89,18 @@ void CutTestAtCursor(int shift) {
 
 // --- Channels --------------------------------------------------------------------------------------------------------
 
+bool HasChannelOrSaysSo(int test, int key, const QString& tool) {
+  if (EngineControl->FindCh(test, key) >= 0) return true;
+  const QString name = EngineControl->GchKey(key, ch_name).toString();
+  ShowMessage(QString("This test has no channel \"%1\".").arg(name.isEmpty() ? HexText(key) : name),
+              MessageIcon::Warning, tool);
+  return false;
+}
+
 void FilterRpmGlitches() {
-  if (EngineControl->TestCount() == 0) return;
-  const int test = EngineControl->TestSelCUR(), channel = EngineControl->FindCh(test, CH_ENGINE);
-  if (channel < 0) return;
+  const int test = EngineControl->TestSelCUR();
+  if (EngineControl->TestCount() == 0 || !HasChannelOrSaysSo(test, CH_ENGINE, LangText(39))) return;
+  const int channel = EngineControl->FindCh(test, CH_ENGINE);
   const int length = EngineControl->testsize(test);
   const auto sample = [&](int at) { return EngineControl->DataMatrix(test, at, channel); };
   const auto write = [&](int at, float value) { EngineControl->DataMatrix(test, at, channel, value); };
@@ -125,9 +135,7 @@ void InvertLoadCellData(int test) {
     }
   }
   const HoldAutomaticSaves untilCalculated;
-  EngineControl->HPcalculate(test, HPC_ALL);
-  MarkTestEdited(test);
-  hooks::UpdateAll(HPC_ALL, -1);
+  hooks::UpdateAll(HPC_ALL, test);
 }
 
 }  // namespace app

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QString>
+
 namespace app {
 
 // After every change of a test: saves it when that is automatic, else marks it as edited.
@@ -13,6 +15,9 @@ class HoldAutomaticSaves {
   ~HoldAutomaticSaves();
   HoldAutomaticSaves(const HoldAutomaticSaves&) = delete;
 };
+
+// For a tool that needs it.
+bool HasChannelOrSaysSo(int test, int key, const QString& tool);
 
 // The selected test.
 void CutTestAtCursor(int shift);  // bit 0: what lies before the cursor, else what lies behind it

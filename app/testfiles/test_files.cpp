@@ -39,9 +39,6 @@ static bool Save(int test, const QString& agreed) {
   bool overwritten;
   const QString path = GetSavePath(test, overwritten, agreed);
   if (path.isEmpty()) return false;
-  AddRecentFile(path);
-  UpdateRecentFilesMenu();
-  Tests.Text(test, column::Path, path);
   EngineControl->Test(test, TD_Version, fileVersion);
 
   QString error;
@@ -49,9 +46,11 @@ static bool Save(int test, const QString& agreed) {
     ShowMessage(path + "\r\n" + error, MessageIcon::Warning, "Writing file");
     return false;
   }
-  Tests.Set(test, TestList::HasFile, true);
+  TakeFile(test, path);
   Tests.Set(test, TestList::Damaged, false);
   ClearEditedMark(test);
+  AddRecentFile(path);
+  UpdateRecentFilesMenu();
   SetTestFolder(path);
   if (MainWindow.estado) MainWindow.estado->Text("comment", LangText(overwritten ? 399 : 232));
   return true;
@@ -90,6 +89,16 @@ static QByteArray ReadHeader(QFile& file) {
     }
   }
   return header;
+}
+
+QString RecordingTime(const QString& path) {
+  QFile file(path);
+  if (!file.open(QIODevice::ReadOnly)) return {};
+  const QByteArray key = "\ndatetime=", header = ReadHeader(file);
+  const qsizetype at = header.indexOf(key);
+  if (at < 0) return {};
+  const qsizetype start = at + key.size();
+  return platform::FromBytes(header.mid(start, header.indexOf('\r', start) - start));
 }
 
 // Tests before version 4 have filters that worked otherwise, and knew no slip.
@@ -150,6 +159,7 @@ static void ReadTest(QFile& file) {
 
   bool isComplete = false;
   EngineControl->Load(path, {}, &isComplete);
+  EngineControl->TestSelCUR(0);
   EngineControl->Test(0, TD_Full_Path, StripTestExtension(path));
   if (EngineControl->SelKey() != CH_POWER) EngineControl->SelKey(CH_POWER);
   ResetChartZoom();
@@ -179,7 +189,7 @@ bool LoadTestFile(const QString& name) {
   const QString path = platform::FindPath(hasFolder ? name : TestFolder + name);
   QFile file(path);
   if (!file.exists()) {
-    ShowMessage(LangText(673).replace("%s", path), MessageIcon::Warning);
+    ShowMessage(QString(LangText(673)).replace("%s", path), MessageIcon::Warning);
     return false;
   }
   if (!file.open(QIODevice::ReadOnly)) {

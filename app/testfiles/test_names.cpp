@@ -105,7 +105,7 @@ QString SetTestFolder(const QString& path) {
   if (!folder.isEmpty()) TestFolder = WithSlash(platform::FindPath(folder));
   CreateDefaultFolders();
   if (!QFileInfo(TestFolder).isDir()) {
-    ShowMessage(LangText(673).replace("%s", TestFolder));
+    ShowMessage(QString(LangText(673)).replace("%s", TestFolder));
     TestFolder = Config.save_path = DefaultFolder;
   }
   if (MainWindow.window) {
@@ -119,6 +119,17 @@ QString TestFilePath(int test) {
   // Automatic folders begin at the default one.
   const bool isName = !path.isEmpty() && !path.contains('/') && !path.contains('\\');
   return platform::FindPath(isName ? (Config.ManageFolders ? DefaultFolder : Config.save_path) + path : path);
+}
+
+void TakeFile(int test, const QString& path) {
+  for (int other = 0; other < Tests.Count(); ++other) {
+    if (other == test || !Tests.Is(other, TestList::HasFile)) continue;
+    if (path.compare(TestFilePath(other), Qt::CaseInsensitive) != 0) continue;
+    Tests.Set(other, TestList::HasFile, false);
+    Tests.Text(other, column::Mark, "n");
+  }
+  Tests.Set(test, TestList::HasFile, true);
+  Tests.Text(test, column::Path, path);
 }
 
 static QString ExtensionFor(int test) {
@@ -158,7 +169,7 @@ QString GetSavePath(int test, bool& overwritten, const QString& agreed) {
   if (QFile::exists(file)) {
     // Its own file is replaced unasked, unless samples would be lost with it.
     const bool isAgreed = is(agreed) || (isOwn && !isDamaged);
-    const Message overwrite{LangText(397), MessageIcon::Information, {}, Buttons::YesNo, true};
+    const Message overwrite{file + "\r\n" + LangText(397), MessageIcon::Information, {}, Buttons::YesNo, true};
     if (!isAgreed && Ask(overwrite) != Answer::Yes) return {};
     if (!MakeWritable(file)) return {};
     overwritten = !isOwn;
@@ -169,7 +180,11 @@ QString GetSavePath(int test, bool& overwritten, const QString& agreed) {
   if (isMoved && !MakeWritable(stored)) return {};
   if (Config.ManageFolders) QDir().mkpath(folder);
   if (Config.backup_files) BackupTestFile(test, file);
-  if (isMoved) CopyOrMoveFile(stored, file, false);
+  if (!isMoved) return file;
+  if (!CopyOrMoveFile(stored, file, false)) return {};
+  TakeFile(test, file);
+  if (QFile::exists(stored + "_bak")) CopyOrMoveFile(stored + "_bak", file + "_bak", false);
+  if (Config.backup_files && !overwritten) BackupTestFile(test, file);
   return file;
 }
 

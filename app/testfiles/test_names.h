@@ -25,5 +25,8 @@ void IncrementTestNumber();
 // unless it is the one that he agreed to.
 QString GetSavePath(int test, bool& overwritten, const QString& agreed = {});
 QString TestFilePath(int test);  // the file that it has, or would have if it was never saved; may be empty
+// Makes a file the test's own. Others that were read from it or saved there count as never saved from now on; below 0,
+// all of them.
+void TakeFile(int test, const QString& path);
 
 }  // namespace app

@@ -139,9 +139,7 @@ void SetAutoLowPassFilter(int test) {
   const HoldAutomaticSaves untilCalculated;
   Tests.Text(test, column::LowPassFilter, QString::number(width));
   EngineControl->Test(test, TD_LPfilter, width);
-  EngineControl->HPcalculate(test, HPC_ALL);
-  MarkTestEdited(test);
-  hooks::UpdateAll(HPC_ALL, -1);
+  hooks::UpdateAll(HPC_ALL, test);
 }
 
 // A table "power;percent|power;percent" with rising powers; one of 0 ends it.
@@ -237,7 +235,7 @@ void AddTestNameSuffixes(int test) {
 
 void SetTestComments(int test, const QString& text) {
   Tests.Text(test, column::Comments, text);
-  if (MainWindow.txtComments && MainWindow.txtComments->isVisible()) {
+  if (test == EngineControl->TestSelCUR() && MainWindow.txtComments && MainWindow.txtComments->isVisible()) {
     MainWindow.txtComments->setPlainText(DecodeCommentText(text));
   }
 }

@@ -76,6 +76,7 @@ QVView41::~QVView41() {
 void QVView41::Redraw() {
   state->dirty = true;
   update();
+  TellSelection();
 }
 
 // A recording asks 50 times a second: drawing takes a quarter of the time at most, the link needs the rest.
@@ -83,6 +84,12 @@ void QVView41::RedrawSoon() {
   state->dirty = true;
   const double wait = state->renderedAt + 4 * state->renderTime - platform::Now();
   if (!state->redraw.isActive()) state->redraw.start(std::clamp(static_cast<int>(wait * 1000), 0, 500));
+  TellSelection();
+}
+
+// Every change of the selected test has the chart drawn anew.
+void QVView41::TellSelection() {
+  if (std::exchange(state->toldSelection, TestSelCUR()) != TestSelCUR()) Q_EMIT TestSelected();
 }
 
 bool QVView41::HasBottomChart() const {
@@ -212,7 +219,6 @@ void QVView41::ReconcileComparison() {
   const int count = static_cast<int>(core->stored.size());
   if (!host.TestComparison) return;
   const auto isHidden = [&](int test) { return test >= 0 && test < count && !core->stored[test]->header.visible; };
-  if (isHidden(host.TestSelCUR)) host.TestSelCUR = -1;
   if (host.TestSelCUR < 0 && host.TestSelCUR2 >= 0) host.TestSelCUR = host.TestSelCUR2;
   if (host.TestSelCUR == host.TestSelCUR2 || isHidden(host.TestSelCUR2)) host.TestSelCUR2 = -1;
   if (host.TestSelCUR2 >= 0) return;

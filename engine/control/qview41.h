@@ -85,7 +85,7 @@ class QVView41 : public QWidget {
   void SelCh(int value);
   int SelKey() const;
   void SelKey(int value);
-  int TestSelCUR() const;  // the selected stored test
+  int TestSelCUR() const;  // the selected stored test, also one that the chart hides; -1 when there is none
   void TestSelCUR(int value);
   int TestSelCUR2() const;  // the one that it is compared with; -1 none
   void TestSelCUR2(int value);
@@ -268,6 +268,7 @@ class QVView41 : public QWidget {
   void MouseDown(int Button, int Shift, int x, int y);
   void MouseUp(int Button, int Shift, int x, int y);
   void DblClick();
+  void TestSelected();  // TestSelCUR has changed, whoever did it
 
  protected:
   void paintEvent(QPaintEvent* event) override;
@@ -282,6 +283,7 @@ class QVView41 : public QWidget {
   struct State;
   void Redraw();
   void RedrawSoon();
+  void TellSelection();
   void AimMainChart();
   void RenderCharts();
   void ReconcileComparison();

@@ -211,16 +211,9 @@ int QVView41::TestSelCUR() const {
   return core->options.TestSelCUR;
 }
 void QVView41::TestSelCUR(int value) {
-  const int count = TestCount();
-  int16_t& selected = core->options.TestSelCUR;
-  selected = Word(std::min(std::max(value, 0), count - 1));
-  for (int i = 0; i < count; ++i) {
-    const int test = (selected + i) % count;
-    if (!core->stored[test]->header.visible) continue;
-    selected = Word(test);
-    SelectKeyOf(*core->stored[test]);
-    break;
-  }
+  const int test = std::min(std::max(value, 0), TestCount() - 1);
+  core->options.TestSelCUR = Word(test);
+  if (test >= 0) SelectKeyOf(*core->stored[test]);
   Redraw();
 }
 

@@ -29,6 +29,7 @@ struct QVView41::State {
   ChartView* tracked = &main;   // where the cursor is
   ChartView* scaled = nullptr;  // whose scales the channels hold now
 
+  int toldSelection = 0;
   int autoScale = 0;
   float scrollX = 0, scrollY = 0, bottomScrollY = 0, offsetY = 0;
   int simulationInterval = 5000;

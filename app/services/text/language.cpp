@@ -6,26 +6,48 @@ namespace app {
 
 LanguageChoice LanguageSettings;
 
-template <size_t count>
-static QString& TextOf(std::array<QString, count>& texts, int entry) {
-  static QString none;
-  none.clear();
-  return entry >= 0 && entry < int(count) ? texts[entry] : none;
+namespace {
+
+template <int count>
+class Table {
+ public:
+  const QString& operator[](int entry) const {
+    static const QString none;
+    return Has(entry) ? texts[size_t(entry)] : none;
+  }
+  void Set(int entry, const QString& text) {
+    if (Has(entry)) texts[size_t(entry)] = text;
+  }
+
+ private:
+  static bool Has(int entry) { return entry >= 0 && entry < count; }
+  std::array<QString, size_t(count)> texts;
+};
+
+Table<901> langTexts;
+Table<101> helpTexts;
+Table<256> channelNames;
+
+}  // namespace
+
+const QString& LangText(int entry) {
+  return langTexts[entry];
+}
+const QString& HelpText(int entry) {
+  return helpTexts[entry];
+}
+const QString& ChannelNames(int index) {
+  return channelNames[index];
 }
 
-QString& LangText(int entry) {
-  static std::array<QString, 901> texts;
-  return TextOf(texts, entry);
+void LangText(int entry, const QString& text) {
+  langTexts.Set(entry, text);
 }
-
-QString& HelpText(int entry) {
-  static std::array<QString, 101> texts;
-  return TextOf(texts, entry);
+void HelpText(int entry, const QString& text) {
+  helpTexts.Set(entry, text);
 }
-
-QString& ChannelNames(int index) {
-  static std::array<QString, 256> names;
-  return TextOf(names, index);
+void ChannelNames(int index, const QString& name) {
+  channelNames.Set(index, name);
 }
 
 }  // namespace app

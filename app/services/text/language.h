@@ -7,9 +7,14 @@
 namespace app {
 
 // The text of the current language by its number, 0 to 900; every other number gives an empty one.
-QString& LangText(int entry);
-QString& HelpText(int entry);      // 0 to 100: "field name;explanation"
-QString& ChannelNames(int index);  // of the language, by the engine's channel index, 0 to 255
+const QString& LangText(int entry);
+const QString& HelpText(int entry);      // 0 to 100: "field name;explanation"
+const QString& ChannelNames(int index);  // of the language, by the engine's channel index, 0 to 255
+
+// For those who read languages: a number outside the table is passed over.
+void LangText(int entry, const QString& text);
+void HelpText(int entry, const QString& text);
+void ChannelNames(int index, const QString& name);
 
 // Settings of section "menu", which the configuration loads and saves.
 struct LanguageChoice {

@@ -33,7 +33,7 @@ static void NameChannel(QString line, int& lastIndex) {
   lastIndex = index;
   if (index < 0 || index > 255) return;
   const QString name = PopToken(line, '|');
-  ChannelNames(index) = name;
+  ChannelNames(index, name);
   const QString key = HexText(EngineControl->Gch(index, ch_key).toInt());
   const auto stored = [&key](const char* what) {
     return platform::Settings().Get(settingsOwner, "channels", key + what);
@@ -96,7 +96,7 @@ bool LoadLanguageFile() {
       NameChannel(line, channel);
     } else {
       PopToken(line, ';');
-      LangText(++entry) = line;
+      LangText(++entry, line);
     }
   }
   tellEngine();
@@ -111,7 +111,7 @@ bool LoadHelpTexts(const QString& language) {
   int entry = 0;
   for (QString line : Lines(content)) {
     PopToken(line, ';');
-    HelpText(++entry) = line;
+    HelpText(++entry, line);
   }
   return true;
 }

@@ -70,12 +70,12 @@ void ToggleTranslatorMode(platform::Form* window, int key, int shift) {
   static std::vector<QString> plain;  // empty while the numbers do not show
   if (key != platform::keys::F9 || !(shift & platform::keys::WithCtrl)) return;
   const bool on = plain.empty();
-  for (int i = 0; !on && i <= 900; ++i) LangText(i) = plain[i];  // the file need not reach them all
+  for (int i = 0; !on && i <= 900; ++i) LangText(i, plain[i]);  // the file need not reach them all
   plain.clear();
   LoadLanguage();
   for (int i = 0; on && i <= 900; ++i) {
     plain.push_back(LangText(i));
-    LangText(i) = QStringLiteral("(%1) %2").arg(i).arg(plain.back());
+    LangText(i, QStringLiteral("(%1) %2").arg(i).arg(plain.back()));
   }
   TranslateForm(window);
 }

@@ -57,7 +57,7 @@ TEST(UnitAddress, FallsBackToTheUsualOne) {
 
 TEST(DriveMode, OffersWhatBenchAndUnitCan) {
   LinkedBench link;
-  LangText(720) = "0-Only Front|1-Only Rear|2-AWD";
+  LangText(720, "0-Only Front|1-Only Rear|2-AWD");
   struct Case {
     int model, bench;
     bool fourHubs;
@@ -146,8 +146,8 @@ TEST_F(PowerSupplies, HoldACodeForSixtyFrames) {
 }
 
 TEST_F(PowerSupplies, StopARunThatTheyCanNotBrake) {
-  LangText(765) = "Not ready: %s";
-  LangText(724) = "No data";
+  LangText(765, "Not ready: %s");
+  LangText(724, "No data");
   VrxStatusHold[1] = VrxStatusHold[2] = 30;  // 1 is not in use
   VrxStatusCode[1] = -9;
   VrxStatusCode[2] = -13;

@@ -44,7 +44,7 @@ TEST_F(MainWindowLayout, KeepsTheColumnsOfTheTestList) {
 }
 
 TEST_F(MainWindowLayout, NamesTheRollersOfBigBenches) {
-  LangText(100) = "Max ";
+  LangText(100, "Max ");
   Config.DynoType = shared::DT_CAR_HUB2;
   UpdateRollerColumns();
   EXPECT_EQ(grid.Text(0, 56), "");

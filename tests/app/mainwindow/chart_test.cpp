@@ -126,6 +126,34 @@ TEST_F(ChartTest, TypedCommentsBelongToTheTestAndCountAsAChange) {
   EXPECT_FALSE(window.txtComments->isVisible());
 }
 
+TEST_F(ChartTest, TypedCommentsStayWithTheirTestWhateverIsSelectedMeanwhile) {
+  window.optX->addTab("Comments");
+  window.optX->setCurrentIndex(3);
+  Press("mnShowHideAll");
+  window.txtComments->setFocus();
+  window.txtComments->setPlainText("typed");
+  EngineControl->TestSelCUR(1);  // as a starting run does
+  window.ActualizaVentanas();
+  EXPECT_EQ(Tests.Text(0, column::Comments), "typed");
+  EXPECT_EQ(Tests.Text(1, column::Comments), "");
+  EXPECT_EQ(window.txtComments->toPlainText(), "");
+}
+
+TEST_F(ChartTest, RemovingAChannelAsksAboutThatOneAndKeepsTheRollerSpeed) {
+  for (const int key : {CH_POWER, CH_TORQUE}) {
+    EngineControl->SelKey(key);
+    const MessageAnswers no(Answer::No);
+    Press("mnRemoveCh");
+    ASSERT_EQ(no.shown.size(), 1u);
+    const QString name = EngineControl->Info(0, EngineControl->FindCh(0, key), ch_name).toString();
+    EXPECT_TRUE(no.shown[0].text.contains("'" + name + "'")) << qPrintable(no.shown[0].text);
+  }
+  EngineControl->SelKey(CH_ROLLER_M);
+  const MessageAnswers yes;
+  Press("mnRemoveCh");
+  EXPECT_EQ(EngineControl->FindCh(0, CH_ROLLER_M), 0);
+}
+
 TEST_F(ChartTest, ANewLanguageLeavesTheViewAsItIs) {
   window.optX->addTab("Comments");
   window.optX->setCurrentIndex(3);

@@ -93,12 +93,12 @@ TEST_F(FileCommands, DeletesOnlyTheFileOfTheTest) {
     EXPECT_TRUE(QFile::exists(path)) << mark;
   }
 
+  ASSERT_TRUE(QFile::copy(path, path + "_bak"));
   Press("mnBorrar");
   EXPECT_EQ(Tests.Count(), 0);
-  EXPECT_FALSE(QFile::exists(path));
+  EXPECT_FALSE(QFile::exists(path) || QFile::exists(path + "_bak"));
 }
 
-// The chart selects only tests that it shows, the list any.
 TEST_F(FileCommands, DeletesAndRemovesTheTestThatTheListMarksAlsoWhenTheChartHidesIt) {
   const QString paths[] = {Save("oldest"), Save("hidden"), Save("newest")};
   for (const char* command : {"mnBorrar", "mnRemoveTest"}) {

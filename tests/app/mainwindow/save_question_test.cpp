@@ -37,9 +37,10 @@ TEST_F(SaveQuestion, AsksAboutWhatHasChangedUntilAllIsAnswered) {
     for (int test = 0; test < 3; ++test) {
       Tests.Text(test, column::Mark, changed.contains(QString::number(test)) ? "*" : "");
     }
-    const AnswerQuestions operatorSays(answer);
+    AnswerQuestions operatorSays(answer);
     EXPECT_EQ(AskSaveChangedTests(selected), answer) << what;
     EXPECT_EQ(operatorSays.asked, asked) << what;
+    EXPECT_EQ(operatorSays.texts.removeDuplicates(), 0) << what;  // each names its test
     QString marked;
     for (int test = 0; test < 3; ++test) {
       if (!Tests.Text(test, column::Mark).isEmpty()) marked += QString::number(test);

@@ -64,9 +64,37 @@ TEST_F(TestGridTest, MarksShowAndHideTests) {
   EXPECT_EQ(Shown(), "xxx");
   Click(0, column::OnChart);
   EXPECT_EQ(Shown(), "---");
-  EXPECT_EQ(window.grd->Row(), 0);
+  EXPECT_EQ(window.grd->Row(), 3);
   Click(0, column::OnChart);
   EXPECT_EQ(Shown(), "xxx");
+}
+
+TEST_F(TestGridTest, TheMarkedTestIsTheSelectedOneAlsoWhenTheChartHidesIt) {
+  const auto expectMarked = [this](const char* name, const char* after) {
+    EXPECT_EQ(window.grd->Row(), EngineControl->TestSelCUR() + 1) << after;
+    EXPECT_EQ(Tests.Text(EngineControl->TestSelCUR(), column::Name), name) << after;
+  };
+  Click(1, column::Name);
+  Click(2, column::OnChart);
+  Click(2, column::Name);
+  expectMarked("middle", "a click on a hidden test");
+  Press("mnShowHideAll");
+  Press("mnShowHideAll");
+  expectMarked("middle", "Show / Hide all");
+  Click(2, column::OnChart);
+  EngineControl->TestComparison(1);
+  EngineControl->grab();
+  expectMarked("middle", "a comparison");
+  EngineControl->TestComparison(0);
+  Press("cut");
+  EXPECT_EQ(Shown(), "-x-");
+  expectMarked("middle", "the cut tool");
+  Press("cut");
+  Press("mnRemoveHiddenTests");
+  ASSERT_EQ(Tests.Count(), 1);
+  expectMarked("middle", "Remove Hidden Tests");
+  AddTestToList("new");
+  expectMarked("new", "a new test");
 }
 
 TEST_F(TestGridTest, EachTestHasItsColourWhenTheyAreToldApart) {

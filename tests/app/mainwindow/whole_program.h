@@ -28,12 +28,14 @@
 struct AnswerQuestions {
   explicit AnswerQuestions(int answer) : timer(10, [this, answer] { Answer(answer); }) { timer.start(); }
   int asked = 0;
+  QStringList texts;
 
  private:
   void Answer(int answer) {
     auto* question = dynamic_cast<app::frmMyMsgbox*>(QApplication::activeModalWidget());
     if (!question) return;
     ++asked;
+    texts << question->message;
     question->cmdButton[size_t(answer)]->click();
   }
 

@@ -26,7 +26,7 @@ struct RunBench : LinkedBench {
   explicit RunBench(const virtualbench::Options& options = {}) : LinkedBench(options) {
     using namespace app;
     platform::Settings().DeleteApplication(settingsOwner);
-    for (int i = 0; i <= 900; ++i) LangText(i) = QString("text %1").arg(i);
+    for (int i = 0; i <= 900; ++i) LangText(i, QString("text %1").arg(i));
     SequencerState = {};
     EndOfTestHold = false;
     Run = {};

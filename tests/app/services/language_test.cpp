@@ -23,7 +23,7 @@ namespace {
 class Language : public testing::Test {
  protected:
   void SetUp() override {
-    for (int i = 0; i <= 900; ++i) LangText(i).clear();
+    for (int i = 0; i <= 900; ++i) LangText(i, {});
     LanguageSettings = {};
   }
   void TearDown() override {
@@ -39,7 +39,7 @@ class Language : public testing::Test {
 };
 
 TEST_F(Language, ThePositionOfALineDecidesItsNumber) {
-  LangText(4) = "kept";
+  LangText(4, "kept");
   Load("# comment;\r\n\r\n7;Hello\r\n1;two\\rlines; and more\r\nno number\r\nnor here\r\n;\r\n#charset=238\r\n");
   EXPECT_EQ(LangText(1), "Hello");
   EXPECT_EQ(LangText(2), "two\r\nlines; and more");
@@ -121,11 +121,11 @@ class frmTagged : public Form {
 };
 
 TEST_F(Language, TagsGiveCaptionsAndTooltips) {
-  LangText(5) = "Title";
-  LangText(12) = "  Start~Begins the run ";
-  LangText(13) = " Only a tip ";
-  LangText(15) = "HP && TQ";
-  LangText(16) = "Weather";
+  LangText(5, "Title");
+  LangText(12, "  Start~Begins the run ");
+  LangText(13, " Only a tip ");
+  LangText(15, "HP && TQ");
+  LangText(16, "Weather");
   frmTagged form;
   form.text->setText("typed");
   TranslateForm(&form, true);
@@ -147,7 +147,7 @@ TEST_F(Language, TagsGiveCaptionsAndTooltips) {
 }
 
 TEST_F(Language, TranslatorsSeeTheNumbers) {
-  LangText(700) = "beyond the file";
+  LangText(700, "beyond the file");
   Load(QByteArray("1;x\n").repeated(11) + "12;Start\n");
   frmTagged form;
   ToggleTranslatorMode(&form, 120, 0);

@@ -30,7 +30,7 @@ struct UnitsTest : testing::Test {
     Bench.RollerDiameter[0] = 500;
     const std::pair<int, const char*> texts[] = {{7, "Kmh"}, {17, "vs"},      {49, "RPM"},
                                                  {50, "KW"}, {151, "Roller"}, {168, "HP"}};
-    for (const auto& [entry, text] : texts) LangText(entry) = text;
+    for (const auto& [entry, text] : texts) LangText(entry, text);
     chart.RecCtrl(CTRL_vehicle, 1);
   }
 

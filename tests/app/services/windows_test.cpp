@@ -83,7 +83,7 @@ TEST_F(Windows, AQuestionTakesOneAnswerForAll) {
            Case{"two equal keys", "&a|&b|&a|&b|c", key('A'), frmMyMsgbox::No},
        }) {
     SCOPED_TRACE(c.what);
-    LangText(723) = c.captions;
+    LangText(723, c.captions);
     frmMyMsgbox box;
     box.message = "Do you want to save the changes of test 'Alfa 33'?";
     box.show_yes_to_all = box.show_no_to_all = true;
@@ -214,8 +214,8 @@ TEST_F(Windows, ResultsFillTheirWindow) {
 }
 
 TEST_F(Windows, HelpExplainsOneField) {
-  HelpText(65) = "Rollers;Number of rollers\\rfront and rear";
-  HelpText(66) = "Only a name";
+  HelpText(65, "Rollers;Number of rollers\\rfront and rear");
+  HelpText(66, "Only a name");
   frmHelp form;
   form.help_num = 65;
   form.pic_help = 3;

@@ -230,7 +230,7 @@ TEST_F(Faults, TwoTestsWithOneNameAreTwoQuestions) {
     const MessageAnswers no(Answer::No);
     MarkTestEdited(0);
     ASSERT_EQ(no.shown.size(), 1u);
-    EXPECT_EQ(no.shown[0].text, "text 397");
+    EXPECT_EQ(no.shown[0].text, Path("TEST_001.qvx") + "\r\ntext 397");
     EXPECT_TRUE(no.shown[0].destroys);  // Enter keeps the file
   }
   EXPECT_EQ(Mark(0), "n");

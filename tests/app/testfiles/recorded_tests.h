@@ -21,9 +21,9 @@ struct RecordedTests : testing::Test {
   RecordedTests() {
     using namespace app;
     platform::Settings().DeleteApplication(settingsOwner);
-    for (int i = 0; i <= 900; ++i) LangText(i) = QString("text %1").arg(i);
-    LangText(7) = "km/h";
-    LangText(673) = "no %s";
+    for (int i = 0; i <= 900; ++i) LangText(i, QString("text %1").arg(i));
+    LangText(7, "km/h");
+    LangText(673, "no %s");
     Config = {};
     TestFolder.clear();
     EngineControl = &engine;

@@ -88,7 +88,7 @@ TEST_F(Names, ARenamedTestTakesItsFileAlong) {
   EXPECT_EQ(Mark(0), "r");
   ASSERT_TRUE(SaveTest(0));
   EXPECT_EQ(Files(), QStringList("run2.qvx"));
-  EXPECT_EQ(Shown(), QStringList("text 397"));
+  EXPECT_EQ(Shown(), QStringList(Path("run2.qvx") + "\r\ntext 397"));
 }
 
 TEST_F(Names, AReadOnlyFileIsChangedOnlyAfterAQuestion) {
@@ -166,6 +166,94 @@ TEST_F(Names, KeepOneBackupAndRestoreIt) {
   EXPECT_FALSE(RestoreTestBackup(0));
   EXPECT_TRUE(platform::ReadFile(Path("run1.qvx")) == now);
   EXPECT_EQ(Tests.Count(), 2);
+}
+
+// --- Whose file it is ------------------------------------------------------------------------------------------------
+
+TEST_F(Names, AFileBelongsToTheTestThatWasWrittenToItLast) {
+  // Recorded twice under one name, and opened twice.
+  for (const bool opened : {false, true}) {
+    SCOPED_TRACE(opened);
+    Record("run1");
+    ASSERT_TRUE(SaveTest(0));
+    opened ? void(LoadTestFile("run1.qvx")) : Record("run1", {CH_LCELL1});
+    messages.shown.clear();
+    ASSERT_TRUE(SaveTest(0));
+    if (!opened) EXPECT_EQ(Shown(), QStringList(Path("run1.qvx") + "\r\ntext 397"));
+    const QByteArray newer = platform::ReadFile(Path("run1.qvx"));
+    EXPECT_EQ(Mark(0) + Mark(1), "n");
+
+    // Neither a recalculation nor the end of the program puts the older one in its place.
+    Config.autosave = 1;
+    const MessageAnswers no(Answer::No);
+    RecalculateTests(HPC_ALL, 1);
+    EXPECT_EQ(no.shown.size(), 1u);
+    EXPECT_TRUE(platform::ReadFile(Path("run1.qvx")) == newer);
+    Config.autosave = 0;
+    RemoveAllTests();
+    QFile::remove(Path("run1.qvx"));
+  }
+}
+
+TEST_F(Names, ATestWhoseFileCanNotBeRenamedKeepsIt) {
+  Record("run1");
+  ASSERT_TRUE(SaveTest(0));
+  QDir(folder.path()).mkpath("run2.qvx/x");
+  Tests.Text(0, column::Name, "run2");
+  Tests.Text(0, column::Mark, "r");
+  EXPECT_FALSE(SaveTest(0));
+  EXPECT_EQ(TestFilePath(0), Path("run1.qvx"));
+  EXPECT_TRUE(Tests.Is(0, TestList::HasFile));
+  EXPECT_EQ(Files(), QStringList("run1.qvx"));
+}
+
+TEST_F(Names, ABackupFollowsItsRecording) {
+  Config.backup_files = 1;
+  const auto record = [this](const char* name, const char* time) {
+    Record(name);
+    Tests.Text(0, column::DateTime, time);
+    ASSERT_TRUE(SaveTest(0));
+  };
+  const auto edit = [](const char* customer) {
+    Tests.Text(0, column::Customer, customer);
+    ASSERT_TRUE(SaveTest(0));
+  };
+  record("run1", "2026-03-01 10:00:00");
+  edit("Ann");
+  Tests.Text(0, column::Name, "run2");
+  Tests.Text(0, column::Mark, "r");
+  ASSERT_TRUE(SaveTest(0));
+  EXPECT_EQ(Files(), QStringList({"run2.qvx", "run2.qvx_bak"}));
+
+  // After a restore the next change can be taken back as well.
+  for (const char* customer : {"Bob", "Carl"}) {
+    edit(customer);
+    EXPECT_EQ(engine.Test(0, TD_backup_done), 1);
+    EXPECT_TRUE(RestoreTestBackup(0));
+    EXPECT_EQ(Cell(0, column::Customer), "");
+  }
+
+  // Another recording has taken the place of that one. It comes back only when the operator says so, and costs nothing.
+  edit("Ann");
+  record("run2", "2026-03-02 11:00:00");
+  {
+    const MessageAnswers no(Answer::No);
+    EXPECT_FALSE(RestoreTestBackup(0));
+    ASSERT_EQ(no.shown.size(), 1u);
+    EXPECT_TRUE(no.shown[0].text.contains("2026-03-01 10:00:00"));
+    EXPECT_EQ(Cell(0, column::DateTime), "2026-03-02 11:00:00");
+  }
+  EXPECT_TRUE(RestoreTestBackup(0));
+  EXPECT_EQ(Cell(0, column::DateTime) + Mark(0), "2026-03-01 10:00:00");
+  EXPECT_EQ(Cell(1, column::DateTime) + Mark(1), "2026-03-02 11:00:00n");
+
+  // Its own first state takes the place of the other's backup.
+  Tests.Text(1, column::Name, "run3");
+  ASSERT_TRUE(SaveTest(1));
+  ASSERT_TRUE(QFile::copy(Path("run2.qvx"), Path("run3.qvx_bak")));
+  Tests.Text(1, column::Customer, "Dora");
+  ASSERT_TRUE(SaveTest(1));
+  EXPECT_TRUE(platform::ReadFile(Path("run3.qvx_bak")).contains("datetime=2026-03-02 11:00:00"));
 }
 
 }  // namespace

@@ -203,8 +203,8 @@ TEST_F(Processing, ShowsCommentsAsTheyWereTyped) {
   SetTestComments(0, EncodeCommentText(typed));
   EXPECT_EQ(Cell(0, column::Comments), "Bay []3|warm");
   EXPECT_EQ(box.toPlainText(), typed);
-  SetTestComments(-1, "none");
-  EXPECT_EQ(box.toPlainText(), "none");
+  SetTestComments(-1, "none");  // the box is for the selected test
+  EXPECT_EQ(box.toPlainText(), typed);
 }
 
 }  // namespace

@@ -40,7 +40,7 @@ void ByStart(WholeProgram& program) {
 
 void AskToSave(WholeProgram&) {
   frmMyMsgbox question;
-  question.message = LangText(234).replace('%', "Bench_001");
+  question.message = QString(LangText(234)).replace('%', "Bench_001");
   question.show_yes_to_all = question.show_no_to_all = true;
   question.ShowModal();
 }
