@@ -176,6 +176,7 @@ class RestlessRound : QObject {
 
   void DoAnything() {
     if (--deedsLeft < 0) return Enter(Stage::Ending);
+    if (depth == 1 && !hands.Question() && deedsLeft % 10 == 0) ExpectTrueList();
     ++counts["deeds"];
     if (deedsLeft % 60 == 40 && !IsRecording()) return Enter(Stage::StartingRun);
     if (deedsLeft % 120 == 70) return CutLink();
@@ -192,6 +193,11 @@ class RestlessRound : QObject {
       return program.Window().Find<QAction>("mnAbrir")->trigger();
     }
     hands.Act();
+  }
+
+  void ExpectTrueList() const {
+    StoredTests::ExpectSavedTestsInTheirFiles();
+    if (Tests.Count() > 0) EXPECT_EQ(program.Window().grd->Row(), EngineControl->TestSelCUR() + 1);
   }
 
   void CutLink() {

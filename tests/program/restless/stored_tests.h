@@ -3,6 +3,7 @@
 #include <QDirIterator>
 #include <set>
 
+#include "platform/text.h"
 #include "tests/app/mainwindow/whole_program.h"
 
 // The test files of the home. Only one that the operator has opened or has chosen to replace may change or vanish.
@@ -36,6 +37,24 @@ class StoredTests {
 
   void ExpectUntouchedAsTheyWere() const {
     for (const QString& path : untouched.keys()) EXPECT_TRUE(Bytes(path) == untouched[path]) << qPrintable(path);
+  }
+
+  // A test that counts as saved is what its file holds.
+  static void ExpectSavedTestsInTheirFiles() {
+    using namespace app;
+    for (int test = IsRecording() ? 1 : 0; test < Tests.Count(); ++test) {
+      const bool isSaved = Tests.Is(test, TestList::HasFile) && Tests.Text(test, column::Mark).isEmpty();
+      if (!isSaved || Tests.Is(test, TestList::Damaged)) continue;
+      const QByteArray stored = Bytes(TestFilePath(test)), held = platform::ToBytes(BuildTestHeader(test));
+      for (const char* key : {"datetime", "length", "customer", "brand", "comments", "temp", "humidity", "corr_type",
+                              "transmission_corr", "weight", "ratio2", "inertia1"}) {
+        const auto line = [key](const QByteArray& header) {
+          const qsizetype at = header.indexOf(QByteArray("\n") + key + '=');
+          return header.mid(at, header.indexOf('\r', at) - at).trimmed().toStdString();
+        };
+        EXPECT_EQ(line(held), line(stored)) << qPrintable(TestFilePath(test));
+      }
+    }
   }
 
   // In a program that has nothing else to do.
