@@ -69,14 +69,14 @@ TEST_F(EngineTest, TheLooksOfALiveChannelReachStoredTestsAndItsUnitDoesNot) {
   const ChannelSeries& stored = *engine.Test(0)->ChannelOf(CH_ENGINE);
   const QString unit = stored.unit;
   for (const auto& [item, value] : std::initializer_list<std::pair<int, QVariant>>{
-           {ch_graph_scale, 2}, {ch_graph_offset, 2}, {ch_unit, "x"}, {ch_filter, 9}, {ch_color, 77}, {ch_hide, 1}}) {
+           {ch_graph_scale, 2}, {ch_graph_offset, 2}, {ch_unit, "x"}, {ch_filter, 9}, {ch_visible, 0}, {ch_hide, 1}}) {
     engine.LiveChannelInfo(engine.Live().FindCh(CH_ENGINE), item, value);
   }
   EXPECT_EQ(stored.graphScale, 1);
   EXPECT_EQ(stored.graphOffset, 0);
   EXPECT_EQ(stored.unit, unit);
   EXPECT_NE(stored.filter, 9);
-  EXPECT_EQ(stored.colour, 77u);
+  EXPECT_EQ(stored.visible, 0);
   EXPECT_EQ(stored.hide, 1);
 }
 

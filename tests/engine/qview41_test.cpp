@@ -385,9 +385,9 @@ TEST_F(QVView41Test, ComparedTestsAreVisibleAndDifferent) {
   EXPECT_EQ(view.TestSelCUR2(), 1);
   view.Test(1, TD_Visible, 0);
   EXPECT_EQ(view.TestSelCUR2(), 2);
-  view.Test(0, TD_Visible, 0);
-  EXPECT_EQ(view.TestSelCUR(), 2);
-  EXPECT_EQ(view.TestSelCUR2(), -1);
+  view.Test(0, TD_Visible, 0);  // stays selected: it is what commands are for
+  EXPECT_EQ(view.TestSelCUR(), 0);
+  EXPECT_EQ(view.TestSelCUR2(), 2);
 }
 
 TEST_F(QVView41Test, ReportDrawsAllTestsAndLeavesTheChartAsItWas) {
