@@ -35,8 +35,12 @@ void ShowPIDConfiguration() {
   ShowFormSafe<frmPIDConfiguration>();
 }
 
+bool AskForFullAccess() {
+  return OpensEverything(AskConfigurationPassword());
+}
+
 void AskForPIDConfiguration() {
-  if (OpensEverything(AskConfigurationPassword())) ShowPIDConfiguration();
+  if (AskForFullAccess()) ShowPIDConfiguration();
 }
 
 UnitWindow* OpenPIDConfiguration() {

@@ -12,6 +12,7 @@ void ShowConfiguration(int level);  // frmConfiguration, modal; the caller saves
 void CloseConfiguration();
 
 void ShowPIDConfiguration();         // frmPIDConfiguration: all parameters of the unit
+bool AskForFullAccess();             // by the password, unless the access level needs none
 void AskForPIDConfiguration();       // the same for a caller that has not checked the access level
 UnitWindow* OpenPIDConfiguration();  // null while it is closed
 

@@ -48,7 +48,7 @@ static bool PressWithCtrlAndShift(frmMain& window, int key) {
       if (window.Find<QAction>("mnCorrections")->isEnabled()) ReturnToCorrections();
       return true;
     case 'Z':
-      ChooseMenuEntry(window.Find<QAction>("mnLoadCell"));
+      if (AskForFullAccess()) ChooseMenuEntry(window.Find<QAction>("mnLoadCell"));
       return true;
     case 'R':
       ShowRampAdvanced();

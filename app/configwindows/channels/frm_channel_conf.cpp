@@ -270,6 +270,11 @@ void frmChannelConf::Import() {
 }
 
 void frmChannelConf::ResetChannels() {
+  if (!AskBeforeDestroying(
+          "Do you want to reset all channels? Their names, scales, tables and formulas will be lost.") ||
+      !IsLoaded()) {
+    return;
+  }
   ResetChannelSettings();
   LoadLanguage();
   RegisterExternalChannels();

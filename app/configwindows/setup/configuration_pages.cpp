@@ -306,7 +306,7 @@ Layout frmConfiguration::AccessPage() {
     return lines;
   };
   const SettingFields::Line levels = fields.OneOf(
-      {"enables/PasswordLevel", "Access without the password", "Operators change only language, units and display. Level 1 may use the brake monitor without the password."},
+      {"enables/PasswordLevel", "Access without the password", "Operators change only language, units and display."},
       {{"0 - Operator", ACCESS_OPERATOR}, {"1 - Advanced operator", ACCESS_ADVANCED}, {"2 - Technician", ACCESS_TECHNICIAN}});
   platform::Give(levels.back().control, follow);
   return Column{

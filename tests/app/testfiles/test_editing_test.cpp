@@ -45,6 +45,7 @@ TEST_F(Editing, CutsStartOrEnd) {
   engine.curPos(100);
   CutTestAtCursor(0);
   EXPECT_EQ(engine.testsize(0), 1000);
+  EXPECT_TRUE(no.shown.back().destroys);
 }
 
 TEST_F(Editing, ACutTestIsAsIfReopened) {

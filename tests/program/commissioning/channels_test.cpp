@@ -49,6 +49,11 @@ TEST_F(ChannelEditor, EditsActAtOnceOutliveARestartAndGoWithAReset) {
   for (const int flag : {ch_hide, ch_graph_side, ch_interpolate}) EXPECT_NE(OfChannel(CH_ANA3, flag), "0") << flag;
   EXPECT_EQ(EngineControl->ValueArray(RowOfKey(CH_ANA3) - 1, 2), 2);
 
+  {
+    const MessageAnswers no(Answer::No);
+    EditChannels([&](Form& window) { Choose(window, "mnResetChannels"); });
+    EXPECT_EQ(OfChannel(CH_ANA3, ch_name), "Boost");
+  }
   EditChannels([&](Form& window) { Choose(window, "mnResetChannels"); });
   EXPECT_EQ(OfChannel(CH_ANA3, ch_name) + ' ' + OfChannel(CH_ANA3, ch_timeoffset), "Sensor3 0");
   EXPECT_EQ(OfChannel(CH_ANA3, ch_interpolate), "0");
