@@ -158,12 +158,11 @@ void ChartView::DrawAverages(QPainter& painter, const DrawnTest& drawn, int32_t 
   if (!overTime && options.averageMode != 1) return;
   const float from = overTime ? options.averageTimeStart : options.averageRpmStart;
   const float to = overTime ? options.averageTimeEnd : options.averageRpmEnd;
-  const RangeEnds ends = overTime ? test.TimeAverages(from, to, start) : test.SpeedAverages(from, to, start);
+  const RangeEnds ends = test.RangeAverages(options.averageMode, from, to, start);
 
   ChannelSeries* power = test.ChannelOf(CH_POWER);
   ChannelSeries* enginePower = test.ChannelOf(CH_ENGINE_HP);
   if (!power || !test.ChannelOf(CH_TORQUE)) return;
-  header.AvTimeHP = header.AvTimeTQ = overTime ? to - from : ends.last - ends.first;
   if (!header.visible || !(power->visible || (enginePower && enginePower->visible))) return;
   const bool ofEngine = SelectedKey() == CH_ENGINE_HP && enginePower;
   const ChannelSeries& channel = ofEngine ? *enginePower : *power;

@@ -294,7 +294,7 @@ class QVView41 : public QWidget {
   void Zoom(float factor, QPointF point);
   QFont ReadoutFont() const;
   void SelectKeyOf(const DynoTest& test);
-  void UpdateTimeAverages();
+  void UpdateAverages();
   const ChartView& XChart(int test) const;
 
   std::unique_ptr<Engine> core;

@@ -326,7 +326,10 @@ bool QVView41::Load(const QString& fileName, const QString&, bool* complete) {
 // --- Calculation -----------------------------------------------------------------------------------------------------
 
 void QVView41::HPcalculate(int test, int options) {
-  if (DynoTest* of = core->Test(test)) of->CalculatePower(options);
+  DynoTest* of = core->Test(test);
+  if (!of) return;
+  of->CalculatePower(options);
+  of->UpdateAverages();
 }
 void QVView41::Process(int test, int position) {
   core->Process(test, position);

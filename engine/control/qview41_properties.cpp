@@ -123,7 +123,7 @@ float QVView41::avRPMini() const {
 }
 void QVView41::avRPMini(float value) {
   core->options.avRPMini = state->main.options.averageRpmStart = value;
-  Redraw();
+  UpdateAverages();
 }
 
 float QVView41::avRPMend() const {
@@ -131,7 +131,7 @@ float QVView41::avRPMend() const {
 }
 void QVView41::avRPMend(float value) {
   core->options.avRPMend = state->main.options.averageRpmEnd = value;
-  Redraw();
+  UpdateAverages();
 }
 
 float QVView41::avTimeIni() const {
@@ -139,7 +139,7 @@ float QVView41::avTimeIni() const {
 }
 void QVView41::avTimeIni(float value) {
   core->options.avTimeIni = state->main.options.averageTimeStart = value;
-  UpdateTimeAverages();
+  UpdateAverages();
 }
 
 float QVView41::avTimeEnd() const {
@@ -147,11 +147,11 @@ float QVView41::avTimeEnd() const {
 }
 void QVView41::avTimeEnd(float value) {
   core->options.avTimeEnd = state->main.options.averageTimeEnd = value;
-  UpdateTimeAverages();
+  UpdateAverages();
 }
 
-void QVView41::UpdateTimeAverages() {
-  for (const auto& test : core->stored) test->TimeAverages(core->options.avTimeIni, core->options.avTimeEnd);
+void QVView41::UpdateAverages() {
+  for (const auto& test : core->stored) test->UpdateAverages();
   Redraw();
 }
 
@@ -160,7 +160,7 @@ int QVView41::EnableAverageHP() const {
 }
 void QVView41::EnableAverageHP(int value) {
   state->main.options.averageMode = core->options.EnableAverageHP = Word(value);
-  Redraw();
+  UpdateAverages();
 }
 
 float QVView41::zoomX() const {

@@ -134,8 +134,10 @@ class DynoTest {
   void UpdateHistogram();
   float GetHisto() const { return histogram.ratio; }
   float GetHistoV(int position) const;
-  float Duration() const;                                                     // in seconds
-  RangeEnds SpeedAverages(float low, float high, int32_t limit = 0);          // over engine speeds; answers the times
+  float Duration() const;                                                      // in seconds
+  RangeEnds RangeAverages(int mode, float from, float to, int32_t limit = 0);  // 1 over engine speeds, 2 over time
+  void UpdateAverages();                                                       // of the range that the host has chosen
+  RangeEnds SpeedAverages(float low, float high, int32_t limit = 0);           // over engine speeds; answers the times
   RangeEnds TimeAverages(float start, float end, int32_t limit = 0);          // over seconds; answers the engine speeds
   int32_t PositionAtSpeed(int channelIndex, float speed, float value) const;  // where the channel is nearest to value
 

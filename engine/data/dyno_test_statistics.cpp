@@ -90,6 +90,19 @@ void Extend(RangeEnds& ends, bool& any, float value) {
 
 }  // namespace
 
+RangeEnds DynoTest::RangeAverages(int mode, float from, float to, int32_t limit) {
+  const bool overTime = mode == 2;
+  const RangeEnds ends = overTime ? TimeAverages(from, to, limit) : SpeedAverages(from, to, limit);
+  header.AvTimeHP = header.AvTimeTQ = overTime ? to - from : ends.last - ends.first;
+  return ends;
+}
+
+void DynoTest::UpdateAverages() {
+  const auto& chosen = engine.options;
+  if (chosen.EnableAverageHP == 1) RangeAverages(1, chosen.avRPMini, chosen.avRPMend);
+  if (chosen.EnableAverageHP == 2) RangeAverages(2, chosen.avTimeIni, chosen.avTimeEnd);
+}
+
 RangeEnds DynoTest::SpeedAverages(float low, float high, int32_t limit) {
   RangeEnds times;
   Sums sums(*this);

@@ -23,8 +23,8 @@ using namespace shared;
 
 namespace {
 
-constexpr std::array<int, 7> stepChannels = {CH_ROLLER_M, CH_ROLLER1, CH_ROLLER2, CH_LCELL1,
-                                             CH_LCELL2,   CH_ENGINE,  CH_CALC_RPM};
+constexpr std::array stepChannels = {CH_ROLLER_M, CH_ROLLER1, CH_ROLLER2, CH_ROLLER3, CH_ROLLER4, CH_LCELL1,
+                                     CH_LCELL2,   CH_LCELL3,  CH_LCELL4,  CH_ENGINE,  CH_CALC_RPM};
 using StepValues = std::array<double, stepChannels.size()>;
 
 struct StepRunState {
@@ -94,9 +94,14 @@ static void UpdateStepStatus() {
 // --- Start -----------------------------------------------------------------------------------------------------------
 
 // 0 when the list is used up.
+static int NextStepTarget() {
+  const auto next = size_t(StepRun.step);
+  return next < StepRun.speeds.size() ? ToInteger(StepRun.speeds[next]) : 0;
+}
+
 static void TakeNextStepTarget() {
-  const size_t next = size_t(StepRun.step++);
-  StepRun.target = next < StepRun.speeds.size() ? ToInteger(StepRun.speeds[next]) : 0;
+  StepRun.target = NextStepTarget();
+  ++StepRun.step;
   StepRun.recordingTime = StepRecTime(StepRun.step, StepTestSettings.StepThrottleIndex);
   if (auto* status = Loaded<frmSequencerStatus>()) status->UpdateTimerStatus();
 }
@@ -199,6 +204,7 @@ int MoveStepIndex(int delta) {
 static void StoreStepResult(double rpm, double power, double torque, const QString& times = {}) {
   StepRun.resultPending = false;
   if (!StepTestSettings.step_store_results_comments || EngineControl->TestCount() == 0) return;
+  ApplyTestGridValues(0);  // the scales hold the correction of its weather
   const auto shown = [](double value, int key) {
     return FormatDecimals(UnitOf(0, EngineControl->FindCh(0, key)).Shown(float(value)), 1);
   };
@@ -258,15 +264,23 @@ static void FindStepMaxima(int pos) {
   }
 }
 
-// A straight line from the last step to this one.
+// The engine draws a curve of its own through a slow source's new values. Here each sample is one.
+static float MarkedAsNew(double value) {
+  ValueSlot slot;
+  slot.Store(float(value));
+  return slot.Load();
+}
+
+// A straight line from the last step to this one, which goes on for the filters.
 static void InterpolateStepSegment(int pos, const StepValues& averages) {
   engine::QVView41& engine = *EngineControl;
-  const int start = std::min(StepRun.segmentStart, pos - 1);
+  const int start = std::min(StepRun.segmentStart, StepRun.stepEnd - 1);
   const StepValues from = StepRun.previousAverages.value_or(averages);
   for (size_t k = 0; k < stepChannels.size(); ++k) {
     const int channel = engine.FindCh(0, stepChannels[k]);
     for (int i = start; i <= pos && channel >= 0; ++i) {
-      engine.DataMatrix(0, i, channel, float(std::lerp(from[k], averages[k], double(i - start) / (pos - start))));
+      const double part = std::min(double(i - start) / (StepRun.stepEnd - start), 1.0);
+      engine.DataMatrix(0, i, channel, MarkedAsNew(std::lerp(from[k], averages[k], part)));
     }
   }
   engine.Test(0, TD_Edited, 1);
@@ -278,25 +292,21 @@ static void InterpolateStepSegment(int pos, const StepValues& averages) {
   engine.Test(0, TD_pos_negative, negative);
   engine.Test(0, TD_pos_coasting, coasting);
   engine.OBDinterpolation(true);
-  engine.Info(0, engine.FindCh(0, CH_TORQUE), ch_graph_scale, engine.GchKey(CH_TORQUE, ch_graph_scale));
 }
 
 // --- Frame by frame --------------------------------------------------------------------------------------------------
 
-// The engine's automatic stop of a ramp ends the run.
+// The engine's automatic stop ends the run once the rollers have coasted down.
 static void EndStepList(int pos, int lastTarget) {
   engine::QVView41& engine = *EngineControl;
   StepRun.isUsedUp = true;
   RecCtrl(CTRL_auto_rpm_ini, StepTestSettings.min_RPM);
   RecCtrl(CTRL_auto_rpm_end, float(lastTarget));
-  RecCtrl(CTRL_rec_pause, 1);
-  RecCtrl(CTRL_test_mode, TM_RAMP);
   engine.Test(0, TD_Ratio_Mode, 1);
-  if (RecCtrlInt(CTRL_stopmode) != SM_STOP_LOWER) {
-    engine.testsize(0, pos);
-    return engine.Info(0, engine.FindCh(0, CH_ROLLER_M), ch_pos, pos);
-  }
   engine.Test(0, TD_pos_negative, pos);
+  if (RecCtrlInt(CTRL_stopmode) != SM_STOP_LOWER) return RunState(WM_END_NOW);
+  RecCtrl(CTRL_test_mode, TM_RAMP);
+  RecCtrl(CTRL_rec_pause, 0);
   if (auto* status = Loaded<frmSequencerStatus>()) status->UpdateStatusText("DONE. PRESS CLUTCH");
   RunState(WM_COASTING);
 }
@@ -378,7 +388,8 @@ void StepTestFrame(int pos) {
   MoveLiveMarkers(pos);
   if (--StepRun.framesLeft > 0) return;
   StepRun.stepEnd = pos;
-  if (!isSteady) return StepRun.resultDue.Set(0.5);
+  // The power of a sample needs those after it; what follows the last step must do for the widest filter.
+  if (!isSteady) return StepRun.resultDue.Set(NextStepTarget() == 0 ? 2.5 : 0.5);
   UpdateStepStatus();
   if (StepRun.resultPending) StoreSteadyResult(pos);
 }

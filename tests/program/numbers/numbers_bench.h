@@ -14,6 +14,7 @@ struct Run {
   Presets settings = {};
   void (*drives)(struct NumbersBench&) =
       nullptr;  // from Start to the finished test; null is a pull with its coast-down
+  bool hasFixedRatio = false;
 };
 
 // A car of some 110 HP on rollers or hubs that have nothing in common.
@@ -45,13 +46,20 @@ struct NumbersBench : SafetyBench {
     Preset("enables", "enable_different_teeth", "1");
     Preset("TestData", "pressure", "900");  // a factor far from 1
     Preset("TestData", "temperature", "35");
+    if (run.hasFixedRatio) {
+      Preset("menu", "ratio_mode", "2");
+      Preset("dyno1", "ratio", QString::number(bench.model.Ratio(3)));
+    }
     for (const auto& [section, key, value] : run.settings) Preset(section, key, value);
   }
 
-  // Waits like Await, and notes the most of everything.
-  void Watch(const std::function<bool()>& seen, double seconds = 90) {
+  // Waits like Await, and notes the most of everything while it counts.
+  void Watch(
+      const std::function<bool()>& seen, double seconds = 90,
+      const std::function<bool()>& counts = [] { return true; }) {
     Await(
         [&] {
+          if (!counts()) return seen();
           const virtualbench::Truth now = bench.Now();
           const auto raise = [](double& most, double value) { most = std::max(most, value); };
           raise(truth.wheelPower, now.wheelPower);

@@ -1,5 +1,5 @@
 // What a run lists and saves is what the vehicle delivered, whatever the bench.
-#include "tests/program/numbers/numbers_bench.h"
+#include "tests/program/numbers/kinds_of_run.h"
 
 using namespace app;
 using namespace shared;
@@ -37,11 +37,16 @@ TEST_P(Numbers, AreThoseOfTheVehicleListedAndSavedAndAfterARestart) {
   check("after a restart");
 }
 
+const Run::Presets steps = {{"enables", "Sequencer", "1"},
+                            {"step_test", "step_list_RPM", "3000|4000|5000|"},
+                            {"step_test", "min_RPM", "3000"},
+                            {"step_test", "rpm_threshold", "60"}};
 const Run runs[] = {
     {"FrontAxle", Unlike(DEVICE_QV6)},
     {"FrontHubs", Unlike(DEVICE_QV6, 0.6), DT_CAR_HUB4, WD_HUB2_FRONT},
     {"SmallUnit", Unlike(DEVICE_QV4)},
     {"TwoAxleUnitFront", Unlike(DEVICE_QV5), DT_CAR_AWD, WD_FRONT},
+    {"Steps", Holding(Unlike(DEVICE_QV6)), DT_CAR_SINGLE_AXLE, WD_FRONT, steps, StepThroughSpeeds, true},
 };
 INSTANTIATE_TEST_SUITE_P(Runs, Numbers, testing::ValuesIn(runs),
                          [](const auto& info) { return std::string(info.param.name); });

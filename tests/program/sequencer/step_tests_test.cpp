@@ -28,6 +28,8 @@ struct StepBench : SequencerBench {
     EXPECT_NEAR(line.match(comments()).captured(1).toInt(), target, 20);
     EXPECT_NEAR(line.match(comments()).captured(2).toDouble(), torque, torque * 0.02) << target;
   }
+  static double Value(int key, int at) { return EngineControl->DataMatrix(0, at, EngineControl->FindCh(0, key)); }
+  static double WheelTorque(int at) { return Value(CH_POWER, at) / (Value(CH_CALC_RPM, at) * std::numbers::pi / 30); }
 };
 
 // Only the load cell counts in a step. In the usual band the speed may still creep, which is worth some percent.
@@ -45,17 +47,15 @@ TEST_P(StepsAtThrottle, GiveTheTrueTorque) {
   EXPECT_EQ(RunState(), WM_COASTING);
   EXPECT_EQ(program.Status()->lblSequencer->text(), "DONE. PRESS CLUTCH");
   EXPECT_TRUE(LooksRight(*program.Status()));
-  program.bench.driver.Stop();
+  program.bench.driver.Coast();
   ASSERT_TRUE(program.Await([] { return !IsRecording(); }));
   EXPECT_FALSE(program.Status());
   // The curve goes on to the last step, however far the brake overshot on its way there.
-  const int power = EngineControl->FindCh(0, CH_ENGINE_HP), peak = EngineControl->Info(0, power, ch_maxAT).toInt();
-  const auto atPeak = [peak](int key) {
-    const int channel = EngineControl->FindCh(0, key);
-    return EngineControl->DataMatrix(0, peak, channel) * EngineControl->Info(0, channel, ch_graph_scale).toDouble();
-  };
-  EXPECT_NEAR(atPeak(CH_CALC_RPM), 4500, 120);
-  EXPECT_NEAR(atPeak(CH_TORQUE), program.torque, program.torque * 0.04);  // the filters end short of the step
+  const int peak = EngineControl->Info(0, EngineControl->FindCh(0, CH_ENGINE_HP), ch_maxAT).toInt();
+  EXPECT_NEAR(program.Value(CH_CALC_RPM, peak), 4500, 20);
+  EXPECT_NEAR(program.WheelTorque(peak), program.torque, program.torque * 0.03);
+  // The rollers coasted down: what they lose is the engine's too.
+  EXPECT_GT(program.Value(CH_ENGINE_HP, peak), program.Value(CH_POWER, peak) * 1.05);
   EXPECT_TRUE(platform::ReadFile(Tests.Text(0, column::Path)).contains("Target: 4500 RPM"));
 }
 
@@ -64,13 +64,12 @@ TEST(StepTest, HasAWholeCurveDownwardsAndAfterADriveProfile) {
   program.Sequencer(SEQ_DRIVE_PROFILE, program.Sample("sample.csv")).window->close();  // its track joins new tests
   ASSERT_TRUE(program.StartsSteps(1));
   for (const int target : {4000, 3500}) program.ExpectResult(target);
-  program.bench.driver.Stop();
+  program.bench.driver.Coast();
   ASSERT_TRUE(program.Await([] { return !IsRecording(); }));
-  const int torque = EngineControl->FindCh(0, CH_TORQUE);
-  const double scale = EngineControl->Info(0, torque, ch_graph_scale).toDouble();
-  for (const int at : {55, EngineControl->testsize(0) - 30})
-    EXPECT_NEAR(EngineControl->DataMatrix(0, at, torque) * scale, program.torque, program.torque * 0.04) << at;
-  EXPECT_GT(EngineControl->DataMatrix(0, EngineControl->testsize(0) - 30, EngineControl->FindCh(0, CH_ENGINE_HP)), 0);
+  const int end = ToLong(TestValue(0, TD_pos_negative));
+  for (const int at : {55, end - 100})
+    EXPECT_NEAR(program.WheelTorque(at), program.torque, program.torque * 0.04) << at;
+  EXPECT_GT(program.Value(CH_ENGINE_HP, end - 100), 0);
   EXPECT_EQ(TestValue(0, TD_pos_view), -1);
 }
 
@@ -78,13 +77,11 @@ TEST(StepTest, KeepsTheStepsAfterItsFastestWhenReopenedAndRecalculated) {
   StepBench program({{"step_test", "step_list_RPM", "3000|4000|3500|"}});
   ASSERT_TRUE(program.StartsSteps(1));
   ASSERT_TRUE(program.Await([] { return Tests.Text(0, column::Comments).contains("Target: 3500"); }));
-  program.bench.driver.Stop();
+  program.bench.driver.Coast();
   ASSERT_TRUE(program.Await([] { return !IsRecording(); }));
-  const int length = EngineControl->testsize(0), turn = ToLong(TestValue(0, TD_pos_negative));
-  const auto lastStep = [length] {
-    return EngineControl->DataMatrix(0, length - 30, EngineControl->FindCh(0, CH_ENGINE_HP));
-  };
-  const float power = lastStep();
+  const int turn = ToLong(TestValue(0, TD_pos_negative));
+  const auto lastStep = [&] { return program.Value(CH_ENGINE_HP, turn - 100); };
+  const double power = lastStep();
   ASSERT_GT(power, 0);
   const QString path = Tests.Text(0, column::Path);
   RemoveAllTests();
@@ -95,11 +92,13 @@ TEST(StepTest, KeepsTheStepsAfterItsFastestWhenReopenedAndRecalculated) {
 }
 
 TEST(StepTest, EndsAtItsLastStepWithoutCoasting) {
-  StepBench program({{"step_test", "step_list_RPM", "3000|"}});
+  StepBench program({settled, {"step_test", "step_list_RPM", "3000|4000|"}});
   RecCtrl(CTRL_stopmode, SM_STOP_HIGHER);
   ASSERT_TRUE(program.StartsSteps(1));
-  program.ExpectResult(3000);
+  for (const int target : {3000, 4000}) program.ExpectResult(target);
   EXPECT_TRUE(program.Await([] { return !IsRecording(); }, 3));
+  const int peak = EngineControl->Info(0, EngineControl->FindCh(0, CH_POWER), ch_maxAT).toInt();
+  EXPECT_NEAR(program.Value(CH_CALC_RPM, peak), 4000, 20);
 }
 
 TEST(SteadyTest, WritesALineForEachTarget) {

@@ -1,0 +1,39 @@
+#include "tests/program/numbers/numbers_bench.h"
+
+using namespace app;
+using namespace shared;
+
+namespace {
+
+const Run withAverages = {
+    .name = "",
+    .bench = Unlike(DEVICE_QV6),
+    .settings = {{"menu", "average_hp", "1"}, {"menu", "avrpmini", "3000"}, {"menu", "avrpmend", "5000"}}};
+
+TEST(RangeAverages, AreRightAsSoonAsTheRunIsOver) {
+  NumbersBench program(withAverages);
+  program.Connect();
+  program.Record();
+  program.bench.driver.Pull();
+  double power = 0, range = 0, last = 0;
+  program.Await(
+      [&] {
+        const virtualbench::Truth now = program.bench.Now();
+        const double rpm = now.rollerRpm * program.bench.model.Ratio(3);
+        if (program.bench.driver.Accelerates() && last > 3000 && rpm < 5000) {
+          power += now.wheelPower * (rpm - last);
+          range += rpm - last;
+        }
+        last = rpm;
+        return program.bench.driver.Stops();
+      },
+      90);
+  NextRunState(0);
+  const auto listed = [](int column) {
+    return Tests.Number(0, column) * MeasurementUnits.powerFactor / Tests.Number(0, column::CorrectionFactor);
+  };
+  EXPECT_NEAR(listed(column::AverageWheelPower), power / range, power / range * 0.02);
+  EXPECT_GT(listed(column::AverageEnginePower), listed(column::AverageWheelPower) * 1.05);
+}
+
+}  // namespace
