@@ -1,6 +1,7 @@
 #include "platform/forms/sheet.h"
 
 #include <QBuffer>
+#include <QLibrary>
 #include <QMouseEvent>
 #include <QPdfWriter>
 #include <QPrinter>
@@ -151,13 +152,23 @@ static bool PaintSheets(QPagedPaintDevice& device, std::span<const Sheet> sheets
   return painter.isActive() && painter.end();
 }
 
+// Qt does not tell that a print queue refuses a job; the library through which it prints knows, for this thread.
+static QString QueueRefusal() {
+  QLibrary cups("cups", 2);
+  const auto status = reinterpret_cast<int (*)()>(cups.resolve("cupsLastError"));
+  const auto text = reinterpret_cast<const char* (*)()>(cups.resolve("cupsLastErrorString"));
+  constexpr int firstFailure = 0x100;
+  return status && text && status() >= firstFailure ? QString::fromUtf8(text()) : QString();
+}
+
 bool PrintSheets(QPrinter& printer, std::span<const Sheet> sheets, QString* error) {
   if (printer.outputFormat() == QPrinter::PdfFormat && !printer.outputFileName().isEmpty()) {
     return SaveSheetsAsPdf(printer.outputFileName(), sheets, error);  // the printer would not notice a full disk
   }
-  if (PaintSheets(printer, sheets) && printer.printerState() != QPrinter::Error) return true;
-  if (error) *error = "The printer did not take the pages";
-  return false;
+  const bool isPainted = PaintSheets(printer, sheets) && printer.printerState() != QPrinter::Error;
+  const QString refusal = isPainted ? QueueRefusal() : "The printer did not take the pages";
+  if (error) *error = refusal;
+  return refusal.isEmpty();
 }
 
 bool SaveSheetsAsPdf(const QString& path, std::span<const Sheet> sheets, QString* error) {
