@@ -33,7 +33,8 @@ QString StripTestExtension(const QString& name) {
 
 static bool CleanFileName(QString& text) {
   static const QString forbidden = "<>:\"/\\|?*";
-  bool changed = false;
+  bool changed = text.startsWith('.');  // it would be hidden
+  if (changed) text[0] = '_';
   for (QChar& c : text) {
     if (!forbidden.contains(c)) continue;
     c = '_';
@@ -159,7 +160,7 @@ QString GetSavePath(int test, bool& overwritten, const QString& agreed) {
   const bool hasFile = Tests.Is(test, TestList::HasFile), isDamaged = Tests.Is(test, TestList::Damaged);
   const QString folder = stored.isEmpty() ? WithSlash(TestFolder) : stored.left(stored.lastIndexOf('/') + 1);
   QString name = Tests.Text(test, column::Name);
-  CleanFileName(name);
+  if (!hasFile || name != StripTestExtension(QFileInfo(stored).fileName())) CleanFileName(name);
   if (name.isEmpty()) name = QFileInfo(stored).completeBaseName();  // an ending alone would never be opened again
   QString file = folder + name + ExtensionFor(test);
   const auto is = [&](const QString& other) { return file.compare(other, Qt::CaseInsensitive) == 0; };

@@ -1,6 +1,7 @@
 #include "app/reports/database/test_database.h"
 
 #include <QFile>
+#include <QUrl>
 
 #include "app/reports/reports.h"
 #include "app/services/services.h"
@@ -17,6 +18,17 @@ constexpr char databaseHeader[] =
     "Power;Torque;TestMode;E. Inertia;Path;Comments;\r\n";
 constexpr int displacementField = 9;
 
+// The database knows 256 letters, and ";" ends a field: a path beyond that is written as in an internet address.
+QString StoredPath(const QString& path) {
+  const bool fits = platform::FromBytes(platform::ToBytes(path)) == path;
+  return fits && !path.contains(';') ? path : QString::fromLatin1(QUrl::toPercentEncoding(path, "/ "));
+}
+
+QString PathOf(const QString& stored) {
+  if (!stored.contains('%') || QFile::exists(platform::FindPath(stored))) return stored;
+  return QUrl::fromPercentEncoding(stored.toUtf8());
+}
+
 QByteArray TestDatabaseRecord(int test) {
   QString time = Tests.Text(test, column::DateTime).trimmed();
   const QString date = PopToken(time, ' ');
@@ -27,7 +39,7 @@ QByteArray TestDatabaseRecord(int test) {
         column::PeakTorque, column::TestMode, column::EngineInertia}) {
     fields << Tests.Text(test, cell);
   }
-  fields << (Tests.Is(test, TestList::HasFile) ? TestFilePath(test) : DefaultTestFilePath(test));
+  fields << StoredPath(Tests.Is(test, TestList::HasFile) ? TestFilePath(test) : DefaultTestFilePath(test));
   fields << Tests.Text(test, column::Comments);
   for (QString& field : fields) field.replace(';', ',').replace('\r', ' ').replace('\n', ' ');
   return platform::ToBytes(QString(fields.join(';') + ";\r\n"));
@@ -120,6 +132,7 @@ DatabaseRecords ReadDatabase(const std::vector<FieldFilter>& filters, int most) 
     // Older records have no engine inertia.
     QString& path = record[databasePathField];
     if (path.isEmpty()) path = std::exchange(record[databasePathField - 1], "0");
+    path = PathOf(path);
     found.records.push_back(std::move(record));
   }
   return found;

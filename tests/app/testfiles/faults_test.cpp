@@ -292,18 +292,18 @@ TEST_F(Faults, NoNameLeavesTheFolder) {
   next.model = " .. . ";
   next.customer = "a\\b:c";
   next.plate = "/etc/";
-  EXPECT_EQ(BuildTestName(), Path(".._.._x/MODEL/a_b_c/.._.._x_MODEL_a_b_c__etc__"));
+  EXPECT_EQ(BuildTestName(), Path("_._.._x/MODEL/a_b_c/_._.._x_MODEL_a_b_c__etc__"));
   Record(GetNumberedTestName());
   ASSERT_TRUE(SaveTest(0));
-  EXPECT_EQ(TestFilePath(0), Path(".._.._x/MODEL/a_b_c/.._.._x_MODEL_a_b_c__etc___001.qvx"));
+  EXPECT_EQ(TestFilePath(0), Path("_._.._x/MODEL/a_b_c/_._.._x_MODEL_a_b_c__etc___001.qvx"));
   EXPECT_TRUE(QFile::exists(TestFilePath(0)));
 
   Tests.Text(0, column::Name, "../../out");
   ASSERT_TRUE(SaveTest(0));
-  EXPECT_EQ(TestFilePath(0), Path(".._.._x/MODEL/a_b_c/.._.._out.qvx"));
+  EXPECT_EQ(TestFilePath(0), Path("_._.._x/MODEL/a_b_c/_._.._out.qvx"));
   Tests.Text(0, column::Name, "");
   ASSERT_TRUE(SaveTest(0));
-  EXPECT_EQ(TestFilePath(0), Path(".._.._x/MODEL/a_b_c/.._.._out.qvx"));
+  EXPECT_EQ(TestFilePath(0), Path("_._.._x/MODEL/a_b_c/_._.._out.qvx"));
 }
 
 // A finished run changes its filter and its name before it is complete.

@@ -26,6 +26,16 @@ TEST_F(Database, ASemicolonOrACutLineShiftsNoField) {
   EXPECT_EQ(messages.shown.at(0).title, "DB file");
 }
 
+TEST_F(Database, ThePathLeadsToTheFileWhateverItsLetters) {
+  SaveSettingValue(settingsOwner, "main", "DBfile_path", folder.filePath("runs.csv"));
+  for (const char* name : {"Plain é", "Dvořák", "Smith; Sons", "100%20", "Dvořák 100%"}) {
+    AddCar(folder.filePath(QString(name) + ".qvx"));
+    ASSERT_TRUE(SaveTest(0));
+    AppendTestToDatabase(0);
+    EXPECT_EQ(ReadDatabase({}, 10).records.back()[databasePathField], folder.filePath(QString(name) + ".qvx"));
+  }
+}
+
 TEST_F(Database, FiltersCompareNumbersAndFindTexts) {
   platform::WriteFile(
       platform::DataFolder() + "Torvane_DB.CSV",
