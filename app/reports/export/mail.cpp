@@ -45,10 +45,11 @@ bool SenderIsThere() {
                     "The program that sends e-mails is missing: " + platform::DataFolder() + mailSender);
 }
 
-// The sender would take it for a switch.
+// The sender would take it for a switch, or for further lines of the mail's head.
 bool AreAddresses(const QStringList& addresses) {
   return std::ranges::all_of(addresses, [](const QString& address) {
-    return WarnUnless(!address.trimmed().startsWith('-'), "This is no e-mail address: " + address);
+    const bool isOneLine = std::ranges::none_of(address, [](QChar c) { return c < ' '; });
+    return WarnUnless(isOneLine && !address.trimmed().startsWith('-'), "This is no e-mail address: " + address);
   });
 }
 
@@ -64,7 +65,7 @@ void StartSender(const Mail& mail, std::shared_ptr<SentPicture> picture = {}) {
   sender->setProcessChannelMode(QProcess::ForwardedChannels);
   sender->setStandardInputFile(QProcess::nullDevice());
   sender->start(platform::FindFile(mailSender), {"-f", mail.from, "-c", Config.operators_email, "-t", mail.to, "-s",
-                                                 mail.subject, "-b", mail.body, "-p", mail.attachment});
+                                                 mail.subject.simplified(), "-b", mail.body, "-p", mail.attachment});
   if (!sender->waitForStarted()) {
     const QString error = sender->errorString();
     delete sender;
@@ -72,11 +73,16 @@ void StartSender(const Mail& mail, std::shared_ptr<SentPicture> picture = {}) {
   }
   const auto held = std::make_shared<std::shared_ptr<SentPicture>>(std::move(picture));
   platform::Timer::singleShot(longestSending, sender, [held] { held->reset(); });
-  QObject::connect(sender, &QProcess::finished, sender, [sender, held](int code, QProcess::ExitStatus status) {
-    held->reset();
-    if (code != 0 || status != QProcess::NormalExit) LogFailure(QString("%1 ended with %2").arg(mailSender).arg(code));
-    sender->deleteLater();
-  });
+  QObject::connect(sender, &QProcess::finished, sender,
+                   [sender, held, to = mail.to](int code, QProcess::ExitStatus status) {
+                     held->reset();
+                     if (code != 0 || status != QProcess::NormalExit) {
+                       LogFailure(QString("%1 ended with %2").arg(mailSender).arg(code));
+                       if (!ProgramClosing)
+                         platform::Get<frmWarning>()->ShowWarning("The e-mail to " + to + " was not sent");
+                     }
+                     sender->deleteLater();
+                   });
 }
 
 QString DiagnosisMailAddress() {

@@ -1,5 +1,6 @@
 #include "app/reports/export/test_export.h"
 
+#include <QRegularExpression>
 #include <charconv>
 #include <cmath>
 
@@ -28,6 +29,14 @@ static void WriteExport(const QString& path, const QByteArray& content) {
 static QString ExportTitle(int test) {
   const QString path = EngineControl->Test(test, TD_Full_Path).toString();
   return "Test Name: " + (path.isEmpty() ? Tests.Text(test, column::Name) : path);
+}
+
+// A test file may come from anybody. A spreadsheet would calculate a cell that begins as a formula, and read on behind
+// an open quote to the end.
+static QString AsPlainCells(QString text) {
+  static const QRegularExpression formula(
+      R"((^|[,;\t\r\n])( *)(?=[=+@-])(?![+-]?[\d.]+(E[+-]?\d+)? *([,;|\t\r\n]|$)))");
+  return text.replace('"', '\'').replace(formula, "\\1\\2'");
 }
 
 static double SamplesPerSecond(int test) {
@@ -72,8 +81,8 @@ void ExportTestText(int test, const ExportOptions& options, const QString& path)
 
   const QString quote = separator == '\t' ? "\"" : "";
   const QString header = options.include_file_header ? BuildTestHeader(test) + "\r\n\r\n" : QString();
-  QByteArray text =
-      platform::ToBytes(QString(quote + ExportTitle(test) + quote + "\r\n" + header + names + "\r\n" + units + "\r\n"));
+  QByteArray text = platform::ToBytes(QString(quote + AsPlainCells(ExportTitle(test)) + quote + "\r\n" +
+                                              AsPlainCells(header + names + "\r\n" + units) + "\r\n"));
   const engine::QVView41& engine = *EngineControl;
   const int lines = engine.testsize(test) - 1, start = ToLong(TestValue(test, TD_PreCount));
   const double frequency = SamplesPerSecond(test);
@@ -125,7 +134,7 @@ void ExportPowerSummary(int test, const QString& path) {
     keys.push_back(key);
     text += live(key, ch_name) + '(' + live(key, ch_unit) + ");";
   }
-  text += "\r\n";
+  text = AsPlainCells(text) + "\r\n";
 
   const int roller = EngineControl->FindCh(test, CH_ROLLER_M), step = RpmStep();
   const float ratio = TestValue(test, TD_Ratio);

@@ -1,4 +1,7 @@
+#include <QRegularExpression>
+
 #include "app/reports/export/frm_export.h"
+#include "app/reports/export/mail.h"
 #include "tests/program/reports/reported_tests.h"
 
 namespace app {
@@ -36,6 +39,34 @@ TEST_F(Export, RawDataHasEverySampleButTheLast) {
   EXPECT_TRUE(lines[1].startsWith("Time\t") && lines[2].startsWith("s\t"));
   EXPECT_TRUE(lines[3].startsWith("-1\t") && lines[4].startsWith("-0,98\t"));
   EXPECT_EQ(lines[53], "0\t12,5\t");
+}
+
+TEST_F(Export, NoTextOfAStrangersFileIsAFormulaOrAnOpenQuote) {
+  AddCar("Run");
+  EngineControl->Info(0, EngineControl->FindCh(0, CH_ENGINE), ch_name, "=HYPERLINK(\"http://x\")");
+  Tests.Text(0, column::Customer, "x;=1+1");
+  Tests.Text(0, column::Brand, "\"Falcon");
+  Tests.Text(0, column::Model, "y\t+A1,@SUM(A1);-5;-2+3");
+  Config.column = {0, 0, 0, 0, CH_ENGINE, 0, 0, 0};
+  EngineControl->GchKey(CH_ENGINE, ch_name, "-1+1");
+  const QString path = folder.filePath("run.csv");
+  const auto expectPlain = [&](const char* what) {
+    const QStringList cells = FileText(path).split(QRegularExpression("[,;\t\r\n]"));
+    for (const QString& cell : cells) {
+      bool isNumber = false;
+      cell.toDouble(&isNumber);
+      EXPECT_TRUE(isNumber || cell.isEmpty() || !QString("=+-@").contains(cell.trimmed()[0]))
+          << what << qPrintable(cell);
+    }
+    EXPECT_TRUE(cells.contains("'-1+1") || cells.contains("-5")) << what;
+    EXPECT_EQ(FileText(path).count('"') % 2, 0) << what;
+  };
+  for (const char separator : {';', ',', '\t'}) {
+    ExportTestText(0, {.canales = {CH_ENGINE}, .include_file_header = true, .separator = separator}, path);
+    expectPlain("raw data");
+  }
+  ExportPowerSummary(0, path);
+  expectPlain("power summary");
 }
 
 TEST_F(Export, OfAllTestsListsOnlyWhatWasWritten) {
@@ -144,6 +175,22 @@ TEST_F(Export, ATestIsSavedBeforeItIsSentForDiagnosis) {
   const QStringList sent = Sent();
   EXPECT_EQ(sent.value(9), "TEST SENT FOR DIAGNOSIS: Run<br>Comment: a \"b\" c");
   EXPECT_EQ(sent.value(12), "attached");
+}
+
+TEST_F(Export, AMailThatIsNotSentIsTold) {
+  AddCar("Run");
+  InstallSender();
+  const QImage page(10, 10, QImage::Format_RGB32);
+  SendReport(Tests.Id(0), "ann@car.example\r\nBcc: all@car.example", page);
+  ASSERT_EQ(messages.shown.size(), 1u);
+  EXPECT_EQ(Tests.Text(0, column::Email), "");
+
+  platform::WriteFile(platform::DataFolder() + "Posvik.exe", "#!/bin/sh\nexit 3\n");
+  QFile::setPermissions(platform::DataFolder() + "Posvik.exe", QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+  SendReport(Tests.Id(0), "ann@car.example", page);
+  const auto* warning = platform::Get<frmWarning>();
+  EXPECT_TRUE(platform::WaitUntil([&] { return warning->isVisible(); }, 60));
+  EXPECT_TRUE(warning->lblWarning->text().contains("ann@car.example"));
 }
 
 }  // namespace

@@ -203,8 +203,8 @@ class RestlessOperator {
   }
 
   void AnswerBox(QMessageBox* box) {
-    // The one would end the program; the other does not tell which file it is about to replace.
-    if (box->text() == app::LangText(146) || box->text() == app::LangText(397)) return WaveAway();
+    if (box->text() == app::LangText(146)) return WaveAway();  // it would end the program
+    if (box->text().endsWith(app::LangText(397))) stored.GiveUp(box->text().section("\r\n", 0, 0));
     QAbstractButton* button = OneOf(box->buttons());
     Note("answer " + button->text() + ": " + Describe(box));
     button->click();
