@@ -66,6 +66,11 @@ bool LiveDataNeeded() {
   return OpenWindow<LiveWindow>();
 }
 
+bool IsSpeedCurrent() {
+  // Some units have no engine speed of their own, and none is computed at a standstill.
+  return EngineControl && (EngineControl->ChTimeout(CH_ROLLER_M) > 0 || EngineControl->ChTimeout(CH_CALC_RPM) > 0);
+}
+
 static int RunOrStop() {
   hooks::StartRunTimer();
   if (LiveDataNeeded()) {

@@ -14,6 +14,7 @@ extern int ConnectionState;
 // Asks for a state and answers the one entered. With LINK_DECIDE the unit runs or stops as the open windows need it.
 int SetConnectionState(int state);
 bool LiveDataNeeded();
+bool IsSpeedCurrent();    // else the unit's data are missing, and a speed of 0 is no standstill
 void DecideOnLiveData();  // a window that needs live values has come or gone; nothing happens without a unit
 
 // What the main window hands over from the engine.

@@ -49,6 +49,7 @@ void EngineEvents::TakeFrame(int position) {
   streamEnds.start();
   if (!UnitConnected && ConnectionState >= LINK_STOPPED) UpdateConnectionStatus(true);
   for (int cell = 0; cell < 4; ++cell) {
+    if (engine.ChTimeout(LoadCellKey(cell)) <= 0) continue;
     float value = engine.ChValue(LoadCellKey(cell));
     AverageLoadCell(cell, value);
   }

@@ -32,7 +32,7 @@ void ApplyEndOfTestBrake() {
   EndOfTestHold = true;
   const bool isRamp = Config.decel_brake <= 0;
   const float ratio = UnitParameterOr(CMD_RATIO, Bench.GearRatio);  // by which the unit controls
-  if (isRamp && std::min(ratio, Bench.GearRatio) <= unknownRatio)
+  if (isRamp && (std::min(ratio, Bench.GearRatio) <= unknownRatio || !IsSpeedCurrent()))
     return;  // it would not begin at the present speed but brake at once
   Run.isBraked = true;
   if (!isRamp) {
@@ -107,6 +107,7 @@ static void RestBench() {
 }
 
 void CheckStartRpmReached() {
+  if (!IsSpeedCurrent()) return;
   const float speed = EngineControl->ChValue(CH_CALC_RPM), start = EngineControl->RecCtrl(CTRL_auto_rpm_ini);
   const bool mustStandFirst = IsEmergencyBraked() && EngineControl->ChValue(CH_ROLLER_M) > 0;
   if (EndOfTestHold && !mustStandFirst && speed < start + (Config.enable_direct_ratio_mode ? 0 : 100)) {

@@ -56,7 +56,8 @@ float GetCoastEndDisplayValue() {
 
 void SteadyPhase::Begin() {
   *this = {};
-  if (EngineControl->ChValue(CH_CALC_RPM) - std::floor(GetSteadyDisplayTarget()) < 100) SendTestMode();
+  const float above = EngineControl->ChValue(CH_CALC_RPM) - std::floor(GetSteadyDisplayTarget());
+  if (IsSpeedCurrent() && above < 100) SendTestMode();
 }
 
 void SteadyPhase::SendTestMode() {

@@ -181,7 +181,6 @@ void DaqLink::CompleteFrame(const UnitMessage& frame) {
     parts->bench.HomingStep();
   } else {
     SetLiveValue(CH_STATUS_RELAYS, live[CH_STATUS_RELAYS]);
-    std::fill_n(raw.begin(), received.size(), 0);
     received.fill(false);
     parts->resistance.Step();
     RepeatFrame();

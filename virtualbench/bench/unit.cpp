@@ -179,7 +179,7 @@ void Unit::ExecuteLetter(char letter) {
       streams = true;
       return;
     case 'D':
-      if (!streams) answer(DataFrame());
+      if (!streams) sendFrame();
       return;
     case 'C':
       return answer(ChannelList());

@@ -22,6 +22,7 @@ class Unit {
   Unit(const Options& options, DynoModel& model);
 
   std::function<void(const QByteArray&)> answer;
+  std::function<void()> sendFrame;            // one that was asked for
   std::function<bool(const Command&)> heard;  // false: it was none, the line has lost it
 
   void StartUp();  // as a new unit, but for its network settings

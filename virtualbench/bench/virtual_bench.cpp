@@ -16,6 +16,7 @@ VirtualBench::VirtualBench(const Options& options, QObject* parent)
       options(options),
       unit(std::make_unique<Unit>(this->options, model)) {
   unit->answer = [this](const QByteArray& bytes) { Answer(bytes); };
+  unit->sendFrame = [this] { SendFrame(); };
   unit->heard = [this](const Command& command) { return Heard(command); };
   connect(&timer, &QTimer::timeout, this, [this] {
     // Not by what restart() answers: the part of a millisecond that it drops each time makes seconds in a minute.

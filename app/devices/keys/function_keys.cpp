@@ -104,7 +104,7 @@ static void ToggleThrottle() {
 // Towards a target of 0 the unit would brake fully, at any speed: it holds the present one. False when that is unknown.
 static bool GiveSteadyTarget() {
   if (UnitParameterOr(CMD_PID_TARGET, 0) > 0) return true;
-  if (ConnectionState != LINK_RUNNING) return false;
+  if (ConnectionState != LINK_RUNNING || !IsSpeedCurrent()) return false;
   SendUnitParameter(CMD_PID_TARGET, std::round(EngineControl->ChValue(CH_CALC_RPM)));
   return true;
 }

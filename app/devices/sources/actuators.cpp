@@ -149,7 +149,7 @@ void ActuatorCloses(int source) {
 
 void FollowBench() {
   WatchThrottleBox();
-  actuators.pidMeasured = EngineControl->ChValue(CH_CALC_RPM);
+  if (IsSpeedCurrent()) actuators.pidMeasured = EngineControl->ChValue(CH_CALC_RPM);
   // The fan formula and the throttle box go to the unit without passing the program.
   if (const float sent = EngineControl->ReadCommand(CMD_AIR_SPEED_TEST); sent != actuators.seenAirSpeed) {
     actuators.seenAirSpeed = sent;

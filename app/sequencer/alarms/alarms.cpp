@@ -99,7 +99,7 @@ void ExecuteAlarmAction(int code, bool on) {
 // Its channel has a value now, and the bench is in the state that it is meant for.
 static bool IsWatched(const AlarmRecord& alarm) {
   return alarm.key != 0 && EngineControl->ChTimeout(alarm.key) > 0 &&
-         (!alarm.onlyIfRunning || EngineControl->ChValue(CH_ROLLER_M) > 0);
+         (!alarm.onlyIfRunning || !IsSpeedCurrent() || EngineControl->ChValue(CH_ROLLER_M) > 0);
 }
 
 bool AlarmClosesThrottle() {

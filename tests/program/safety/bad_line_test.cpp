@@ -133,6 +133,48 @@ TEST(BadLine, ALateEchoUndoesNoNewerOrder) {
   }
 }
 
+TEST(BadLine, DamagedAnswersAreNoStandstill) {
+  for (const bool isEmergency : {false, true}) {
+    SafetyBench program;
+    program.Preset("dyno1", "ratio", QString::number(program.bench.model.Ratio(3)));
+    program.Preset("sequencer", "stop_engine", "1");
+    program.Connect();
+    RequestRelayState(RELAY_IGNITION, true);
+    Config.Brake_end_of_test = 1;
+    Config.decel_brake = 5;
+    SendUnitParameter(CMD_BRAKE_PANIC, 5);
+    program.Record();
+    program.bench.driver.Pull();
+    program.Pass(10);
+    if (isEmergency) ExecuteAlarmAction(ALARM_EMERGENCY_BRAKE, true);
+    NextRunState(0);
+    program.Pass(0.5);
+    program.bench.faults.damaged = 1;
+    program.Pass(3);
+    program.bench.faults.damaged = 0;
+    program.Pass(0.7);
+    ASSERT_GT(program.bench.Now().rollerRpm * program.bench.model.Ratio(3), 1500);
+    EXPECT_EQ(program.bench.Parameter(CMD_MODE), double(TM_BRAKE)) << isEmergency;
+    EXPECT_NEAR(program.bench.Parameter(CMD_BRAKE1), 5, 0.1);
+    EXPECT_EQ(program.bench.Relays(), 1 << RELAY_IGNITION);
+  }
+}
+
+TEST(BadLine, ADamagedFrameChangesNoRawValue) {
+  SafetyBench program({.consoleRelays = true});
+  program.Connect();
+  KeepUnitRunning = true;
+  program.bench.PressRelay(RELAY_FAN1);
+  program.Pass(1);
+  const float cell = EngineControl->ChRaw(CH_LCELL1);
+  program.bench.faults.damaged = 1;
+  for (int frame = 0; frame < 10; ++frame) {
+    program.Pass(0.02);
+    EXPECT_NEAR(EngineControl->ChRaw(CH_LCELL1), cell, 20) << "a load cell may just be zeroed";
+    EXPECT_EQ(RelayMask(), 1 << RELAY_FAN1);
+  }
+}
+
 // The emergency brake counts as taken off when the mode is another one.
 TEST(BadLine, ALateFrameTakesBackNoMode) {
   SafetyBench program(units[1]);
