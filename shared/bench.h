@@ -2,6 +2,24 @@
 
 namespace shared {
 
+// The rollers in use are a mask: four bits for each, the first of them set, after those for their mean.
+constexpr bool IsInUse(int rollers, int roller) {
+  return (rollers >> (4 * (roller + 1)) & 1) != 0;
+}
+
+// That of the rollers in use together: it makes the speed of the vehicle out of their mean speed. The first one's where
+// the mask names none.
+template <class Diameters>
+float CommonDiameter(int rollers, const Diameters& ofRollers) {
+  float turns = 0, count = 0;
+  for (int roller = 0; roller < 4; ++roller) {
+    if (!IsInUse(rollers, roller) || !(ofRollers[roller] > 1)) continue;  // 1 mm stands for none
+    turns += 1 / ofRollers[roller];
+    ++count;
+  }
+  return count > 0 ? count / turns : ofRollers[0];
+}
+
 // Models of the acquisition unit; 0 is unknown.
 enum DeviceModes : int {
   DEVICE_QV1 = 1,

@@ -32,7 +32,7 @@ static int UpdateLiveTest(int model, int driveMode) {
 
 static void MarkRollers(int model, int rollers) {
   const int lowestWithBrakes = model == DEVICE_QV5 && !Options2Bit0Clear() ? DEVICE_QV5 : DEVICE_QV6;
-  const auto isUsed = [&](int roller) { return (rollers >> (4 * (roller + 1)) & 1) != 0; };
+  const auto isUsed = [&](int roller) { return IsInUse(rollers, roller); };
   for (int roller = 0; roller < 4; ++roller) {
     Mark({CH_ACCEL1 + roller, CH_ROLLER1 + roller, CH_CALC_HP1 + 2 * roller, CH_CALC_TQ1 + 2 * roller}, isUsed(roller));
     if (model >= lowestWithBrakes) Mark({BrakeKey(roller), LoadCellKey(roller)}, isUsed(roller));

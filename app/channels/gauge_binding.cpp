@@ -134,7 +134,9 @@ void ConfigureRollerGauge(Dialix41* gauge) {
     gauge->ControlScale(1);
   } else if (gauge->Option() == 1) {
     gauge->Units(MeasurementUnits.SpeedUnitText);
-    gauge->ControlScale(RollerSpeedFactor(Bench.RollerDiameter[key == CH_ROLLER2 ? 1 : 0]));
+    const bool isOne = key >= CH_ROLLER1 && key <= CH_ROLLER4;
+    gauge->ControlScale(
+        RollerSpeedFactor(isOne ? Bench.RollerDiameter[size_t(key - CH_ROLLER1)] : MainRollerDiameter()));
     gauge->Max(Config.max_speed);
   }
 }

@@ -59,6 +59,11 @@ static bool TakesPart(int key, int asModel) {
   return lowestModel > 0 && lowestModel <= float(asModel);
 }
 
+// Whole numbers and option words step by 1: a tooth more is another wheel.
+static bool AreEqual(float difference, float tolerance) {
+  return tolerance == 1 ? difference < 1 : difference <= tolerance;
+}
+
 int CompareUnitConfig() {
   for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
     if (!TakesPart(key, RecCtrlInt(CTRL_qvx_device))) continue;
@@ -68,7 +73,7 @@ int CompareUnitConfig() {
     }
     const float tolerance = EngineControl->ReadConfig(CFG_GET_ACCURACY, key);
     const float difference = std::abs(OfPc(key) - OfUnit(key));
-    if (difference <= tolerance) continue;
+    if (AreEqual(difference, tolerance)) continue;
     Trace("Compare: " + Quoted(key) + '\t' + PlainNumber(OfPc(key)) + " != " + PlainNumber(OfUnit(key)) + '\t' +
           PlainNumber(difference) + '\t' + PlainNumber(tolerance));
     Trace("\r\nQVx DOES NOT MATCH PC config!");
@@ -162,6 +167,7 @@ static void LearnFromUnit() {
   for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
     if (WasReceived(key) && !HasUnitParameter(key)) SetUnitParameter(key, OfUnit(key));
   }
+  if (HasUnitParameter(CMD_TEETH2)) SetUnitParameter(CMD_TEETH2, PlausibleTeeth2(OfPc(CMD_TEETH2), OfPc(CMD_TEETH)));
 }
 
 static void AcceptFrame() {

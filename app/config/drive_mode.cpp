@@ -140,6 +140,25 @@ void ApplyLiveTestInertias() {
   TellWindows(&TestSetupWindow::ShowEngineInertia);
 }
 
+float MassOfRollers() {
+  const int rollers = EngineControl->Test(TEST_GRD, TD_rollers_array).toInt();
+  float mass = 0;
+  for (size_t i = 0; i < 4; ++i) {
+    const float radius = std::max(Bench.RollerDiameter[i], 1.f) / 2000;
+    if (IsInUse(rollers, int(i)) || (i == 0 && rollers <= 1)) mass += Config.RollerInertia[i] / (radius * radius);
+  }
+  return mass;
+}
+
+bool ApplyTyreDiameter() {
+  const float diameter = Config.CurrentTestHeader.tyre_diameter;
+  if (diameter <= 0 || (Config.DynoType != DT_CAR_HUB2 && Config.DynoType != DT_CAR_HUB4)) return false;
+  for (int roller = 0; roller < 4; ++roller) {
+    EngineControl->Test(-1, TD_Diameter1 + roller, Bench.RollerDiameter[size_t(roller)] = diameter);
+  }
+  return true;
+}
+
 bool Options2Bit0Clear() {
   if (UnitModel() != DEVICE_QV1_PLUS && UnitModel() != DEVICE_QV5) return false;
   return !(int(UnitParameterOr(CMD_QVX_OPTIONS2, 0)) & 1);

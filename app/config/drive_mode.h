@@ -19,6 +19,8 @@ bool IsCarDyno();
 bool IsRpmMeasured();  // not worked out from the gear ratio
 void SetFixedRatio(float ratio);
 void ApplyLiveTestInertias();
+float MassOfRollers();     // kg, that the vehicle feels of those in use
+bool ApplyTyreDiameter();  // a hub bench turns as the wheel would: the tyre is its roller; false on other benches
 
 bool Options2Bit0Clear();  // the unit's inputs have the low resolution
 void UpdateAnalogScaling();

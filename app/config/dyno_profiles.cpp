@@ -175,6 +175,7 @@ static void ApplyProfile() {
   EngineControl->RecCtrl(CTRL_vehicle, Config.DynoType > 0);
   if (Config.DriveMode >= 0) SetUnitParameter(CMD_DRIVE_MODE, float(Config.DriveMode));
   ApplyLiveTestInertias();
+  ApplyTyreDiameter();
 }
 
 int LoadDynoProfile(int profile) {

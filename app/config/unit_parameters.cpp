@@ -5,6 +5,7 @@
 
 #include "app/config/config_values.h"
 #include "app/config/connection.h"
+#include "app/config/drive_mode.h"
 #include "app/config/hooks.h"
 #include "app/config/unit_window.h"
 #include "app/config/whole_configuration.h"
@@ -61,8 +62,7 @@ void SetUnitParameter(int key, float& value) {
 
 // A new profile has no mass. The brake cannot make a vehicle lighter than the rollers: it would give no load at all.
 static void RaiseSimulatedMass() {
-  const float radius = std::max(Bench.RollerDiameter[0], 1.f) / 2000;
-  RecCtrl(CTRL_road_Inertia, std::max(RecCtrl(CTRL_road_Inertia), Config.RollerInertia[0] / (radius * radius)));
+  RecCtrl(CTRL_road_Inertia, std::max(RecCtrl(CTRL_road_Inertia), MassOfRollers()));
 }
 
 QString SendUnitParameter(int key, float& value, bool doNotCache) {
@@ -103,17 +103,17 @@ static void ApplyTeeth(float& value) {
   if (EngineControl) EngineControl->RecCtrl(CTRL_roller_teeth, float(Bench.RollerTeeth[0]));
 }
 
+float PlausibleTeeth2(float second, float first) {
+  if (std::abs(first - second) <= 10 || first <= 1) return second;
+  const bool mayDiffer = TextValue(GetSettingValue(settingsOwner, "enables", "enable_different_teeth", "0")) != 0;
+  return mayDiffer ? second : first;
+}
+
 static void ApplyTeeth2(float& value) {
-  const int first = Bench.RollerTeeth[0];
   int& second = Bench.RollerTeeth[1];
   if (value < 1) value = float(second);
-  value = std::min(value, 255.f);
+  value = PlausibleTeeth2(std::min(value, 255.f), float(Bench.RollerTeeth[0]));
   second = int(value);
-  // Some units report a count that nobody set.
-  if (std::abs(first - second) <= 10 || first <= 1) return;
-  if (TextValue(GetSettingValue(settingsOwner, "enables", "enable_different_teeth", "0")) != 0) return;
-  second = first;
-  value = float(first);
 }
 
 void ApplyUnitParameter(int key, float& value) {

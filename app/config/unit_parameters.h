@@ -30,6 +30,8 @@ inline void SetUnitParameter(int key, const float& value) {
   SetUnitParameter(key, kept);
 }
 
+float PlausibleTeeth2(float second, float first);  // some units report a count that nobody set
+
 // What a parameter changes in the program, then in the open windows: the main window first.
 void ApplyUnitParameter(int key, float& value);
 void ApplyAllUnitParameters(bool skipRatio = false);

@@ -19,8 +19,7 @@ using platform::Loading;
 void frmMain::UpdateAll(int option, int test) {
   if (ProgramClosing) return;
   const Busy busy;
-  EngineControl->Test(TEST_GRD, TD_Diameter1, Bench.RollerDiameter[0]);
-  EngineControl->Test(TEST_GRD, TD_Diameter2, Bench.RollerDiameter[1]);
+  for (int i = 0; i < 4; ++i) EngineControl->Test(TEST_GRD, TD_Diameter1 + i, Bench.RollerDiameter[size_t(i)]);
   ApplyUnits();
   if (optX->currentIndex() >= 0 && optX->currentIndex() < 3) EngineControl->Mode(optX->currentIndex());
   NameResultColumns();

@@ -256,7 +256,7 @@ static void CalculateTest() {
   ApplyTestGridValues(0);
   if (!Config.KeepLastCoastingData) {
     const QString losses = FormatLossesData(0);
-    Config.LastCoastingData = losses.startsWith('K') ? losses : 'K' + losses;
+    KeepLossesData(losses.startsWith('K') ? losses : 'K' + losses);
   }
   RefreshTestResults(true);
 }

@@ -24,7 +24,7 @@ static float Shown(float rollerRpm) {
     case RAM_ENGINE:
       return rollerRpm * GearRatio();
     case RAM_SPEED:
-      return rollerRpm * RollerSpeedFactor(Bench.RollerDiameter[0]);
+      return rollerRpm * RollerSpeedFactor(MainRollerDiameter());
     case RAM_ROLLER:
       return rollerRpm;
   }

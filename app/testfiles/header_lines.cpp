@@ -255,7 +255,7 @@ static const HeaderLine headerLines[] = {
      .lines = [](int test) { return Line("Losses_data", FormatLossesData(test)); },
      .read =
          [](HeaderReading&, const QString& value) {
-           Config.LastCoastingData = value;
+           KeepLossesData(value);
            ParseLossesData(0, value);
          }},
     {.key = "QV5_legacy_mode", .column = column::LegacyMode, .aliases = "qv5_comp_mode"},

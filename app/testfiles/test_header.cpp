@@ -77,6 +77,17 @@ void ParseLossesData(int test, QString text) {
   EngineControl->Test(test, TD_Losses_B, TextValue(text));
 }
 
+bool TellsLosses(QString text) {
+  constexpr double noFit = -100;
+  text.remove('K');
+  const double a = TextValue(PopToken(text, ';')), b = TextValue(text);
+  return a > noFit && (a != 0 || b != 0);
+}
+
+void KeepLossesData(const QString& text) {
+  if (TellsLosses(text)) Config.LastCoastingData = text;
+}
+
 constexpr int lossesPoints = 20;
 
 QString FormatStaticLosses(int test) {

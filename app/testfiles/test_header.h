@@ -14,6 +14,9 @@ QString FormatSlipTable(int test);  // "power;slip|power;slip"
 void ParseSlipTable(int test, QString text);
 QString FormatLossesData(int test);  // "A;B", after a "K" when the losses are kept
 void ParseLossesData(int test, QString text);
+bool TellsLosses(QString text);  // not that of a test without a coast-down
+void KeepLossesData(
+    const QString& text);  // for runs that use the last coasting data; what tells nothing changes nothing
 QString FormatStaticLosses(int test);
 void ParseStaticLosses(int test, QString text);
 

@@ -101,7 +101,7 @@ static void ApplyChannelScales(int test, float ratio, float diameter, float fact
 
 void ApplyTestGridValues(int test) {
   if (ProgramClosing || test < 0 || test >= Tests.Count()) return;
-  const auto diameter = float(Tests.Number(test, column::Diameter1));
+  const auto diameter = TestDiameter(test);
   const auto ratio = float(Tests.Number(test, column::Ratio) * Tests.Number(test, column::SlipCompensation));
   ApplyInertias(test);
   ApplyXRatio(test, ratio, diameter);

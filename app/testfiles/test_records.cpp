@@ -131,7 +131,7 @@ static void TakeFilters() {
   Set(column::EnhancedFilter, Config.EnhancedFilter);
   EngineControl->Test(0, TD_UsePolynomCoast, Config.UsePolynomCoast);
   EngineControl->Test(0, TD_UsePolynomHP, Config.UsePolynomHP);
-  if (Config.KeepLastCoastingData) {
+  if (Config.KeepLastCoastingData && TellsLosses(Config.LastCoastingData)) {
     QString losses = Config.LastCoastingData;
     if (!losses.startsWith('K')) losses.prepend(losses.startsWith(' ') ? "K" : "K ");
     ParseLossesData(0, losses);

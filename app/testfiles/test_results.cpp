@@ -7,6 +7,7 @@
 #include "app/services/services.h"
 #include "app/testfiles/test_header.h"
 #include "app/testfiles/test_list.h"
+#include "shared/bench.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/chart_options.h"
@@ -22,6 +23,12 @@ static QString AverageRange() {
     return PlainNumber(EngineControl->avRPMini()) + ".." + PlainNumber(EngineControl->avRPMend()) + ' ' + LangText(49);
   }
   return PlainNumber(EngineControl->avTimeIni()) + ".." + PlainNumber(EngineControl->avTimeEnd()) + " s";
+}
+
+float TestDiameter(int test) {
+  std::array<float, 4> ofRollers;
+  for (int i = 0; i < 4; ++i) ofRollers[size_t(i)] = float(Tests.Number(test, column::Diameter1 + i));
+  return CommonDiameter(int(TestValue(test, TD_rollers_array)), ofRollers);
 }
 
 PeakSummary GetPeakSummary(int test, int mode) {
@@ -73,7 +80,7 @@ PeakSummary GetPeakSummary(int test, int mode) {
     return highest;
   };
   const auto whole = [&](int channel) { return QString::number(ToLong(std::trunc(top(channel)))); };
-  texts.maxSpeed = FormatDecimals(VehicleSpeedFactor(item(TD_Diameter1)) * top(roller), 1);
+  texts.maxSpeed = FormatDecimals(VehicleSpeedFactor(TestDiameter(test)) * top(roller), 1);
   texts.maxRollerRpm = whole(roller);
   texts.maxEngineRpm = whole(engine) + (calculated >= 0 ? " / " + whole(calculated) : QString());
   return texts;

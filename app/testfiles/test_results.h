@@ -12,6 +12,8 @@ struct PeakSummary {
 };
 PeakSummary GetPeakSummary(int test, int mode);  // GRAPH_MODE: on which axis the peaks stand
 
+float TestDiameter(int test);  // mm, of the rollers that were in use: goes with the main roller speed
+
 // Writes the results of all tests into the list. `originals` has it fill in the values shown first where they lack.
 void RefreshTestResults(bool originals);
 void NameResultColumns();  // of the peaks: their unit, and that of the X axis

@@ -167,7 +167,7 @@ void frmRatio::SetupRatioGauges() {
   gaugeRoller->Key(CH_ROLLER_M);
   gaugeRoller->Caption("Roller");
   gaugeRoller->Units(MeasurementUnits.SpeedUnitText);
-  gaugeRoller->ControlScale(isVehicle ? RollerSpeedFactor(Bench.RollerDiameter[0]) : 1);
+  gaugeRoller->ControlScale(isVehicle ? RollerSpeedFactor(MainRollerDiameter()) : 1);
   gaugeRoller->Max(float(isVehicle ? Config.max_speed : Config.max_roller));
 
   gaugeDIF->Key(CH_ROLLER_DIF);

@@ -103,12 +103,12 @@ void frmRatioTool::ClearGearList() {
 
 void frmRatioTool::UpdateTotalRatio() {
   const Drivetrain drivetrain(txtPrimary->text(), cmbGear->currentText(), txtFinalTrans->text(), txtTireSize->text(),
-                              Bench.RollerDiameter[0]);
+                              MainRollerDiameter());
   lblPrimaryRatio->setText(FormatDecimals(drivetrain.primary, 3));
   lblGearBoxRatio->setText(FormatDecimals(drivetrain.gearbox, 3));
   lblFinalTrans->setText(FormatDecimals(drivetrain.final, 3));
   lblTireDiam->setText(QString::number(drivetrain.tyreDiameter));
-  lblRollerDiam->setText(PlainNumber(Bench.RollerDiameter[0]));
+  lblRollerDiam->setText(PlainNumber(MainRollerDiameter()));
   lblTireToRollerRatio->setText(FormatDecimals(drivetrain.tyreToRoller, 3));
   lblTotalRatio->setText(FormatDecimals(drivetrain.total, 3));
   Find("cmdAceptar")->setEnabled(drivetrain.total > unknownRatio && drivetrain.total <= highestRatio);

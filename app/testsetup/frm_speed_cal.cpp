@@ -129,7 +129,7 @@ void frmSpeedCal::SetupGauges() {
 }
 
 void frmSpeedCal::Measure() {
-  const float roller = EngineControl->ChValue(CH_ROLLER_M), perRpm = RollerSpeedFactor(Bench.RollerDiameter[0]);
+  const float roller = EngineControl->ChValue(CH_ROLLER_M), perRpm = RollerSpeedFactor(MainRollerDiameter());
   const bool isLive = EngineControl->ChTimeout(CH_ROLLER_M) > 0 && perRpm > 0;
   MeasuredSpeed = isLive ? std::optional(roller * perRpm) : std::nullopt;
   gauge->enabled(isLive);

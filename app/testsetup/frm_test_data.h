@@ -124,7 +124,7 @@ class frmTestData : public ProgramWindow,
   void ChooseEngineType();
   void ChooseDisplacement();
   void StoreTyreSize();
-  void ApplyTyreDiameter();
+  void TakeTyreDiameter();
   void SwitchAwdLink();
   void ShowAwdLink();
   void MoveWheelBase();

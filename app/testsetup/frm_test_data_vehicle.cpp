@@ -78,7 +78,7 @@ Layout frmTestData::VehiclePage() {
                                        OnEdit([this] { StoreTyreSize(); }))},
       {"Tire Diameter",
        txtTireDiameter = NumberBox("txtTireDiameter", BoundTo(next.tyre_diameter), Plausible{0, 5000}, Chars{14},
-                                   Tip{"Diameter (mm)"}, [this] { ApplyTyreDiameter(); }),
+                                   Tip{"Diameter (mm)"}, [this] { TakeTyreDiameter(); }),
        "mm"},
   };
   const Column comments{
@@ -244,19 +244,13 @@ void frmTestData::StoreTyreSize() {
   next.tyre_size = txtTireSize->text();
   next.tyre_diameter = TyreDiameter(next.tyre_size);
   txtTireDiameter->Refresh();
-  ApplyTyreDiameter();
+  TakeTyreDiameter();
 }
 
-// A hub bench turns as the wheel would: the tyre is its roller.
-void frmTestData::ApplyTyreDiameter() {
-  const float diameter = Config.CurrentTestHeader.tyre_diameter;
-  const bool isRoller = diameter > 0 && (Config.DynoType == DT_CAR_HUB2 || Config.DynoType == DT_CAR_HUB4);
+void frmTestData::TakeTyreDiameter() {
+  const bool isRoller = ApplyTyreDiameter();
   BackColour(txtTireDiameter, isRoller ? goodColour : colours::white);
-  if (!isRoller) return;
-  for (int roller = 0; roller < 4; ++roller) {
-    EngineControl->Test(-1, TD_Diameter1 + roller, Bench.RollerDiameter[size_t(roller)] = diameter);
-  }
-  LoadRampBoxes();
+  if (isRoller) LoadRampBoxes();
 }
 
 void frmTestData::MoveWheelBase() {

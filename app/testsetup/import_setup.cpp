@@ -85,7 +85,7 @@ static void ImportRun(int test) {
   } else {
     ForEachDetail(cell(column::RampDetails), '=', ImportRampDetail);
   }
-  if (!Config.KeepLastCoastingData) return;
+  if (!Config.KeepLastCoastingData || !TellsLosses(cell(column::Losses))) return;
   QString& losses = Config.LastCoastingData = cell(column::Losses);
   if (!losses.startsWith('K')) losses.prepend(losses.startsWith(' ') ? "K" : "K ");
 }

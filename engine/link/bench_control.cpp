@@ -8,6 +8,7 @@
 #include "engine/link/daq_link.h"
 #include "engine/link/unit_identity.h"
 #include "engine/trace.h"
+#include "shared/bench.h"
 #include "shared/channel_keys.h"
 #include "shared/chart_options.h"
 #include "shared/rec_ctrl.h"
@@ -122,22 +123,19 @@ void BenchControl::HomingStep() {
   if (stepperFeedback < (type == HT_POTENTIOMETER ? link.RecCtrl(CTRL_STP_pot_target) : switchClosed)) homing = 0;
 }
 
+// At the cells that the bench has, of the rollers in use.
 float BenchControl::Load() const {
-  const float cell1 = link.LiveValue(CH_LCELL1), cell2 = link.LiveValue(CH_LCELL2);
-  const float cell3 = link.LiveValue(CH_LCELL3), cell4 = link.LiveValue(CH_LCELL4);
-  switch (engine.Live().header._awd_mode) {
-    case 1:
-      return cell2;
-    case 2:
-    case 3:
-      return cell1 + cell3;
-    case 4:
-      return cell2 + cell4;
-    case 5:
-      return cell1 + cell2 + cell3 + cell4;
-    default:
-      return cell1;
+  constexpr std::array keys{CH_LCELL1, CH_LCELL2, CH_LCELL3, CH_LCELL4};
+  const DynoTest& live = engine.Live();
+  float load = 0;
+  bool isNamed = false;
+  for (int roller = 0; roller < 4; ++roller) {
+    if (!IsInUse(live.header.rollers_array, roller)) continue;
+    isNamed = true;
+    const ChannelSeries* cell = live.ChannelOf(keys[roller]);
+    if (cell && cell->available > 0) load += link.LiveValue(keys[roller]);
   }
+  return isNamed ? load : link.LiveValue(CH_LCELL1);
 }
 
 }  // namespace engine

@@ -138,7 +138,7 @@ float ChannelIntake::EngineSpeed(float value) {
 }
 
 void ChannelIntake::CountDistance(float seconds) {
-  const float metresPerTurn = engine.Live().header.diameter[0] / 1000 * std::numbers::pi_v<float>;
+  const float metresPerTurn = link.RollerDiameter() / 1000 * std::numbers::pi_v<float>;
   if (turning) link.Item(CTRL_Odometer) += rollers.Average() / 60 * seconds * metresPerTurn;
   link.SetLiveValue(CH_ODOMETER_M, link.RecCtrl(CTRL_Odometer));
 }

@@ -7,6 +7,7 @@
 #include "engine/link/unit_transport.h"
 #include "engine/trace.h"
 #include "platform/text.h"
+#include "shared/bench.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
@@ -219,7 +220,7 @@ float DaqLink::BrakeOutput() const {
   float sum = 0;
   int count = 0;
   for (size_t i = 0; i < keys.size(); ++i) {
-    if (!(engine.Live().header.rollers_array >> 4 * (i + 1) & 1)) continue;
+    if (!IsInUse(engine.Live().header.rollers_array, static_cast<int>(i))) continue;
     sum += live[keys[i]];
     ++count;
   }
@@ -232,7 +233,9 @@ int32_t DaqLink::LastSample() const {
 }
 
 float DaqLink::RollerDiameter() const {
-  return std::max(engine.Live().header.diameter[0], 10.f);
+  const auto& header = engine.Live().header;
+  const auto& of = header.diameter;  // the first two are one and the same
+  return std::max(CommonDiameter(header.rollers_array, std::array{of[0], of[2], of[3], of[4]}), 10.f);
 }
 
 float DaqLink::RollerTeeth() const {

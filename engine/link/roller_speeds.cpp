@@ -43,13 +43,8 @@ int RollerSpeeds::Count() const {
   return link.Unit().model == DEVICE_QV5 ? 2 : 4;
 }
 
-// Bit 0 stands for roller 1.
-uint32_t RollerSpeeds::EnabledMask() const {
-  const auto groups = static_cast<uint32_t>(engine.Live().header.rollers_array);
-  uint32_t mask = 0;
-  for (int i = 0; i < 4; ++i) mask |= (groups >> 4 * (i + 1) & 1) << i;
-  if (HasOneRoller()) mask |= 1;
-  return mask;
+bool RollerSpeeds::IsEnabled(int roller) const {
+  return IsInUse(engine.Live().header.rollers_array, roller) || (roller == 0 && HasOneRoller());
 }
 
 float RollerSpeeds::Prescaler() {
@@ -58,13 +53,17 @@ float RollerSpeeds::Prescaler() {
   return prescaler;
 }
 
+// A unit that holds its count already is sent none.
 float RollerSpeeds::Teeth(int roller) const {
-  const float known = link.Unit().KnowsTeeth() ? link.LastSent(roller % 2 ? CMD_TEETH2 : CMD_TEETH) : 0;
-  return known != 0 ? known : link.RollerTeeth();
+  const int key = roller % 2 ? CMD_TEETH2 : CMD_TEETH;
+  if (link.Unit().KnowsTeeth()) {
+    for (const float known : {engine.parameters->Current(key), link.LastSent(key)})
+      if (known != 0) return known;
+  }
+  return link.RollerTeeth();
 }
 
 bool RollerSpeeds::Compute() {
-  const uint32_t enabled = EnabledMask();
   const bool all = link.RecCtrl(CTRL_Record_all_rollers) != 0;
   const float prescaler = Prescaler();
   float sum = 0;
@@ -75,12 +74,12 @@ bool RollerSpeeds::Compute() {
     const auto pulses = static_cast<float>(roller.high >> 8);
     if (period <= 0 || pulses <= 0) continue;
 
-    float rpm = all && i > 0 ? pulses * prescaler / period : pulses * prescaler * 60 / Teeth(i) / period;
-    if (all || enabled >> i & 1) {
-      sum += rpm;
+    // Of one that is not in use, how often its pulses come is all that can be recorded.
+    const float frequency = pulses * prescaler / period;
+    float rpm = all ? frequency : 0;
+    if (IsEnabled(i)) {
+      sum += rpm = frequency * 60 / Teeth(i);
       ++counted;
-    } else {
-      rpm = 0;
     }
     link.SetKeyValue(CH_ROLLER1 + i, rpm);
     if (std::exchange(roller.isNew, false) && roller.period > 0) {

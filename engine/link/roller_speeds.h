@@ -28,7 +28,7 @@ class RollerSpeeds {
 
   bool HasOneRoller() const;
   int Count() const;
-  uint32_t EnabledMask() const;
+  bool IsEnabled(int roller) const;
   float Prescaler();
   float Teeth(int roller) const;
 

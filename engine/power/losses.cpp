@@ -67,7 +67,6 @@ void FitLosses(DynoTest& test) {
     samples.push_back({w, losses.Filtered(i) / w});
   }
   test.lossesFit.Fit(samples);
-  ApplyFit(test, header.testsize - 1, false);
 }
 
 // The loss at a speed is the braking power when the coast-down passes the same speed.
@@ -144,7 +143,9 @@ void CalculateLosses(DynoTest& test) {
   }
   if (header.pos_negative == 0) return;
   MatchCoastDown(test, end);
-  if (header.UsePolynomCoast && header.add_losses_test) FitLosses(test);
+  if (!header.add_losses_test) return;
+  FitLosses(test);  // for the runs that keep these losses
+  if (header.UsePolynomCoast) ApplyFit(test, header.testsize - 1, false);
 }
 
 void CalculateTotals(DynoTest& test) {

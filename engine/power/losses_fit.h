@@ -13,7 +13,11 @@ struct LossesFit {
     float w, torque;
   };
   void Fit(std::span<const Sample> samples);
-  float Power(float w) const { return std::exp(Losses_A) * std::exp(Losses_B * w) * w; }
+  float Power(float w) const {
+    constexpr float absurd = 1e8f;  // W
+    const float power = std::exp(Losses_A) * std::exp(Losses_B * w) * w;
+    return power < absurd ? power : 0;
+  }
 };
 
 }  // namespace engine

@@ -14,12 +14,19 @@ bool IsNew(float sample, float before) {
   return sample == Marked(sample) || Marked(sample) != Marked(before);
 }
 
+// A source that is lost leaves 0 without a mark: that is no point of the curve, which ends before it.
+bool IsLost(float sample, float before) {
+  return sample == 0 && Unmarked(before) != 0;
+}
+
 // The last four positions with a new value.
 using Points = std::array<int32_t, 4>;
 
 void Shift(Points& points, int32_t next) {
   points = {points[1], points[2], points[3], next};
 }
+
+constexpr Points none{-1, -1, -1, -1};
 
 void FillBetween(ChannelSeries& channel, const Points& points, bool settled) {
   const auto [p0, p1, p2, p3] = points;
@@ -33,14 +40,19 @@ void FillBetween(ChannelSeries& channel, const Points& points, bool settled) {
 }
 
 void Interpolate(ChannelSeries& channel, int32_t end) {
-  channel.Write(0, Marked(channel.Raw(0)));
+  const bool startsWithData = channel.Raw(0) != 0;
+  if (startsWithData) channel.Write(0, Marked(channel.Raw(0)));
   if (end == 0) channel.interpolationStart = 0;
   const int32_t start = channel.interpolationStart;
-  Points points{-1, -1, -1, start == 0 ? 0 : -1};
+  Points points = none;
+  if (start == 0 && startsWithData) points[3] = 0;
   for (int32_t i = start; i < std::min(end, channel.size); ++i) {
-    if (!IsNew(channel.Raw(i), channel.Raw(i - 1))) continue;
-    Shift(points, i);
+    const float sample = channel.Raw(i), before = channel.Raw(i - 1);
+    if (!IsNew(sample, before)) continue;
+    const bool isLost = IsLost(sample, before);
+    Shift(points, isLost ? points[3] : i);
     FillBetween(channel, points, true);
+    if (isLost) points = none;
   }
   Shift(points, points[3]);
   FillBetween(channel, points, false);

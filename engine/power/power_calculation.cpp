@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <vector>
 
 #include "engine/data/channel_series.h"
 #include "engine/data/dyno_test.h"
@@ -23,6 +24,14 @@ bool IsEnabled(const DynoTest& test, int roller) {
 // Several rollers: calculator 0 holds their sum and has no roller of its own.
 bool SumsRollers(const DynoTest& test) {
   return test.header._awd_mode != 0 || test.header.rollers_array > 1;
+}
+
+// Those that go by the speed of a roller.
+std::vector<RollerPowerCalc*> Measured(DynoTest& test) {
+  std::vector<RollerPowerCalc*> measured;
+  for (int i = SumsRollers(test) ? 1 : 0; i < 5; ++i)
+    if (IsEnabled(test, i)) measured.push_back(&test.calculators[i]);
+  return measured;
 }
 
 void AddOutputChannels(DynoTest& test, int roller) {
@@ -53,7 +62,11 @@ void StartCalculation(DynoTest& test) {
       output->Write(0, 0);
       output->minimum = 0;
     }
-    calculator.addsStaticLosses = &calculator == &test.calculators[header.rollers_array > 1 ? 1 : 0];
+  }
+  const std::vector<RollerPowerCalc*> measured = Measured(test);
+  for (RollerPowerCalc* calculator : measured) {
+    calculator->addsStaticLosses = calculator == measured.front();  // they are those of the whole bench
+    calculator->shareOfEngine = 1 / static_cast<float>(measured.size());
   }
   if (header.test_mode != TM_STEP_TEST) header.pos_negative = header.valid_losses_pos = 0;
   for (const auto& channel : test.channels) channel->CompileFormula();

@@ -161,7 +161,7 @@ float RollerPowerCalc::TorqueAtRoller(int32_t n) {
   const bool coasting = header.pos_coasting > 0 && n > header.pos_coasting;
   float sum = header.inertia[roller] * acceleration;
   if (header.enable_eng_inertia && header.engine_inertia > 0 && !coasting)
-    sum += header.ratio_ * header.ratio_ * header.engine_inertia * acceleration;
+    sum += shareOfEngine * header.ratio_ * header.ratio_ * header.engine_inertia * acceleration;
   if (AddsLoad(n, coasting)) sum += load;
   if (test.engine.options.AddStaticLosses > 0) {
     const float loss = StaticLoss(speed);
@@ -194,12 +194,12 @@ float RollerPowerCalc::PowerFactor(float value) {
                                      (header.slip_max_power - header.slip_min_power);
 }
 
-// Flat below the second point, a line from point to point above it. The table ends where its speeds stop rising.
+// A line from point to point, flat before and behind. The table ends where its speeds stop rising.
 float RollerPowerCalc::StaticLoss(float at) const {
   if (!addsStaticLosses) return 0;
   const auto& speeds = test.lossesSpeed;
   const auto& losses = test.lossesValue;
-  if (at < speeds[1]) return losses[0];
+  if (at <= speeds[0]) return losses[0];
   size_t i = 0;
   for (; i + 1 < speeds.size(); ++i) {
     if (speeds[i + 1] <= 0 || speeds[i + 1] <= speeds[i]) break;

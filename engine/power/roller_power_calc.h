@@ -39,6 +39,7 @@ class RollerPowerCalc {
   float speedAtMaximumPower = 0, speedAtMaximumTorque = 0;
   float power = 0, torque = 0, enginePowerSum = 0;
   bool addsStaticLosses = false;
+  float shareOfEngine = 1;  // of its inertia: there is one engine, however many rollers it turns
 
  private:
   void SetUpFilters();

@@ -155,6 +155,14 @@ TEST_F(ControlTest, SteersBrakeAndGainByMap) {
   link.SampleStep(TM_STEADY, 1000, 0, 0);
   EXPECT_FLOAT_EQ(link.ReadCommand(CMD_KP), 4);
   EXPECT_FLOAT_EQ(link.LiveValue(CH_KP_FB), 4);
+
+  engine.Live().header.rollers_array = 0x10101;  // the rear rollers
+  for (const auto& [cell, torque] : {std::pair(CH_LCELL1, 3000), {CH_LCELL2, 1200}, {CH_LCELL4, 300}}) {
+    engine.Live().ChannelOf(cell)->available = 1;
+    link.SetKeyValue(cell, float(torque));
+  }
+  link.SampleStep(TM_STEADY, 1000, 0, 0);
+  EXPECT_FLOAT_EQ(link.ReadCommand(CMD_KP), 3.5f);
 }
 
 // 1000 N on 1000 kg without any resistance: 1 m/s² of road speed.

@@ -209,9 +209,9 @@ TEST(PowerCalculation, ReadsTheTableOfStaticLosses) {
   test.lossesValue = {1, 5, 7, 4};
   EXPECT_EQ(calculator.StaticLoss(250), 0);
   calculator.addsStaticLosses = true;
-  // Flat below the second point, then the line from point to point.
+  // The line from point to point, and flat outside.
   for (const auto& [speed, loss] :
-       {std::pair(50, 1.0f), {199, 1.0f}, {200, 5.0f}, {250, 6.0f}, {350, 5.5f}, {900, 4.0f}})
+       {std::pair(50, 1.0f), {100, 1.0f}, {150, 3.0f}, {200, 5.0f}, {250, 6.0f}, {350, 5.5f}, {900, 4.0f}})
     EXPECT_FLOAT_EQ(calculator.StaticLoss(static_cast<float>(speed)), loss) << speed;
 }
 

@@ -73,3 +73,19 @@ TEST(ObdInterpolationTest, StepsBecomeACurve) {
     }
   }
 }
+
+TEST(ObdInterpolationTest, ALostSourceEndsTheCurve) {
+  Engine engine;
+  engine.AddTest(1000);
+  engine.AddCh(0, CH_ROLLER_M, 0);
+  engine.AddCh(0, CH_OBD_ENGINE, 0);
+  DynoTest& test = *engine.Test(0);
+  // 90 degrees, a new value every ten samples; nothing from 300 to 600.
+  const auto recorded = [](int i) {
+    if (i >= 300 && i < 600) return 0.f;
+    return std::bit_cast<float>((std::bit_cast<uint32_t>(90.f) & ~1U) | (i % 10 == 0 ? 1U : 0U));
+  };
+  for (int i = 0; i < 1000; ++i) test.DataMatrix(i, 1, recorded(i));
+  test.InterpolateObd(1000);
+  for (int i = 0; i < 1000; ++i) ASSERT_NEAR(test.DataMatrixF(i, 1), recorded(i), 0.01) << i;
+}

@@ -28,7 +28,7 @@ void Driver::Follow(std::vector<CyclePart> parts) {
 void Driver::FollowCycle(double seconds) {
   const CyclePart& part = cycle[position];
   const double target = part.from + (part.to - part.from) * std::min(elapsed / part.seconds, 1.0);
-  const double speedPerRpm = model.Main().diameter * std::numbers::pi * 0.06;
+  const double speedPerRpm = model.Diameter() * std::numbers::pi * 0.06;
   const double missing = target - model.RollerRpm() * speedPerRpm;
   const double ratio = model.Ratio(part.gear);
   // The same push in another gear.

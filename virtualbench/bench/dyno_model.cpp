@@ -25,16 +25,22 @@ static std::array<Rollers, 4> AllSets(const Rollers& first, const std::vector<Ro
 DynoModel::DynoModel(const Rollers& rollers, const std::vector<Rollers>& otherSets, const Vehicle& vehicle)
     : sets(AllSets(rollers, otherSets)), vehicle(vehicle), engineSpeed(vehicle.idle * rpmToSpeed) {}
 
-int DynoModel::MainSet() const {
-  return int(std::find(driven.begin(), driven.end() - 1, true) - driven.begin());
+double DynoModel::Diameter() const {
+  double speeds = 0, count = 0;
+  for (int set = 0; set < 4; ++set) {
+    if (!driven[set]) continue;
+    speeds += sets[set].lead / sets[set].diameter;
+    ++count;
+  }
+  return count > 0 ? count / speeds : rollers.diameter;
 }
 
-double DynoModel::WheelTurns(int set) const {
-  return vehicle.slip * sets[set].diameter / vehicle.wheelDiameter;
+double DynoModel::WheelTurns(double diameter) const {
+  return vehicle.slip * diameter / vehicle.wheelDiameter;
 }
 
 double DynoModel::Share(int set) const {
-  return sets[set].lead / sets[set].diameter * Main().diameter / Main().lead;
+  return sets[set].lead / sets[set].diameter * Diameter();
 }
 
 double DynoModel::RollerRpm() const {
@@ -46,7 +52,7 @@ double DynoModel::EngineRpm() const {
 
 double DynoModel::Ratio(int inGear) const {
   if (inGear < 1 || inGear > int(vehicle.gears.size())) return 0;
-  return vehicle.gears[inGear - 1] * WheelTurns(MainSet()) / Main().lead;
+  return vehicle.gears[inGear - 1] * WheelTurns(Diameter());
 }
 
 double DynoModel::EngineTorque(double rpm) {
@@ -66,7 +72,7 @@ void DynoModel::Step(double seconds) {
   const double engineTorque = EngineTorque(EngineRpm());
   enginePower = engineTorque * engineSpeed;
 
-  // All as felt at the main set.
+  // All as felt at the mean speed.
   double benchInertia = 0, benchTorque = 0, wheelInertia = 0, drag = 0;
   for (int set = 0; set < 4; ++set) {
     const Rollers& own = sets[set];
@@ -77,13 +83,13 @@ void DynoModel::Step(double seconds) {
     if (!driven[set]) continue;
     benchInertia += own.inertia * share * share;
     benchTorque += (brakeTorque[set] + (speed > 0 ? own.drag : 0)) * share;
-    const double wheelShare = WheelTurns(set) * share, tyreSpeed = speed * own.diameter / 2 * vehicle.slip;
+    const double wheelShare = WheelTurns(own.diameter) * share, tyreSpeed = speed * own.diameter / 2 * vehicle.slip;
     wheelInertia += vehicle.wheelInertia * wheelShare * wheelShare;
     drag += (vehicle.rolling + vehicle.rollingPerSpeed * tyreSpeed) * vehicle.wheelDiameter / 2 * wheelShare;
   }
 
   double inertia = benchInertia + wheelInertia;
-  double torque = -drag - footBrake * 900 * WheelTurns(MainSet()) - benchTorque;
+  double torque = -drag - footBrake * 900 * WheelTurns(Diameter()) - benchTorque;
 
   const bool coupled = ratio > 0 && !clutchPressed;
   if (!coupled || EngineRpm() < vehicle.idle * 0.8) locked = false;

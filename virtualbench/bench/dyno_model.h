@@ -54,9 +54,8 @@ class DynoModel {
 
   std::array<double, 4> hung{};  // N·m, of a weight on the calibration bar of each load cell
 
-  int MainSet() const;  // the first one that turns; ratio and speed are its own
-  const Rollers& Main() const { return sets[MainSet()]; }
-  double RollerRpm() const;
+  double RollerRpm() const;  // the mean of those that turn
+  double Diameter() const;   // that belongs to it, m
   double RollerRpm(int set) const { return RollerRpm() * Share(set); }
   double EngineRpm() const;
   double WheelPower() const { return wheelPower; }    // W, what the tyres give to the rollers; negative when they drag
@@ -72,8 +71,8 @@ class DynoModel {
   const Vehicle vehicle;
 
  private:
-  double Share(int set) const;       // turns of a set per turn of the main one
-  double WheelTurns(int set) const;  // per turn of the set
+  double Share(int set) const;               // speed of a set per mean speed
+  double WheelTurns(double diameter) const;  // per turn of such a roller
   double EngineTorque(double rpm);
 
   double rollerSpeed = 0, engineSpeed;  // rad/s

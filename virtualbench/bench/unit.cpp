@@ -282,8 +282,13 @@ double Unit::Teeth(int set) const {
 }
 
 double Unit::MeasuredRpm() const {
-  const int set = model.MainSet();
-  return model.RollerRpm() * Teeth(set) / ToldTeeth(set);
+  double sum = 0, count = 0;
+  for (int set = 0; set < 4; ++set) {
+    if (!model.driven[set]) continue;
+    sum += model.RollerRpm(set) * Teeth(set) / ToldTeeth(set);
+    ++count;
+  }
+  return count > 0 ? sum / count : 0;
 }
 
 double Unit::Speed() const {

@@ -118,10 +118,8 @@ Layout frmRoadSimul::SimulationPage() {
 
 void frmRoadSimul::ShowRoad() {
   const Loading loading(this);
-  Bench.RollerDiameter[0] = std::max(Bench.RollerDiameter[0], 1.f);
-  const double radius = Bench.RollerDiameter[0] / 2000.0;
   for (int i = 0; i < 3; ++i) txtCoef[i]->setText(PlainNumber(RecCtrl(roadCoefficients[i])));
-  txtMinMass->Show(Config.RollerInertia[0] / (radius * radius));
+  txtMinMass->Show(MassOfRollers());
   txtMaxAccelKmh->setToolTip(MeasurementUnits.SpeedUnitText);
   RefreshNumberFields(this);
   DrawRoadLoadChart(picRoad);

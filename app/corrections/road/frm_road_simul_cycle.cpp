@@ -23,7 +23,7 @@ static double DrivenSpeed() {
   constexpr int silentTicks = 14;  // 0.2 s
   const bool isStale = EngineControl->ChTimeout(CH_ROLLER_M) <= engine::DaqLink::frameTimeout - silentTicks;
   if (!UnitConnected || isStale) return missingNumber;
-  return EngineControl->ChValue(CH_ROLLER_M) * RollerSpeedFactor(Bench.RollerDiameter[0]);
+  return EngineControl->ChValue(CH_ROLLER_M) * RollerSpeedFactor(MainRollerDiameter());
 }
 
 // An alarm, the end of a recording or a key may have given the brake other orders.

@@ -16,7 +16,7 @@ using namespace shared;
 // --- Road load -------------------------------------------------------------------------------------------------------
 
 static double RoadRollerRadius() {
-  return std::max(Bench.RollerDiameter[0], 1.f) / 2000.0;
+  return std::max(MainRollerDiameter(), 1.f) / 2000.0;
 }
 
 double RollerSurfaceSpeed(double rpm) {

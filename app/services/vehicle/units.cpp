@@ -6,6 +6,7 @@
 #include "app/services/text/language.h"
 #include "app/services/text/numbers.h"
 #include "platform/shown_number.h"
+#include "shared/bench.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
@@ -160,6 +161,10 @@ QString FormatPressure(float mbar) {
   return FormatDecimals(mbar * MeasurementUnits.pressureFactor, 1);
 }
 
+float MainRollerDiameter() {
+  return CommonDiameter(EngineControl->Test(TEST_GRD, TD_rollers_array).toInt(), Bench.RollerDiameter);
+}
+
 void ApplyUnitScaleFactors(float correction) {
   Units& units = MeasurementUnits;
   units.powerFactor = std::max(units.powerFactor, 1.f);
@@ -175,7 +180,7 @@ void ApplyUnitScaleFactors(float correction) {
     auxScale = correction / units.torqueFactor;
   } else if (AuxTorqueMode() == 2) {
     if (Bench.RollerDiameter[0] == 0) Bench.RollerDiameter[0] = 1;
-    auxScale = correction / units.auxTorqueFactor / (Bench.RollerDiameter[0] / 2000);
+    auxScale = correction / units.auxTorqueFactor / (MainRollerDiameter() / 2000);
   }
 
   const auto show = [](int key, float scale, const QString& unit) {
@@ -201,7 +206,7 @@ float VehicleSpeedFactor(float diameter) {
 }
 
 int32_t SpeedFromRpm(float rpm, float ratio) {
-  const float speed = RollerSpeedFactor(Bench.RollerDiameter[0]) * rpm;
+  const float speed = RollerSpeedFactor(MainRollerDiameter()) * rpm;
   return ToLong(ratio >= noRatio ? speed / ratio : speed);
 }
 

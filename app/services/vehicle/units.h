@@ -35,6 +35,9 @@ struct ShownUnit {
 ShownUnit UnitOf(int test, int channel);
 ShownUnit LiveUnitOf(int key);  // for limits and live values
 
+// mm, of the rollers in use: goes with the main roller speed.
+float MainRollerDiameter();
+
 // In the chosen unit, with one decimal.
 double ShownTemperature(double celsius);  // in the unit that the operator chose
 QString FormatTemperature(float celsius);

@@ -79,6 +79,15 @@ TEST(ConfigExchange, AgreesOnTheLowestRollerSpeed) {
   EXPECT_EQ(300, GetUnitParameter(CMD_ABS_MIN_ROLLER));
 }
 
+TEST(ConfigExchange, AToothMoreIsADifference) {
+  LinkedBench link;
+  SetUnitParameter(CMD_TEETH, 61);
+  SetUnitParameter(CMD_TEETH2, 59);
+  ASSERT_TRUE(link.Connect());
+  EXPECT_EQ(61, link.bench.Parameter(CMD_TEETH));
+  EXPECT_EQ(59, link.bench.Parameter(CMD_TEETH2));
+}
+
 TEST(ConfigExchange, SendsTheRollersToOldUnitsByteByByte) {
   LinkedBench link({.model = DEVICE_QV1});
   ASSERT_TRUE(link.Connect());

@@ -15,6 +15,7 @@ struct Run {
   void (*drives)(struct NumbersBench&) =
       nullptr;  // from Start to the finished test; null is a pull with its coast-down
   bool hasFixedRatio = false;
+  bool isCorrected = false;  // with all that the vehicle itself takes: the power at the engine is the one to judge
 };
 
 // A car of some 110 HP on rollers or hubs that have nothing in common.
@@ -27,7 +28,7 @@ inline virtualbench::Options Unlike(int model, double diameter = 0) {
   for (auto& point : options.vehicle.torque) point.second *= 3;
   if (diameter > 0) {  // hubs, which all have the wheel's speed
     options.fourHubs = true;
-    options.rollers.diameter = diameter;
+    options.vehicle.wheelDiameter = options.rollers.diameter = diameter;
     for (virtualbench::Rollers& hub : options.otherSets) hub.diameter = diameter;
   }
   return options;
@@ -66,25 +67,25 @@ struct NumbersBench : SafetyBench {
           raise(truth.enginePower, now.enginePower);
           if (now.engineRpm > 0) raise(truth.torque, now.wheelPower / (now.engineRpm * M_PI / 30));
           raise(truth.rollerRpm, now.rollerRpm);
-          raise(truth.speed, now.rollerRpm * bench.model.Main().diameter * M_PI * 0.06);
+          raise(truth.speed, now.rollerRpm * bench.model.Diameter() * M_PI * 0.06);
           return seen();
         },
         seconds);
   }
 
-  void Pull() {
+  void Pull(bool coasts = true) {
     Record();
     bench.driver.Pull();
-    Watch([&] { return bench.driver.Stops(); });
+    Watch([&] { return coasts ? bench.driver.Stops() : !bench.driver.Accelerates(); });
     app::NextRunState(0);
+    app::CloseResultsPopup();
+    bench.driver.Stop();
+    Await([&] { return bench.model.Stands(); });
   }
 
   void Drive() {
     truth = {};
     run.drives ? run.drives(*this) : Pull();
-    app::CloseResultsPopup();
-    bench.driver.Stop();
-    Await([&] { return bench.model.Stands(); });
   }
 
   // What the list shows of the newest test, back in the model's units and without the correction for the weather.

@@ -6,11 +6,15 @@ using namespace shared;
 
 namespace {
 
-void ExpectTrue(const NumbersBench::Figures& shown, const NumbersBench::Figures& truth) {
+void ExpectTrue(const NumbersBench& program) {
+  const NumbersBench::Figures shown = NumbersBench::Listed(), &truth = program.truth;
   const auto near = [](double value, double expected, const char* what) {
     EXPECT_NEAR(value, expected, expected * 0.02) << what;
   };
-  near(shown.wheelPower, truth.wheelPower, "wheel power");
+  if (program.run.isCorrected)
+    near(shown.enginePower, truth.enginePower, "engine power");
+  else
+    near(shown.wheelPower, truth.wheelPower, "wheel power");
   near(shown.rollerRpm, truth.rollerRpm, "roller speed");
   near(shown.speed, truth.speed, "vehicle speed");
 }
@@ -23,13 +27,13 @@ TEST_P(Numbers, AreThoseOfTheVehicleListedAndSavedAndAfterARestart) {
     SCOPED_TRACE(when);
     program.Connect();
     program.Drive();
-    ExpectTrue(NumbersBench::Listed(), program.truth);
+    ExpectTrue(program);
     const QString path = Tests.Text(0, column::Path);
     RemoveAllTests();
     OpenTestFiles(path);
     ASSERT_EQ(Tests.Count(), 1);
     SCOPED_TRACE("in its file");
-    ExpectTrue(NumbersBench::Listed(), program.truth);
+    ExpectTrue(program);
     RemoveAllTests();
   };
   check("at first");
@@ -41,12 +45,40 @@ const Run::Presets steps = {{"enables", "Sequencer", "1"},
                             {"step_test", "step_list_RPM", "3000|4000|5000|"},
                             {"step_test", "min_RPM", "3000"},
                             {"step_test", "rpm_threshold", "60"}};
+
+// What the wheels, the engine and the drivetrain of the virtual vehicle take; its losses come from the coast-down.
+const Run::Presets ofVehicle = {{"TestData", "drivetrain_inertia", "1.22"},
+                                {"TestData", "vehicle_engine_inertia", "0.08"},
+                                {"menu", "drivetrain_corr_enable", "Y"},
+                                {"menu", "engine_corr_enable", "Y"},
+                                {"menu", "transmission_correction", "7.4"}};
+
+// The second one has the coast-down of the first.
+void PullTwice(NumbersBench& program) {
+  Config.KeepLastCoastingData = 0;
+  program.Pull();
+  RemoveAllTests();
+  Config.KeepLastCoastingData = 1;
+  program.Pull(false);
+}
+
 const Run runs[] = {
     {"FrontAxle", Unlike(DEVICE_QV6)},
+    {"RearAxle", Unlike(DEVICE_QV6), DT_CAR_AWD, WD_REAR},
+    {"AllWheels", Unlike(DEVICE_QV6), DT_CAR_AWD, WD_AWD_MODE},
+    {"FourSensors", Unlike(DEVICE_QV6), DT_CAR_AWD_4_SENSORS, WD_AWD_MODE},
     {"FrontHubs", Unlike(DEVICE_QV6, 0.6), DT_CAR_HUB4, WD_HUB2_FRONT},
+    {"RearHubs", Unlike(DEVICE_QV6, 0.6), DT_CAR_HUB4, WD_HUB2_REAR},
+    {"FourHubs", Unlike(DEVICE_QV6, 0.6), DT_CAR_HUB4, WD_HUB4_AWD},
+    {"EachRollerOnItsOwn", Unlike(DEVICE_QV6), DT_CAR_AWD, WD_REAR, {{"dyno1", "store_all_rollers", "1"}}},
+    {"FourHubsAtTheEngine", Unlike(DEVICE_QV6, 0.6), DT_CAR_HUB4, WD_HUB4_AWD, ofVehicle, nullptr, false, true},
+    {"WithTheLossesOfTheRunBefore", Unlike(DEVICE_QV6, 0.6), DT_CAR_HUB4, WD_HUB2_FRONT, ofVehicle, PullTwice, false,
+     true},
     {"SmallUnit", Unlike(DEVICE_QV4)},
     {"TwoAxleUnitFront", Unlike(DEVICE_QV5), DT_CAR_AWD, WD_FRONT},
     {"Steps", Holding(Unlike(DEVICE_QV6)), DT_CAR_SINGLE_AXLE, WD_FRONT, steps, StepThroughSpeeds, true},
+    {"TwoAxleUnitRear", Unlike(DEVICE_QV5), DT_CAR_AWD, WD_REAR},
+    {"TwoAxleUnitAllWheels", Unlike(DEVICE_QV5), DT_CAR_AWD, WD_AWD_MODE},
 };
 INSTANTIATE_TEST_SUITE_P(Runs, Numbers, testing::ValuesIn(runs),
                          [](const auto& info) { return std::string(info.param.name); });
