@@ -154,15 +154,21 @@ static bool MakeWritable(const QString& path) {
   return false;
 }
 
+QString NextSavePath(int test) {
+  const QString stored = TestFilePath(test);
+  QString name = Tests.Text(test, column::Name);
+  const bool isStoredSo = Tests.Is(test, TestList::HasFile) && name == StripTestExtension(QFileInfo(stored).fileName());
+  if (!isStoredSo) CleanFileName(name);
+  if (name.isEmpty()) name = QFileInfo(stored).completeBaseName();  // an ending alone would never be opened again
+  const QString folder = stored.isEmpty() ? WithSlash(TestFolder) : stored.left(stored.lastIndexOf('/') + 1);
+  return folder + name + ExtensionFor(test);
+}
+
 QString GetSavePath(int test, bool& overwritten, const QString& agreed) {
   overwritten = false;
   const QString stored = TestFilePath(test);
   const bool hasFile = Tests.Is(test, TestList::HasFile), isDamaged = Tests.Is(test, TestList::Damaged);
-  const QString folder = stored.isEmpty() ? WithSlash(TestFolder) : stored.left(stored.lastIndexOf('/') + 1);
-  QString name = Tests.Text(test, column::Name);
-  if (!hasFile || name != StripTestExtension(QFileInfo(stored).fileName())) CleanFileName(name);
-  if (name.isEmpty()) name = QFileInfo(stored).completeBaseName();  // an ending alone would never be opened again
-  QString file = folder + name + ExtensionFor(test);
+  QString file = NextSavePath(test);
   const auto is = [&](const QString& other) { return file.compare(other, Qt::CaseInsensitive) == 0; };
   const bool isOwn = hasFile && is(stored);
   file = is(stored) ? stored : platform::FindPath(file);
@@ -179,7 +185,7 @@ QString GetSavePath(int test, bool& overwritten, const QString& agreed) {
   const bool isMoved =
       Tests.Text(test, column::Mark) == "r" && hasFile && !isDamaged && !isOwn && QFile::exists(stored);
   if (isMoved && !MakeWritable(stored)) return {};
-  if (Config.ManageFolders) QDir().mkpath(folder);
+  if (Config.ManageFolders) QDir().mkpath(QFileInfo(file).path());
   if (Config.backup_files) BackupTestFile(test, file);
   if (!isMoved) return file;
   if (!CopyOrMoveFile(stored, file, false)) return {};

@@ -21,6 +21,8 @@ void NameNextTest(QString name);
 QString GetNumberedTestName();
 void IncrementTestNumber();
 
+QString NextSavePath(int test);  // where SaveTest will write it, by its name and folder
+
 // Where a test is to be written; empty when the operator does not want that. Asks before another file is replaced,
 // unless it is the one that he agreed to.
 QString GetSavePath(int test, bool& overwritten, const QString& agreed = {});

@@ -18,10 +18,12 @@ constexpr char databaseHeader[] =
     "Power;Torque;TestMode;E. Inertia;Path;Comments;\r\n";
 constexpr int displacementField = 9;
 
-// The database knows 256 letters, and ";" ends a field: a path beyond that is written as in an internet address.
+// The database knows 256 letters, and ";" ends a field: a path beyond that is written as in an internet address. Older
+// records have a "%" as it is.
 QString StoredPath(const QString& path) {
   const bool fits = platform::FromBytes(platform::ToBytes(path)) == path;
-  return fits && !path.contains(';') ? path : QString::fromLatin1(QUrl::toPercentEncoding(path, "/ "));
+  return fits && !path.contains(';') && !path.contains('%') ? path
+                                                            : QString::fromLatin1(QUrl::toPercentEncoding(path, "/ "));
 }
 
 QString PathOf(const QString& stored) {
@@ -39,7 +41,7 @@ QByteArray TestDatabaseRecord(int test) {
         column::PeakTorque, column::TestMode, column::EngineInertia}) {
     fields << Tests.Text(test, cell);
   }
-  fields << StoredPath(Tests.Is(test, TestList::HasFile) ? TestFilePath(test) : DefaultTestFilePath(test));
+  fields << StoredPath(Tests.Is(test, TestList::HasFile) ? TestFilePath(test) : NextSavePath(test));
   fields << Tests.Text(test, column::Comments);
   for (QString& field : fields) field.replace(';', ',').replace('\r', ' ').replace('\n', ' ');
   return platform::ToBytes(QString(fields.join(';') + ";\r\n"));

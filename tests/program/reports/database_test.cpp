@@ -28,11 +28,16 @@ TEST_F(Database, ASemicolonOrACutLineShiftsNoField) {
 
 TEST_F(Database, ThePathLeadsToTheFileWhateverItsLetters) {
   SaveSettingValue(settingsOwner, "main", "DBfile_path", folder.filePath("runs.csv"));
+  QDir(folder.path()).mkdir("Opened");
   for (const char* name : {"Plain é", "Dvořák", "Smith; Sons", "100%20", "Dvořák 100%"}) {
     AddCar(folder.filePath(QString(name) + ".qvx"));
+    TestFolder = folder.filePath("Opened/");  // where the last file came from
+    AppendTestToDatabase(0);                  // before it is saved
     ASSERT_TRUE(SaveTest(0));
     AppendTestToDatabase(0);
-    EXPECT_EQ(ReadDatabase({}, 10).records.back()[databasePathField], folder.filePath(QString(name) + ".qvx"));
+    for (const QStringList& record : ReadDatabase({}, 100).records)
+      EXPECT_TRUE(QFile::exists(record[databasePathField]));
+    EXPECT_EQ(ReadDatabase({}, 100).records.back()[databasePathField], folder.filePath(QString(name) + ".qvx"));
   }
 }
 

@@ -295,7 +295,7 @@ class RestlessRound : QObject {
     const virtualbench::VirtualBench& bench = program.bench;
     EXPECT_EQ(bench.Parameter(CMD_THR1), 0) << "throttle";
     // A set-up that is kept open sets the brake for its kind of test; so does an alarm that finds the engine racing.
-    if ((!OpenTestSetup() || Config.TestTypeMode == TM_INERTIAL) && !IsEmergencyBraked()) {
+    if ((!OpenTestSetup() || Config.TestTypeMode == TM_INERTIAL) && !(EngineControl && IsEmergencyBraked())) {
       EXPECT_EQ(bench.Parameter(CMD_MODE), TM_INERTIAL) << "the brake regulates";
       for (const double brake : bench.model.brake) EXPECT_EQ(brake, 0) << "brake";
     }
