@@ -52,7 +52,7 @@ TEST_F(MainWindowLayout, NamesTheRollersOfBigBenches) {
   UpdateRollerColumns();
   EXPECT_EQ(grid.Text(0, 56), "Max 3 (F2)");
   EXPECT_EQ(grid.Text(0, 57), "Max 4 (R2)");
-  LangText(100).clear();
+  LangText(100, {});
 }
 
 TEST_F(MainWindowLayout, KeepsTheChannelsOfTheGauges) {
