@@ -184,8 +184,8 @@ void CheckLoadCellPolarity(int test) {
     for (int i = 0; channel >= 0 && i <= length; ++i) total += EngineControl->DataMatrix(test, i, channel);
     return total;
   };
-  const double torque = sum(CH_TORQUE);
-  if (torque <= 0) return;
+  const double torque = std::abs(sum(CH_TORQUE));  // a reversed cell may outweigh all else
+  if (torque == 0) return;
   // All cells so far: one of them may pull the other way.
   double cells = 0;
   for (int cell = 0; cell < 4; ++cell) {

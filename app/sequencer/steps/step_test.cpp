@@ -35,7 +35,7 @@ struct StepRunState {
   int framesLeft = 0, framesRecorded = 0;
   std::optional<StepValues> previousAverages;  // none in the first step
   int segmentStart = 0, stepEnd = 0;
-  float filteredRpm = 0, filteredCell1 = 0, filteredCell2 = 0;
+  float filteredRpm = 0, filteredLoad = 0;
   bool stable = false, resultPending = false, isUsedUp = false, isLeftOut = false;
   bool hasThrottle = false;  // until a unit has been told to close it
   Deadline resultDue;        // the power of a step's last sample needs the samples after it
@@ -332,20 +332,19 @@ static void GoToNextStep(int pos) {
 static void UpdateStepStability() {
   StepTestValues& limits = StepTestSettings;
   const float weight = std::max<float>(limits.filter, 0);
-  const auto follow = [weight](float& filtered, int key) {  // answers the change
+  const auto follow = [weight](float& filtered, float value) {  // answers the change
     const float before = filtered;
-    filtered = (EngineControl->ChValue(key) + weight * filtered) / (weight + 1);
+    filtered = (value + weight * filtered) / (weight + 1);
     return filtered - before;
   };
-  follow(StepRun.filteredRpm, CH_CALC_RPM);
-  const float change1 = follow(StepRun.filteredCell1, CH_LCELL1), change2 = follow(StepRun.filteredCell2, CH_LCELL2);
+  follow(StepRun.filteredRpm, EngineControl->ChValue(CH_CALC_RPM));
+  const float change = follow(StepRun.filteredLoad, LiveLoad());
 
   auto* status = Loaded<frmSequencerStatus>();
   if (!status) return;
   limits.rpm_threshold = std::max(limits.rpm_threshold, 10.F);
   const float speed = (float(StepRun.target) - StepRun.filteredRpm) / limits.rpm_threshold;
-  const float load = (UnitParameterOr(CMD_DRIVE_MODE, 0) != 0 ? change2 : change1) /
-                     (limits.cell_threshold > 0 ? limits.cell_threshold : 1);
+  const float load = change / (limits.cell_threshold > 0 ? limits.cell_threshold : 1);
   StepRun.stable = std::abs(speed) < 0.1F && std::abs(load) < 0.1F;
   status->ShowStability(speed, load, StepRun.stable, StepRun.framesLeft / FrameRate);
 }

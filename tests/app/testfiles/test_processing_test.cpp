@@ -76,7 +76,9 @@ TEST_F(Processing, AsksAboutCellsThatPullBackwards) {
   };
   for (const Case& c : {Case{TM_RAMP, {{CH_TORQUE, 10}, {cell1, 5}, {cell2, -7}}, true},
                         Case{TM_RAMP, {{CH_TORQUE, 10}, {cell1, 5}, {cell2, -5}}, false},
-                        Case{TM_RAMP, {{CH_TORQUE, 10}, {cell2, -2}}, true}, Case{TM_RAMP, {{cell1, -5}}, false},
+                        Case{TM_RAMP, {{CH_TORQUE, 10}, {cell2, -2}}, true},
+                        Case{TM_RAMP, {{CH_TORQUE, -4}, {cell1, -6}}, true},
+                        Case{TM_RAMP, {{CH_TORQUE, -4}, {cell1, 0.1f}}, false}, Case{TM_RAMP, {{cell1, -5}}, false},
                         Case{TM_INERTIAL, {{CH_TORQUE, 10}, {cell1, -9}}, false}}) {
     Make(100, c.values);
     engine.Test(0, TD_Test_Mode, c.mode);
