@@ -44,7 +44,7 @@ void Engine::AddTest(int32_t length) {
   auto test = std::make_unique<DynoTest>(*this);
   test->TestSize(length);
   test->header.qvx_device = static_cast<int16_t>(link->RecCtrl(CTRL_qvx_device));
-  test->header.record_accel = live->header.record_accel;
+  test->TakeSwitches();
   stored.insert(stored.begin(), std::move(test));
   options.TestSelCUR = 0;
   qCDebug(trace, "AddTest");

@@ -90,7 +90,7 @@ void FollowNumber(int test, int col, double typed) {
   const Units& units = MeasurementUnits;
   if (col == column::TransmissionCorrection && typed <= 0) {
     Tests.Text(test, col, "0");
-    if (Config.use_comp_table) ApplyVariableCompensation(test);
+    if (Tests.Text(test, column::CompensationTable).contains(';')) ApplyVariableCompensation(test);
   }
   if (col == column::AwdLinkCorrection) EngineControl->Test(test, TD_rollers_array, 0);
   if (col == column::CorrectionFactor && typed <= 0) Tests.Text(test, col, {});

@@ -161,6 +161,7 @@ void SetTestRollersArray(int test) {
 
 void AddStaticLossesToTest(int test) {
   if (EngineControl->AddStaticLosses()) LoadLossesSettings(test);
+  EngineControl->Test(test, TD_Static_Loss_Enabled, EngineControl->AddStaticLosses());
 }
 
 }  // namespace app

@@ -5,6 +5,7 @@
 #include "app/services/services.h"
 #include "app/testfiles/test_header.h"
 #include "app/testfiles/test_list.h"
+#include "app/testfiles/test_results.h"
 #include "platform/named_list.h"
 #include "platform/text.h"
 #include "shared/channel_fields.h"
@@ -86,7 +87,8 @@ static void ReadLength(HeaderReading& reading, const QString& value) {
 }
 
 static QString SpeedLine(int test) {
-  const QString key = "max_" + MeasurementUnits.SpeedUnitText.toLower().remove('/');  // "max_kmh"
+  const QString unit = !IsOfVehicle(test) ? MeasurementUnits.RpmAxisText : Bench.unit_speed ? "MPH" : LangText(7);
+  const QString key = "max_" + unit.toLower().remove('/');  // "max_kmh"
   return Line(key.toUtf8(), Tests.Text(test, column::MaxSpeed));
 }
 
@@ -260,6 +262,10 @@ static const HeaderLine headerLines[] = {
          }},
     {.key = "QV5_legacy_mode", .column = column::LegacyMode, .aliases = "qv5_comp_mode"},
     {.key = "add_losses_test", .column = column::AddLosses, .inCell = Plain, .item = TD_add_losses_test},
+    {.key = "engine_type", .column = column::EngineType, .usual = "0"},
+    {.key = "record_accel", .item = TD_record_accel, .written = Plain, .usual = "1"},
+    {.key = "add_load_cell", .item = TD_Adds_Cell, .written = Plain, .usual = "1"},
+    {.key = "steady_only_cell", .item = TD_Steady_Only_Cell, .written = Plain, .usual = "1"},
     {.key = "length",
      .aliases = "longitud lenght",
      .lines = [](int test) { return Line("length", QString::number(EngineControl->testsize(test))); },

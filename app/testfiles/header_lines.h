@@ -29,6 +29,8 @@ struct HeaderLine {
   Form written = Form::Text;  // the text of the cell; in every other form the engine's item
   const char* aliases = "";   // keys of older programs
 
+  const char* usual = nullptr;  // the value that is not written, and holds where the line is missing
+
   QString (*lines)(int test) = nullptr;                                  // written instead: none, one or several lines
   void (*read)(HeaderReading& reading, const QString& value) = nullptr;  // after cell and item
 };

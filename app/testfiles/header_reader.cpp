@@ -76,6 +76,9 @@ static void ReadTitle(QString line) {
 HeaderReading ReadTestHeader(const QByteArray& header, const QString& path) {
   SetDefaults();
   HeaderReading reading;
+  for (const HeaderLine& line : HeaderLines()) {
+    if (line.usual) ReadValue(reading, line.key, line.usual);
+  }
   reading.isOldFile = GetTestExtension(path).startsWith(".qv1");
   reading.slip = Config.slip;
 

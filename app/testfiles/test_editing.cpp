@@ -78,7 +78,7 @@ void CutTestAtCursor(int shift) {
   Tests.Text(test, column::Length, QString::number(kept));
   Tests.Text(test, column::Duration, FormatDecimals((kept - preCount) / FrameRate, 2));
   MarkTestEdited(test);
-  hooks::UpdateAll(HPC_NONE, test);
+  hooks::UpdateAll(HPC_ALL, test);  // without its coast-down it has no losses
   EngineControl->curPos(0);
   if (!Config.autosave && IsAutoSaveOrManagedFolders() &&
       AskYesNo("Test has been cut. Do you want to save it?", MessageIcon::Question)) {

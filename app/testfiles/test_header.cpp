@@ -22,6 +22,7 @@ QString BuildTestHeader(int test) {
                    Tests.Text(test, column::ProgramDate) + " (" + version + ")\r\n";
   if (TestValue(test, TD_Version) < 3) EngineControl->Test(test, TD_Version, 4.1);
   for (const HeaderLine& line : HeaderLines()) {
+    if (line.usual && ValueOf(line, test).trimmed() == line.usual) continue;
     header += line.lines ? line.lines(test) : QString(line.key) + '=' + ValueOf(line, test) + "\r\n";
   }
   return header.replace('#', QChar(0xFF));
@@ -96,7 +97,7 @@ QString FormatStaticLosses(int test) {
     text += SpacedNumber(EngineControl->LossesRpmArray(test, i)) + '|' +
             SpacedNumber(EngineControl->LossesValueArray(test, i)) + '|';
   }
-  return text + "\r\nstatic_losses_enabled=" + QString::number(EngineControl->AddStaticLosses()) + "\r\n";
+  return text + "\r\nstatic_losses_enabled=" + PlainNumber(TestValue(test, TD_Static_Loss_Enabled)) + "\r\n";
 }
 
 void ParseStaticLosses(int test, QString text) {

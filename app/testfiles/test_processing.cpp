@@ -2,6 +2,7 @@
 
 #include <QTime>
 #include <cmath>
+#include <numbers>
 
 #include "app/channels/channels.h"
 #include "app/config/config.h"
@@ -49,7 +50,7 @@ static void ApplyXRatio(int test, float ratio, float diameter) {
 AirCorrection CorrectionOfWeather(int test) {
   const auto number = [test](int column) { return float(Tests.Number(test, column)); };
   Weather weather{number(column::Temperature), number(column::Pressure), number(column::Humidity)};
-  return CorrectionFactor(weather, int(number(column::EngineType)), Tests.Text(test, column::CorrectionStandard));
+  return CorrectionFactor(weather, ToLong(number(column::EngineType)), Tests.Text(test, column::CorrectionStandard));
 }
 
 // The factor of the list, or the one that belongs to its weather.
@@ -62,6 +63,18 @@ static float WeatherFactor(int test) {
     Tests.Text(test, column::AirDensity, FormatDecimals(air.density, 3));
   }
   return factor;
+}
+
+constexpr int auxTorqueOfEngine = 4;  // by its measured speed
+
+// The second torque was recorded at the rollers or, by its measured speed, at the engine: its power tells which.
+static bool IsAuxTorqueOfEngine(int test, int channel) {
+  const int peak = EngineControl->Info(test, EngineControl->FindCh(test, CH_POWER), ch_maxAT).toInt();
+  const auto value = [&](int key) { return EngineControl->DataMatrixF(test, peak, EngineControl->FindCh(test, key)); };
+  const double torque = EngineControl->DataMatrixF(test, peak, channel), engine = value(CH_ENGINE);
+  if (torque <= 0 || engine <= 0) return int(EngineControl->RecCtrl(CTRL_aux_torque_mode)) == auxTorqueOfEngine;
+  const double turns = value(CH_POWER) / torque * 30 / std::numbers::pi;
+  return std::abs(turns - engine) < std::abs(turns - value(CH_ROLLER_M));
 }
 
 static void ApplyChannelScales(int test, float ratio, float diameter, float factor) {
@@ -87,12 +100,15 @@ static void ApplyChannelScales(int test, float ratio, float diameter, float fact
   // At the roller, as the force on its surface, or at the engine.
   if (EngineControl->RecCtrl(CTRL_aux_torque_mode) == 0) EngineControl->RecCtrl(CTRL_aux_torque_mode, 3);
   const int channel = EngineControl->FindCh(test, CH_AUX_TQ);
+  if (channel < 0) return;
   float scale = factor / units.auxTorqueFactor;
+  if (IsAuxTorqueOfEngine(test, channel)) scale *= std::max(ratio, noRatio);
   switch (int(EngineControl->RecCtrl(CTRL_aux_torque_mode))) {
     case 2:
       scale /= (diameter == 0 ? 1 : diameter) / 2000;
       break;
     case 3:
+    case auxTorqueOfEngine:
       scale /= std::max(ratio, noRatio);
       break;
   }
@@ -162,7 +178,7 @@ static double Compensation(QString table, double power) {
 void ApplyVariableCompensation(int test) {
   const int channel = EngineControl->FindCh(test, CH_POWER);
   const auto info = [&](int item) { return EngineControl->Info(test, channel, item).toDouble(); };
-  const double percent = Compensation(Config.table_compensation_str, info(ch_max) * info(ch_graph_scale));
+  const double percent = Compensation(Tests.Text(test, column::CompensationTable), info(ch_max) * info(ch_graph_scale));
   const auto rounded = float(std::nearbyint(percent * 10) / 10);
   EngineControl->Test(test, TD_TransCorr, rounded);
   Tests.Text(test, column::TransmissionCorrection, PlainNumber(rounded));

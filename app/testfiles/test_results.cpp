@@ -25,6 +25,10 @@ static QString AverageRange() {
   return PlainNumber(EngineControl->avTimeIni()) + ".." + PlainNumber(EngineControl->avTimeEnd()) + " s";
 }
 
+bool IsOfVehicle(int test) {
+  return int(TestValue(test, TD_dyno_type)) != DT_ENGINE;
+}
+
 float TestDiameter(int test) {
   std::array<float, 4> ofRollers;
   for (int i = 0; i < 4; ++i) ofRollers[size_t(i)] = float(Tests.Number(test, column::Diameter1 + i));
@@ -80,7 +84,8 @@ PeakSummary GetPeakSummary(int test, int mode) {
     return highest;
   };
   const auto whole = [&](int channel) { return QString::number(ToLong(std::trunc(top(channel)))); };
-  texts.maxSpeed = FormatDecimals(VehicleSpeedFactor(TestDiameter(test)) * top(roller), 1);
+  const float speedPerRpm = IsOfVehicle(test) ? RollerSpeedFactor(TestDiameter(test)) : 1;
+  texts.maxSpeed = FormatDecimals(speedPerRpm * top(roller), 1);
   texts.maxRollerRpm = whole(roller);
   texts.maxEngineRpm = whole(engine) + (calculated >= 0 ? " / " + whole(calculated) : QString());
   return texts;

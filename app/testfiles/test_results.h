@@ -12,6 +12,7 @@ struct PeakSummary {
 };
 PeakSummary GetPeakSummary(int test, int mode);  // GRAPH_MODE: on which axis the peaks stand
 
+bool IsOfVehicle(int test);    // not of an engine bench
 float TestDiameter(int test);  // mm, of the rollers that were in use: goes with the main roller speed
 
 // Writes the results of all tests into the list. `originals` has it fill in the values shown first where they lack.

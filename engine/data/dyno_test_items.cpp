@@ -99,6 +99,8 @@ const std::map<int, Field> itemFields = {
     {TD_add_losses_test, LowByte{&T::add_losses_test}},
     {TD_End_Reached, LowByte{&T::EndReached}},
     {TD_debug_info, &T::debug_info},
+    {TD_Adds_Cell, &T::adds_cell},
+    {TD_Steady_Only_Cell, &T::steady_only_cell},
 };
 
 struct Reader {

@@ -119,6 +119,7 @@ void FindCoastDown(DynoTest& test) {
 
 void ProcessSample(DynoTest& test, int32_t position, int option) {
   TestDataT& header = test.header;
+  if (test.IsLiveOrSimulation()) test.TakeSwitches();
   if (header.awd_link_corr > 0) header.driven_axle = header.transmission == 0 ? 2 : header.transmission == 1 ? 1 : 0;
   if (SumsRollers(test))
     SumRollers(test, position);
@@ -212,7 +213,8 @@ void FindMaxima(DynoTest& test) {
 }
 
 void StepWhole(ChannelSeries& channel, int32_t end, bool skipFormula) {
-  if (!skipFormula) channel.CompileFormula();  // sums and extremes start anew
+  if (!skipFormula) channel.CompileFormula();                             // sums and extremes start anew
+  if (!channel.IsPower() && !channel.IsAnyTorque()) channel.maximum = 0;  // that of a recording is not smoothed
   for (int32_t n = 0; n < end; ++n) channel.Step(n, skipFormula);
 }
 
@@ -230,6 +232,13 @@ void AddTotals(DynoTest& test, int options) {
 }
 
 }  // namespace
+
+void DynoTest::TakeSwitches() {
+  header.record_accel = engine.Live().header.record_accel;
+  header.adds_cell = engine.options.AddLoadCell;
+  header.steady_only_cell = engine.link->RecCtrl(CTRL_steady_only_cell) != 0;
+  header.static_loss_enabled = engine.options.AddStaticLosses;
+}
 
 void DynoTest::RecomputeDelays() {
   header.delay_comp = IsLive() ? 0 : std::max<int>(header.LPfilter / 2 + header.HFfilter, header.RollerFilter);

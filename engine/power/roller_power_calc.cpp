@@ -150,8 +150,7 @@ void RollerPowerCalc::ReadLoad(int32_t n) {
 
 bool RollerPowerCalc::OnlyLoadCellCounts(int32_t n) const {
   const TestDataT& header = test.header;
-  const bool steady = header.qvx_device > DEVICE_QV3 && header.test_mode == TM_STEADY &&
-                      test.engine.link->RecCtrl(CTRL_steady_only_cell) != 0;
+  const bool steady = header.qvx_device > DEVICE_QV3 && header.test_mode == TM_STEADY && header.steady_only_cell != 0;
   return (steady || header.test_mode == TM_STEP_TEST) && (header.pos_negative <= 0 || n < header.pos_negative);
 }
 
@@ -163,7 +162,7 @@ float RollerPowerCalc::TorqueAtRoller(int32_t n) {
   if (header.enable_eng_inertia && header.engine_inertia > 0 && !coasting)
     sum += shareOfEngine * header.ratio_ * header.ratio_ * header.engine_inertia * acceleration;
   if (AddsLoad(n, coasting)) sum += load;
-  if (test.engine.options.AddStaticLosses > 0) {
+  if (header.static_loss_enabled > 0) {
     const float loss = StaticLoss(speed);
     torqueChannel->staticLossOffset = std::max(torqueChannel->staticLossOffset, loss);
     powerChannel->staticLossOffset = 0;
@@ -174,8 +173,7 @@ float RollerPowerCalc::TorqueAtRoller(int32_t n) {
 
 bool RollerPowerCalc::AddsLoad(int32_t n, bool coasting) const {
   const TestDataT& header = test.header;
-  const bool addsCell =
-      test.engine.options.AddLoadCell && header.qvx_device >= DEVICE_QV1_PLUS && header.test_mode > TM_INERTIAL;
+  const bool addsCell = header.adds_cell && header.qvx_device >= DEVICE_QV1_PLUS && header.test_mode > TM_INERTIAL;
   if (test.IsLive() || !coasting) return addsCell;
   if (header.braked_coasting_val > 0) return !brakeChannel || brakeChannel->Raw(n) > 0.000001f;
   return addsCell && !header.disable_cell_coast;

@@ -235,8 +235,8 @@ TEST(PowerCalculation, AddsTheLoadCellWhenItMayCount) {
     double torque[2][2];
     for (const int loaded : {0, 1}) {
       Engine engine;
-      engine.options.AddLoadCell = c.add;
       DynoTest& test = run.AddTo(engine);
+      test.header.adds_cell = c.add;
       test.header.test_mode = c.mode;
       test.header.qvx_device = c.device;
       test.header.rollers_array = 1;

@@ -120,9 +120,7 @@ void frmCorrections::SelTest() {
 
 void frmCorrections::UpdateProfile() {
   txtProfile->setText(Config.DynoName);
-  const QPointer<Form> self = this;
-  chkEnableLosses->setChecked(EngineControl->AddStaticLosses() != 0);
-  if (self) ShowLossesTable();
+  ShowLossesTable();
 }
 
 void frmCorrections::AfterCorrectionChange() {

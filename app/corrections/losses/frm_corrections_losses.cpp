@@ -26,8 +26,8 @@ Layout frmCorrections::StaticLossesPage() {
   grd->Rows(lossPoints + 1);
   grd->RowHeight(0, 660);
   grd->wordWrap = true;
-  oGrd.EnterCell = [](int, int col, const QString&, bool& Cancel) {
-    Cancel = !EngineControl->AddStaticLosses() || col >= LossPowerColumn;
+  oGrd.EnterCell = [this](int, int col, const QString&, bool& Cancel) {
+    Cancel = !chkEnableLosses->isChecked() || col >= LossPowerColumn;
   };
   oGrd.ValidateCell = [this](int col, QString& valor, bool& Cancel) {
     Cancel = col >= LossPowerColumn;
@@ -49,12 +49,17 @@ Layout frmCorrections::StaticLossesPage() {
   };
 }
 
+static void SwitchStaticLosses(int test, bool isOn) {
+  EngineControl->Test(test, shared::TD_Static_Loss_Enabled, int(isOn));
+}
+
 void frmCorrections::ShowLossesTable() {
   const Loading loading(this);
   const int test = sel_test();
   if (test < 0) LoadLossesSettings(shared::TEST_GRD);
   txtFormula->setText(test < 0 ? Config.LossesFormula : Tests.Text(test, column::Losses));
-  chkEnableLosses->setChecked(EngineControl->AddStaticLosses() != 0);
+  const bool isOn = test < 0 ? EngineControl->AddStaticLosses() : TestValue(test, shared::TD_Static_Loss_Enabled);
+  chkEnableLosses->setChecked(isOn);
   lossesChanged = false;
   const StaticLossesTable table = LossesOfTest(test);
   FillLossesGrid({table.begin(), table.end()});
@@ -117,19 +122,25 @@ void frmCorrections::StoreLossesTableAsking() {
   const int test = sel_test();
   StoreLossesTable(test, table);
   if (test >= 0 || !HasTests() || !AskYesNo(LangText(672)) || ProgramClosing) return;
-  for (int stored = 0; stored < Tests.Count(); ++stored) StoreLossesTable(stored, table);
+  for (int stored = 0; stored < Tests.Count(); ++stored) {
+    StoreLossesTable(stored, table);
+    SwitchStaticLosses(stored, chkEnableLosses->isChecked());
+  }
 }
 
 void frmCorrections::EnableLosses() {
+  if (cargando) return;
   const bool isOn = chkEnableLosses->isChecked();
   EngineControl->AddStaticLosses(isOn);
-  if (cargando || SettingsRedirected || EngineControl->running()) return;
+  if (SettingsRedirected || EngineControl->running()) return;
   const HoldAutomaticSaves untilCalculated;
   if (lossesChanged) StoreLossesTable(sel_test(), ReadLossesGrid());  // imported points stand in the grid only
   SaveLossesSettings();
+  const bool actsOnTests = sel_test() >= 0;  // on all of them
+  for (int test = 0; actsOnTests && test < Tests.Count(); ++test) SwitchStaticLosses(test, isOn);
   ShowLossesTable();
   const QPointer<Form> self = this;
-  if (sel_test() >= 0) hooks::UpdateAll(shared::HPC_ALL, -1);  // the switch is that of all tests
+  if (actsOnTests) hooks::UpdateAll(shared::HPC_ALL, -1);
   if (self) AfterCorrectionChange();
 }
 

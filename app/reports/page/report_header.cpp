@@ -6,6 +6,7 @@
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
 #include "platform/places.h"
+#include "shared/test_fields.h"
 
 namespace app {
 
@@ -13,10 +14,14 @@ static double HeaderTop(const ReportPage& page) {
   return page.DrawHeight * 0.00284 + (Config.report_type == SummaryReport ? page.padding : 0);  // clear of the frame
 }
 
+static std::vector<int> TestsOfPage(int test) {
+  return test == allPrintableTests ? PrintableTests() : std::vector{test};
+}
+
 // What the tests of the page were made with, and that it was not the same for all.
 static QString OfTests(int test, int column) {
   QStringList texts;
-  for (const int shown : test == allPrintableTests ? PrintableTests() : std::vector{test}) {
+  for (const int shown : TestsOfPage(test)) {
     const QString text = Tests.Text(shown, column).trimmed();
     if (!texts.contains(text)) texts << text;
   }
@@ -40,7 +45,8 @@ static void PrintDynoDetails(ReportPage& page, int test) {
   const QString correction = OfTests(test, column::CorrectionStandard);
   if (!correction.isEmpty()) page.PrintWrapped(x, right, LangText(43) + ": " + correction);
   if (Config.report_type != SummaryReport) page.PrintAt(x, LangText(21) + ": " + PowerUnitName());
-  if (!EngineControl->AddLoadCell()) page.PrintAt(x, LangText(161));
+  const auto hasNoCell = [](int shown) { return TestValue(shown, shared::TD_Adds_Cell) == 0; };
+  if (std::ranges::any_of(TestsOfPage(test), hasNoCell)) page.PrintAt(x, LangText(161));
   sheet.Print();
 }
 

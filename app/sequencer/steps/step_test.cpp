@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "app/analysis/analysis.h"
+#include "app/channels/channels.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/sequencer/frm_sequencer_status.h"
 #include "app/sequencer/sequencer_settings.h"

@@ -74,12 +74,12 @@ TEST_F(Processing, AsksAboutCellsThatPullBackwards) {
     QMap<int, float> values;
     bool asks;
   };
-  for (const Case& c : {Case{TM_RAMP, {{CH_TORQUE, 10}, {cell1, 5}, {cell2, -7}}, true},
-                        Case{TM_RAMP, {{CH_TORQUE, 10}, {cell1, 5}, {cell2, -5}}, false},
-                        Case{TM_RAMP, {{CH_TORQUE, 10}, {cell2, -2}}, true},
-                        Case{TM_RAMP, {{CH_TORQUE, -4}, {cell1, -6}}, true},
-                        Case{TM_RAMP, {{CH_TORQUE, -4}, {cell1, 0.1f}}, false}, Case{TM_RAMP, {{cell1, -5}}, false},
-                        Case{TM_INERTIAL, {{CH_TORQUE, 10}, {cell1, -9}}, false}}) {
+  for (const Case& c :
+       {Case{TM_RAMP, {{CH_TORQUE, 10}, {cell1, 5}, {cell2, -7}}, true},
+        Case{TM_RAMP, {{CH_TORQUE, 10}, {cell1, 5}, {cell2, -5}}, false},
+        Case{TM_RAMP, {{CH_TORQUE, 10}, {cell2, -2}}, true}, Case{TM_RAMP, {{CH_TORQUE, -4}, {cell1, -6}}, true},
+        Case{TM_RAMP, {{CH_TORQUE, -4}, {cell1, 0.1f}}, false}, Case{TM_RAMP, {{cell1, -5}}, false},
+        Case{TM_INERTIAL, {{CH_TORQUE, 10}, {cell1, -9}}, false}}) {
     Make(100, c.values);
     engine.Test(0, TD_Test_Mode, c.mode);
     messages.shown.clear();
@@ -113,7 +113,7 @@ TEST_F(Processing, CompensatesTheTransmissionByPower) {
                                               {usual, 155, "10"},
                                               {QString(), 100, "0"},
                                               {QString("90;7|0;9|200;20"), 100, "7"}}) {
-    Config.table_compensation_str = table;
+    Tests.Text(0, column::CompensationTable, table);
     engine.Info(0, engine.FindCh(0, CH_POWER), ch_max, power);
     ApplyVariableCompensation(0);
     EXPECT_EQ(Cell(0, column::TransmissionCorrection), percent) << power;

@@ -1,5 +1,7 @@
 // A stored test belongs to its day: whatever the bench is set to now, its figures stay what they were.
+#include "app/analysis/analysis.h"
 #include "app/channels/channels.h"
+#include "shared/bench.h"
 #include "shared/rec_ctrl.h"
 #include "tests/program/reports/reported_tests.h"
 
@@ -35,6 +37,18 @@ TEST_F(StoredTest, KeepsItsFiguresUnderSettingsThatDifferInEverything) {
   EngineControl->AddCh(0, CH_LAMBDA1, 0);
   CopyChannelToTest(0, CH_LAMBDA1);
   EngineControl->Info(0, EngineControl->FindCh(0, CH_LAMBDA1), ch_unit, "AFR");
+  // Of a braked run with static losses.
+  const int cell = EngineControl->AddCh(0, CH_LCELL1, 0);
+  for (int i = 0; i < EngineControl->testsize(0); ++i) EngineControl->DataMatrix(0, i, cell, 40);
+  for (const auto& [item, value] : {std::pair(TD_Test_Mode, int(TM_RAMP)),
+                                    {TD_QVx_device, int(DEVICE_QV5)},
+                                    {TD_Adds_Cell, 1},
+                                    {TD_Static_Loss_Enabled, 1}})
+    EngineControl->Test(0, item, value);
+  EngineControl->LossesValueArray(0, 0, 15);
+  Tests.Text(0, column::TestMode, QString::number(TM_RAMP));
+  Tests.Text(0, column::CorrectionFactor, {});
+  StoreProperty(Tests.Id(0), column::TransmissionCorrection, "0");
   ASSERT_TRUE(SaveTest(0));
   const QString path = Tests.Text(0, column::Path);
   OpenAgain(path);
@@ -69,6 +83,19 @@ TEST_F(StoredTest, KeepsItsFiguresUnderSettingsThatDifferInEverything) {
          EngineControl->RollerFilter(5);
          Config.ClutchFilter = 3;
        }},
+      {"what counts in the power",
+       [] {
+         EngineControl->AddStaticLosses(!EngineControl->AddStaticLosses());
+         EngineControl->AddLoadCell(!EngineControl->AddLoadCell());
+         EngineControl->RecCtrl(CTRL_steady_only_cell, 0);
+         EngineControl->Test(TEST_GRD, TD_record_accel, 0);
+       }},
+      {"compensation table and engine type",
+       [] {
+         Config.use_comp_table = 1;
+         Config.table_compensation_str = "1;20|";
+         Config.CurrentTestHeader.engine_type = 2;
+       }},
       {"sensor preset", [] { EngineControl->GchKey(CH_LAMBDA1, ch_unit, "Lambda"); }},
   };
   for (const auto& [name, set] : today) {
@@ -78,6 +105,7 @@ TEST_F(StoredTest, KeepsItsFiguresUnderSettingsThatDifferInEverything) {
     AddRun("today");
     SetAutoLowPassFilter(0);
     window.UpdateAll(HPC_ALL, -1);
+    StoreProperty(Tests.Id(1), column::TransmissionCorrection, "0");
     const QString weight = Tests.Text(1, column::Weight);
     for (const QString& typed : {QString("1234"), weight}) {
       Tests.Text(1, column::Weight, typed);
@@ -88,6 +116,47 @@ TEST_F(StoredTest, KeepsItsFiguresUnderSettingsThatDifferInEverything) {
     ASSERT_EQ(now.size(), stored.size());
     for (qsizetype i = 0; i < now.size(); ++i) EXPECT_EQ(now[i].toStdString(), stored[i].toStdString());
   }
+}
+
+TEST_F(StoredTest, OfACarShowsItsSpeedAlsoOnAnEngineBench) {
+  Config.DynoType = DT_CAR_AWD;
+  AddCar("car");
+  RefreshTestResults(false);
+  const std::string speed = Tests.Text(0, column::MaxSpeed).toStdString();
+  EngineControl->RecCtrl(CTRL_vehicle, Config.DynoType = DT_ENGINE);
+  window.UpdateAll(HPC_ALL, 0);
+  EXPECT_EQ(Tests.Text(0, column::MaxSpeed).toStdString(), speed);
+  EXPECT_THAT(BuildTestHeader(0).toStdString(), testing::HasSubstr("\r\nmax_kmh=" + speed + "\r\n"));
+}
+
+// At the rollers (1) or at the engine, by the gear ratio (3) or by its measured speed (4).
+TEST_F(StoredTest, HasTheSecondTorqueThatIsAskedForHoweverItWasRecorded) {
+  constexpr int modes[] = {1, 3, 4};
+  for (const int recorded : modes) {
+    EngineControl->RecCtrl(CTRL_aux_torque_mode, float(recorded));
+    AddCar("run");
+    const auto peak = [](int mode) {
+      EngineControl->RecCtrl(CTRL_aux_torque_mode, float(mode));
+      ApplyTestGridValues(0);
+      const int channel = EngineControl->FindCh(0, CH_AUX_TQ);
+      return EngineControl->Info(0, channel, ch_max).toDouble() *
+             EngineControl->Info(0, channel, ch_graph_scale).toDouble();
+    };
+    const double atEngine = peak(3);
+    EXPECT_GT(atEngine, 20);
+    EXPECT_NEAR(peak(4), atEngine, atEngine * 0.01) << recorded;
+    EXPECT_NEAR(peak(1), atEngine * 2.5, atEngine * 0.025) << recorded;
+  }
+}
+
+TEST_F(StoredTest, LosesItsLossesWithItsCoastDown) {
+  AddCar("run");
+  const auto peak = [](int key) { return EngineControl->Info(0, EngineControl->FindCh(0, key), ch_max).toDouble(); };
+  EXPECT_GT(peak(CH_ENGINE_HP), peak(CH_POWER) * 1.02);
+  EngineControl->curPos(EngineControl->Test(0, TD_pos_negative).toInt() - 20);
+  const MessageAnswers yes(Answer::Yes);
+  CutTestAtCursor(0);
+  EXPECT_NEAR(peak(CH_ENGINE_HP), peak(CH_POWER), 1);
 }
 
 }  // namespace
