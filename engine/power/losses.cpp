@@ -9,6 +9,7 @@
 #include "engine/engine.h"
 #include "engine/link/daq_link.h"
 #include "engine/link/numbers.h"
+#include "engine/power/coast_down.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
 
@@ -94,6 +95,10 @@ void MatchCoastDown(DynoTest& test, int32_t end) {
   }
   if (!header.add_losses_test) {
     losses.Clear();
+    return;
+  }
+  if (!RisesToItsEnd(test)) {
+    MatchLossesBySpeed(test, last);
     return;
   }
   const int32_t clutchOpen =

@@ -5,6 +5,7 @@
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "engine/link/daq_link.h"
+#include "engine/power/coast_down.h"
 #include "engine/power/losses.h"
 #include "shared/bench.h"
 #include "shared/channel_keys.h"
@@ -277,7 +278,10 @@ void DynoTest::CalculatePower(int options) {
     const bool hasSteps = header.test_mode == TM_STEP_TEST && main.speedChannel;
     const int32_t endOfSteps = hasSteps ? EndOfSteps(*this, *main.speedChannel) : 0;
     for (const auto& channel : channels) StepWhole(*channel, end, options == HPC_CHECK);
-    if (hasSteps) main.speedChannel->positionOfMaximum = endOfSteps;
+    if (main.speedChannel && !engine.options.running) {
+      // Where the coast-down starts is found by this place.
+      main.speedChannel->positionOfMaximum = hasSteps ? endOfSteps : CoastDownStart(*this, Measured(*this));
+    }
   }
   if (options == HPC_CHECK) return;
   if (!header.recalculable) {

@@ -139,6 +139,13 @@ float RollerPowerCalc::SpeedAt(int32_t position) const {
   return (smoothed != 0 ? smoothed : speedChannel->Raw(position)) * test.header.slip;  // 0: not smoothed yet
 }
 
+float RollerPowerCalc::Pull(int32_t position, int32_t reach) const {
+  if (!speedChannel) return 0;
+  const float gained = speedChannel->Filtered(position + reach) - speedChannel->Filtered(position - reach);
+  const float faster = gained * radPerSecond / (2 * static_cast<float>(reach) * samplePeriod);
+  return test.header.inertia[roller] * faster + (loadChannel ? loadChannel->Filtered(position) : 0);
+}
+
 void RollerPowerCalc::ReadLoad(int32_t n) {
   if (!loadChannel) return;
   load = loadChannel->Raw(n);

@@ -27,7 +27,8 @@ class RollerPowerCalc {
   void ContinueFrom(const RollerPowerCalc& live);  // a recording goes on where the live test is
   float PowerFactor(float power);
   float StaticLoss(float speed) const;
-  float SpeedAt(int32_t position) const;  // in rpm, with slip; needs the speed channel
+  float Pull(int32_t position, int32_t reach) const;  // N·m, of the vehicle: by so many samples on both sides
+  float SpeedAt(int32_t position) const;              // in rpm, with slip; needs the speed channel
 
   // The channels it works on; null when the test lacks them.
   ChannelSeries *speedChannel = nullptr, *accelerationChannel = nullptr, *powerChannel = nullptr;

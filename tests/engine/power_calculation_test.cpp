@@ -89,6 +89,29 @@ TEST(PowerCalculation, SumsTheRollersOfBothAxles) {
   }
 }
 
+TEST(PowerCalculation, CountsTheEngineAndTheLossesOfTheBenchOnceWhateverTurns) {
+  const SyntheticRun run;
+  const auto powerOf = [&run](int rollers, bool withExtras) {
+    Engine engine;
+    DynoTest& test = run.AddTo(engine);
+    test.header.rollers_array = rollers;
+    for (const int key : {CH_ROLLER1, CH_ROLLER2}) {
+      engine.AddCh(0, key, 0);
+      for (int i = 0; i < test.header.testsize; ++i) test.ChannelOf(key)->Write(i, test.ChannelOf(CH_ROLLER_M)->Raw(i));
+    }
+    test.header.ratio_ = 3;
+    test.header.engine_inertia = 0.2f;
+    test.header.enable_eng_inertia = test.header.static_loss_enabled = withExtras;
+    test.lossesValue = {15};
+    test.CalculatePower(HPC_ALL);
+    return test.ChannelOf(CH_POWER)->Raw(300);
+  };
+  const float extras = powerOf(1, true) - powerOf(1, false);
+  EXPECT_GT(extras, 1000);
+  for (const int rollers : {0x11, 0x101, 0x111})
+    EXPECT_NEAR(powerOf(rollers, true) - powerOf(rollers, false), extras, extras * 0.001) << rollers;
+}
+
 TEST(PowerCalculation, FollowsTheOlderAlgorithmForOlderTests) {
   const SyntheticRun run;
   const struct {

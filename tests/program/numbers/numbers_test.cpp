@@ -62,6 +62,13 @@ void PullTwice(NumbersBench& program) {
   program.Pull(false);
 }
 
+// It is the roller of a hub, whatever the bench was set to before.
+const Run::Presets tyre = {{"TestData", "tyre_diameter", "600"},
+                           {"dyno1", "diameter0", "325"},
+                           {"dyno1", "diameter1", "325"},
+                           {"dyno1", "diameter2", "325"},
+                           {"dyno1", "diameter3", "325"}};
+
 const Run runs[] = {
     {"FrontAxle", Unlike(DEVICE_QV6)},
     {"RearAxle", Unlike(DEVICE_QV6), DT_CAR_AWD, WD_REAR},
@@ -70,6 +77,7 @@ const Run runs[] = {
     {"FrontHubs", Unlike(DEVICE_QV6, 0.6), DT_CAR_HUB4, WD_HUB2_FRONT},
     {"RearHubs", Unlike(DEVICE_QV6, 0.6), DT_CAR_HUB4, WD_HUB2_REAR},
     {"FourHubs", Unlike(DEVICE_QV6, 0.6), DT_CAR_HUB4, WD_HUB4_AWD},
+    {"HubsWithATyre", Unlike(DEVICE_QV6, 0.6), DT_CAR_HUB4, WD_HUB4_AWD, tyre},
     {"EachRollerOnItsOwn", Unlike(DEVICE_QV6), DT_CAR_AWD, WD_REAR, {{"dyno1", "store_all_rollers", "1"}}},
     {"FourHubsAtTheEngine", Unlike(DEVICE_QV6, 0.6), DT_CAR_HUB4, WD_HUB4_AWD, ofVehicle, nullptr, false, true},
     {"WithTheLossesOfTheRunBefore", Unlike(DEVICE_QV6, 0.6), DT_CAR_HUB4, WD_HUB2_FRONT, ofVehicle, PullTwice, false,

@@ -1,0 +1,44 @@
+// A run whose speed falls under full throttle: it ends where the vehicle no longer pulls, not where it was fastest.
+#include "tests/program/numbers/kinds_of_run.h"
+
+using namespace app;
+using namespace shared;
+
+namespace {
+
+const Run ramp = {.name = "",
+                  .bench = Holding(Unlike(DEVICE_QV6)),
+                  .settings = {{"enables", "enable_inverted_tests", "1"}},
+                  .hasFixedRatio = true};
+
+TEST(ReversedRamp, ListsTheTorqueThatItReachesAtItsEnd) {
+  NumbersBench program(ramp);
+  program.Connect();
+  ChooseKind(program, TM_RAMP);
+  auto& setup = *platform::Loaded<frmTestData>();
+  hands::Reach<QAbstractButton>(setup, "optTimeRate(1)")->click();
+  hands::Reach<QAbstractButton>(setup, "optStopMode(2)")->click();
+  RecCtrl(CTRL_auto_rpm_ini, 5500);
+  RecCtrl(CTRL_auto_rpm_end, 3000);
+  program.bench.driver.Hold();
+  NextRunState(0);
+  ASSERT_TRUE(program.AwaitState(WM_RECORD, 60));
+  program.Pass(1);
+  double torque = 0;  // N·m, that leaves the gearbox for each one of the engine
+  program.Watch([&] {
+    const virtualbench::Truth now = program.bench.Now();
+    torque = std::max(torque, now.enginePower / (now.engineRpm * M_PI / 30) * program.bench.model.vehicle.efficiency);
+    return now.engineRpm < 3300 || !IsRecording();
+  });
+  const int end = TestValue(0, TD_PosRecord);
+  program.bench.driver.Coast();
+  program.Await([&] { return program.bench.driver.Stops() || !IsRecording(); });
+  if (IsRecording()) NextRunState(0);
+  const NumbersBench::Figures shown = NumbersBench::Listed();
+  EXPECT_NEAR(shown.wheelPower, program.truth.wheelPower, program.truth.wheelPower * 0.02);
+  // With the losses of the coast-down, and what engine and wheels give back as they become slower.
+  EXPECT_NEAR(shown.torque, torque, torque * 0.04);
+  EXPECT_NEAR(TestValue(0, TD_pos_negative), end, 25);
+}
+
+}  // namespace
