@@ -61,6 +61,7 @@ void Dialix41::Type(int value) {
   for (int id = 0; id < GaugeFace::kSlots; ++id) {
     face->slots[id].valueAddress = before[id].valueAddress;
     face->slots[id].validAddress = before[id].validAddress;
+    face->slots[id].ownScale = before[id].ownScale;
   }
   face->slots[0].key = before[0].key;
 }
@@ -192,6 +193,10 @@ float Dialix41::ControlOffset() const {
 }
 void Dialix41::ControlOffset(float value) {
   Change(config.m_controlOffset, value);
+}
+
+void Dialix41::SlotScale(int id, float scale, float offset) {
+  if (Slot(id) && id > 0) Change(Slot(id)->ownScale, {std::pair(scale, offset)});
 }
 
 // --- Slots -----------------------------------------------------------------------------------------------------------

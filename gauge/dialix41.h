@@ -73,6 +73,7 @@ class Dialix41 : public QWidget {
   void ControlScale(float value);
   float ControlOffset() const;
   void ControlOffset(float value);
+  void SlotScale(int id, float scale, float offset);  // of a slot that shows another channel; else that of slot 0
 
   // --- Values ------------------------------------------------------------------------------------------------------
   bool enabled() const;  // false: shows no value

@@ -117,7 +117,7 @@ void NumberWindow::DrawBackground(QPainter& painter, const GaugeFace& face) cons
 
 bool NumberWindow::TakeValue(const GaugeFace& face, int slot) {
   const GaugeValueSlot& value = face.slots[slot];
-  const double number = face.Display(value.showPeak ? value.peak : value.shownValue);
+  const double number = face.Display(value.showPeak ? value.peak : value.shownValue, slot);
   const bool hasNumber = face.active && std::isfinite(number);
   QString newText = hasNumber ? platform::ShownNumber(number, face.config.m_decs) : QStringLiteral("-");
   QColor newColour = ToQColor(face.warning == W_NONE ? face.Colour(IDC_NUMBER) : 0x000000);

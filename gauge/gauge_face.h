@@ -3,6 +3,8 @@
 #include <QRect>
 #include <array>
 #include <cstdint>
+#include <optional>
+#include <utility>
 
 #include "gauge/config.h"
 #include "gauge/value_fifo.h"
@@ -25,6 +27,7 @@ struct GaugeValueSlot {
   const int16_t* validAddress = nullptr;
   float peak = 0;  // held; slot 0 only
   float timeOffset = 0;
+  std::optional<std::pair<float, float>> ownScale;  // and offset; else those of slot 0
 };
 
 // What every kind of gauge shares: values, peak, warning and colours. It draws into any surface and knows no window.
@@ -68,7 +71,11 @@ class GaugeFace {
 
   uint32_t Colour(int id) const;  // as it is drawn now: a warning replaces some
   uint32_t WarningColour(int id) const;
-  float Display(float raw) const { return raw * config.m_controlScale + config.m_controlOffset; }
+  float Display(float raw, int slot = 0) const {
+    const auto [scale, offset] =
+        slots[size_t(slot)].ownScale.value_or(std::pair(config.m_controlScale, config.m_controlOffset));
+    return raw * scale + offset;
+  }
 
   ConfigT& config;
   int width = 100;

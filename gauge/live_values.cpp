@@ -114,7 +114,7 @@ void Dialix41::Value(int id, float value) {
     return;
   }
   if (!Slot(id)) return;
-  const float shown = face->Display(value);
+  const float shown = face->Display(value, id);
   if (config.m_type == E_SCROLLER && face->autoRange && shown > config.m_current_max && std::isfinite(shown)) {
     config.m_current_max = shown;
     Redraw();

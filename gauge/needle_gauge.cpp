@@ -37,9 +37,9 @@ void NeedleGauge::Layout() {
   number.Place(*this, QRect(int(centre.x()) - windowWidth / 2, top, windowWidth, windowHeight));
 }
 
-double NeedleGauge::ScaleAngle(float raw) const {
+double NeedleGauge::ScaleAngle(float raw, int slot) const {
   const float range = config.m_max - config.m_min;
-  float value = Display(raw);
+  float value = Display(raw, slot);
   if (!std::isfinite(value)) value = isTwoSided ? 0 : config.m_min;
   value = std::clamp(value, config.m_min - 0.02f * range, config.m_max + 0.02f * range);
   const double angle = Origin() + (isTwoSided ? value : value - config.m_min) / scale.step * anglePerStep;
@@ -168,10 +168,12 @@ void NeedleGauge::DrawTexts(QPainter& painter) const {
 }
 
 QRect NeedleGauge::TakeValues() {
-  const auto hand = [this](float raw, uint32_t colour) { return Hand{true, ScaleAngle(raw), colour}; };
+  const auto hand = [this](float raw, uint32_t colour, int slot = 0) {
+    return Hand{true, ScaleAngle(raw, slot), colour};
+  };
   QRectF changed = number.TakeValue(*this, 0) ? QRectF(number.Area()) : QRectF();
   const bool wasSecondAbove = IsSecondAbove();
-  changed |= Change(second, active && slots[1].key > 0 ? hand(slots[1].value, 0xFF00FF) : Hand{});
+  changed |= Change(second, active && slots[1].key > 0 ? hand(slots[1].value, 0xFF00FF, 1) : Hand{});
   const Hand atRest{true, mask & GMASK_ARC ? Origin() : 0, 0x606060};  // an arc is empty then
   changed |= Change(main, active ? hand(slots[0].value, Colour(IDC_NEEDLE)) : atRest);
 

@@ -17,7 +17,7 @@ class NeedleGauge : public GaugeFace {
   void DrawValue(QPainter& painter, const QRect& area) override;
   void DrawHighlight(QPainter& painter) const override;
 
-  double ScaleAngle(float raw) const;
+  double ScaleAngle(float raw, int slot = 0) const;
 
  private:
   struct Hand {

@@ -196,7 +196,7 @@ void ScrollerGauge::DrawSamples(int samples) {
     trace.clear();
     for (int age = std::min(samples, count - 1); age >= 0; --age) {
       const double x = right - age * pixelsPerSample - delay;
-      if (x > -pixelsPerSample) trace.append(QPointF(x, Y(Display(At(age).values[slot]))));
+      if (x > -pixelsPerSample) trace.append(QPointF(x, Y(Display(At(age).values[slot], slot))));
     }
     painter.setPen(QPen(ToQColor(slots[slot].graphColour), 2, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
     painter.drawPolyline(trace);

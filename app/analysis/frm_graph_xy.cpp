@@ -101,7 +101,7 @@ class frmGraphXY : public ProgramWindow, public FollowingWindow {
     const auto text = [test](int channel, int at) {
       if (channel < 0) return QString();
       const ShownUnit unit = UnitOf(test, channel);
-      return NumberOrDash(unit.Shown(EngineControl->DataMatrix(test, at, channel)), Info(channel, ch_decs).toInt()) +
+      return NumberOrDash(unit.Shown(EngineControl->DataMatrixF(test, at, channel)), Info(channel, ch_decs).toInt()) +
              ' ' + unit.text;
     };
     std::vector<QStringList> lines{{QString(), QString(), x < 0 ? QString() : Info(x, ch_name).toString()}};

@@ -4,6 +4,7 @@
 #include "app/config/config.h"
 #include "app/configwindows/configwindows.h"
 #include "gauge/dialix50/dialix50.h"
+#include "platform/text.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 
@@ -123,6 +124,8 @@ class frmTQpeak : public ProgramWindow, public LiveWindow {
     if (txtMinTQ->Value() + leastSpan > txtMaxTQ->Value()) txtMaxTQ->Show(txtMinTQ->Value() + leastSpan);
     DD_Set_Prop(slot, gauge::DD_KEY, float(xKey));
     for (const Limit& limit : Limits()) DD_Set_Prop(slot, limit.property, float(limit.box->Value()));
+    const auto torque = [](int item) { return ToBytes(EngineControl->GchKey(CH_TORQUE, item).toString()); };
+    DD_Set_Text(slot, torque(ch_name), torque(ch_unit));
     const int shown[] = {CH_TORQUE, xKey, CH_OBD_ENGINE, CH_OBD_THROTTLE, CH_OBD_ENGINE_TEMP};
     for (size_t i = 0; i < gauges.size(); ++i) {
       gauges[i]->Key(shown[i]);

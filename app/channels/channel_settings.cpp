@@ -238,6 +238,21 @@ void SaveChangedChannels(QWidget* window) {
   if (waiting) waiting->unsetCursor();
 }
 
+void ConvertChannelLimits(const UnitChange& units) {
+  for (int channel = 0; channel < ChannelCount(); ++channel) {
+    const int key = EngineControl->Gch(channel, ch_key).toInt();
+    const auto convert = [&](int item, float (UnitChange::*convert)(int, float) const) {
+      const float shown = EngineControl->Gch(channel, item).toFloat(), converted = (units.*convert)(key, shown);
+      if (converted == shown) return;
+      EngineControl->Gch(channel, item, converted);
+      EngineControl->Gch(channel, ch_changed, 1);
+    };
+    const bool isBounded = EngineControl->Gch(channel, ch_uppb).toFloat() != 0;
+    if (isBounded) convert(ch_lowb, &UnitChange::Value);  // else there is no lower one either
+    for (const int item : {ch_uppb, ch_alarm_max, ch_alarm_min, ch_ref_line}) convert(item, &UnitChange::Limit);
+  }
+}
+
 static QString IdOf(QString preset) {
   return PopToken(preset, '|');
 }
@@ -270,6 +285,7 @@ void LoadUserScalePresets() {
 void ApplyUserScalePreset(int channel, const QString& id) {
   QString preset = PresetOf(id);
   if (preset.isEmpty()) return;
+  const ShownUnit shown = UnitOf(TEST_GRD, channel);
   const auto number = [&] { return float(TextValue(PopToken(preset, '|'))); };
   PopToken(preset, '|');  // id and name
   PopToken(preset, '|');
@@ -278,9 +294,10 @@ void ApplyUserScalePreset(int channel, const QString& id) {
   EngineControl->Gch(channel, ch_user_offset, number());
   const float maximum = number();
   EngineControl->Gch(channel, ch_maxv, maximum);
-  EngineControl->Gch(channel, ch_uppb, maximum);
-  EngineControl->Gch(channel, ch_lowb, number());
-  EngineControl->Gch(channel, ch_unit, PopToken(preset, '|'));
+  EngineControl->Gch(channel, ch_uppb, shown.Shown(maximum));
+  EngineControl->Gch(channel, ch_lowb, shown.Shown(number()));
+  const QString unit = PopToken(preset, '|');
+  EngineControl->Gch(channel, ch_unit, shown.IsAsStored() ? unit : shown.text);  // the operator may have chosen ºF
   EngineControl->Gch(channel, ch_decs, number());
   EngineControl->Gch(channel, ch_changed, 1);
 

@@ -3,6 +3,8 @@
 #include <QStringList>
 #include <QWidget>
 
+#include "app/services/services.h"
+
 namespace app {
 
 int ChannelCount();  // live channels
@@ -14,6 +16,8 @@ void SaveChangedChannels(QWidget* window);  // `window` shows the hourglass mean
 void SaveChannelRecord(int channel);
 // Forgets all that the operator changed on the channels, their colours too. The caller loads the language then.
 void ResetChannelSettings();
+
+void ConvertChannelLimits(const UnitChange& units);  // chart bounds, reference lines and warnings
 
 // Ready-made scales of common sensors: one line each, "id|name|scale|offset|maximum|minimum|unit|decimals" and then the
 // points of a calibration table, "volt|value|...".

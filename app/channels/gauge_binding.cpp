@@ -64,13 +64,68 @@ static void Bind(Dialix41* gauge, int slot, int key) {
   gauge->PeekAddr(slot, validBank, EngineControl->GetChPeekAddr(key, timeoutBank));
 }
 
+// Values that are fed to a gauge are in the operator's units already.
+static ShownUnit UnitInGauges(int key) {
+  ShownUnit unit = LiveUnitOf(key);
+  if (!Config.gauges_self_update) unit = {.text = unit.text};
+  if (unit.scale == 0) unit.scale = 1;
+  return unit;
+}
+
+static bool IsRoller(int key) {
+  return EngineControl->GchKey(key, ch_IsRoller).toInt() != 0;
+}
+
+// Rollers show revolutions, or the speed of the vehicle.
+static ShownUnit UnitInGauge(const Dialix41* gauge, int slot) {
+  const int key = gauge->Keys(slot);
+  if (!IsRoller(key)) return UnitInGauges(key);
+  if (gauge->Option() != 1 || RecCtrlInt(CTRL_vehicle) == 0) return {.text = LangText(49)};
+  const bool isOne = key >= CH_ROLLER1 && key <= CH_ROLLER4;
+  const float diameter = isOne ? Bench.RollerDiameter[size_t(key - CH_ROLLER1)] : MainRollerDiameter();
+  return {RollerSpeedFactor(diameter), 0, MeasurementUnits.SpeedUnitText};
+}
+
+static void Show(Dialix41* gauge, const ShownUnit& unit) {
+  gauge->ControlScale(unit.scale);
+  gauge->ControlOffset(unit.offset);
+  gauge->Units(unit.text);
+  if (gauge->WarningMax() != 0 || gauge->WarningMin() != 0) TakeChannelWarnings(gauge);
+}
+
+static void TakeSlotScale(Dialix41* gauge, int slot) {
+  const ShownUnit unit = UnitInGauge(gauge, slot);
+  gauge->SlotScale(slot, unit.scale, unit.offset);
+}
+
+void TakeChannelUnit(Dialix41* gauge) {
+  if (EngineControl->FindGch(gauge->Key()) < 0) return;
+  Show(gauge, UnitInGauge(gauge, 0));
+  for (int slot = 1; slot < slots; ++slot) {
+    if (gauge->Keys(slot) > 0) TakeSlotScale(gauge, slot);
+  }
+}
+
+void TakeChannelWarnings(Dialix41* gauge) {
+  const ShownUnit unit = UnitInGauges(gauge->Key());
+  const auto limit = [&](int item) {
+    constexpr float nearestToNone = 1e-5f;
+    const float shown = EngineControl->GchKey(gauge->Key(), item).toFloat(), stored = unit.Stored(shown);
+    return shown == 0 ? 0 : stored == 0 ? nearestToNone : stored;
+  };
+  gauge->WarningMax(limit(ch_alarm_max));
+  gauge->WarningMin(limit(ch_alarm_min));
+}
+
 void BindGaugeChannel(Dialix41* gauge, int slot, int key) {
   gauge->Keys(slot, key);
   const bool live = Config.gauges_self_update == 1 && ConnectionState > LINK_CONNECTING;
-  if (slot == 0) {
-    const float scale = live ? EngineControl->GchKey(key, ch_graph_scale).toFloat() : 1;
-    gauge->ControlScale(scale == 0 ? 1 : scale);
-    gauge->ControlOffset(live ? EngineControl->GchKey(key, ch_graph_offset).toFloat() : 0);
+  if (slot > 0) {
+    if (key > 0) TakeSlotScale(gauge, slot);
+  } else if (live) {
+    Show(gauge, UnitInGauge(gauge, 0));
+  } else {
+    Show(gauge, {.text = LiveUnitOf(key).text});
   }
   if (live) {
     Bind(gauge, slot, key);
@@ -93,6 +148,7 @@ void BindGaugePeekAddresses(QWidget* window, bool clear) {
       }
     }
     gauge->enabled(isBound);
+    if (isBound) TakeChannelUnit(gauge);  // there was none to take without a unit
     gauge->PeekAddr(0, suspendBank, &GaugeSuspendFlag);
   }
   GaugeSuspendFlag = 0;
@@ -109,36 +165,24 @@ void ConfigureChannelGauge(const QString& keyText, Dialix41* gauge) {
   gauge->Style(gauge::GS_BLACK);
   BindGaugeChannel(gauge, 0, key);
   gauge->Caption(EngineControl->Gch(channel, ch_name).toString());
-  gauge->Units(EngineControl->Gch(channel, ch_unit).toString());
   gauge->decs(int(number(ch_decs)));
   gauge->enabled(true);
-  gauge->ControlScale(Config.gauges_self_update ? number(ch_graph_scale) : 1);
-  gauge->ControlOffset(Config.gauges_self_update ? number(ch_graph_offset) : 0);
+  TakeChannelUnit(gauge);
   const uint32_t colour = EngineControl->Gch(channel, ch_color).toUInt();
   gauge->ForeColor(colour);
   gauge->GraphColour(0, colour);
-  gauge->WarningMax(number(ch_alarm_max));
-  gauge->WarningMin(number(ch_alarm_min));
+  TakeChannelWarnings(gauge);
   gauge->Style(gauge::GS_USER);
   gauge->color(gauge::IDC_NUMBER, 0xFFFFFF);
   gauge->SlowDivider(Config.gauges_divider);
 }
 
 void ConfigureRollerGauge(Dialix41* gauge) {
-  const int key = gauge->Key();
-  if (!EngineControl->GchKey(key, ch_IsRoller).toInt()) return;
+  if (!IsRoller(gauge->Key())) return;
   if (DynoTypeChanged && EngineControl->RecCtrl(CTRL_vehicle) == 0) gauge->Option(0);
-  if (gauge->Option() == 0) {
-    gauge->Units(LangText(49));
-    gauge->Max(float(Config.max_roller));
-    gauge->ControlScale(1);
-  } else if (gauge->Option() == 1) {
-    gauge->Units(MeasurementUnits.SpeedUnitText);
-    const bool isOne = key >= CH_ROLLER1 && key <= CH_ROLLER4;
-    gauge->ControlScale(
-        RollerSpeedFactor(isOne ? Bench.RollerDiameter[size_t(key - CH_ROLLER1)] : MainRollerDiameter()));
-    gauge->Max(Config.max_speed);
-  }
+  TakeChannelUnit(gauge);
+  if (gauge->Option() == 0) gauge->Max(float(Config.max_roller));
+  if (gauge->Option() == 1) gauge->Max(Config.max_speed);
 }
 
 void ConfigureRollerGauges(std::span<Dialix41* const> gauges) {
@@ -163,16 +207,14 @@ static bool IsTorqueKey(int key) {
 }
 
 void ApplyFormGaugeScales(QWidget* window, int flags) {
-  const auto scale = [](int key) { return EngineControl->GchKey(key, ch_graph_scale).toFloat(); };
   for (Dialix41* gauge : GaugesOf(window)) {
     const int key = gauge->Key();
     if (flags == 0 && EngineControl->FindGch(key) >= 0) {
       gauge->Caption(EngineControl->GchKey(key, ch_name).toString());
-      gauge->Units(EngineControl->GchKey(key, ch_unit).toString());
-      gauge->ControlScale(scale(key));
+      TakeChannelUnit(gauge);
     }
-    if (flags & 1 && IsPowerKey(key)) gauge->ControlScale(scale(CH_POWER));
-    if (flags & 2 && IsTorqueKey(key)) gauge->ControlScale(scale(CH_TORQUE));
+    if (flags & 1 && IsPowerKey(key)) Show(gauge, UnitInGauges(CH_POWER));
+    if (flags & 2 && IsTorqueKey(key)) Show(gauge, UnitInGauges(CH_TORQUE));
   }
 }
 

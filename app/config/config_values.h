@@ -140,7 +140,7 @@ struct ConfigValues {
   int16_t gauges_updating_freq = 0, gauges_divider = 0;  // ms, at least 20; at least 1
   float peak_wait_time = 0, peak_decay_pct = 0;
   int16_t allow_hide_dataframe = 0;
-  int16_t max_speed = 0;  // full scales
+  float max_speed = 0;  // full scales
   int32_t max_roller = 0, max_engine_rpm = 0;
   float max_brake_pct = 0, max_load_cell = 0;
   int16_t max_awd_sync = 0;

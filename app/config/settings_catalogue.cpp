@@ -278,7 +278,7 @@ static Rows ChartSettings() {
 static Rows RunSettings() {
   return {{"steady_rpm_set", "2000", WholeItem(CTRL_steady_rpm_set)},
           {"steady_rol_set", "1000", WholeItem(CTRL_steady_rol_set)},
-          {"steady_speed_set", "50", WholeItem(CTRL_steady_speed_set)},
+          {"steady_speed_set", "50", Item(CTRL_steady_speed_set)},
           {"OpenThrottle", "1", c.OpenThrottle},
           {"CloseThrottle", "1", c.CloseThrottle},
           {"Brake_end_of_test", "0", c.Brake_end_of_test},

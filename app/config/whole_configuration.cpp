@@ -176,8 +176,31 @@ void CreateDefaultFolders() {
   QDir().mkdir(DefaultFolder);
 }
 
+void ConvertSettings(const UnitChange& units) {
+  const auto speed = [&](int item) { RecCtrl(item, units.Speed(RecCtrl(item))); };
+  if (RecCtrlInt(CTRL_ramp_rpm_mode) == RAM_SPEED) {
+    for (const int item : {CTRL_auto_speed_ini, CTRL_auto_speed_end, CTRL_steady_speed_set}) speed(item);
+  } else {
+    RecCtrl(CTRL_auto_rol_ini, RecCtrl(CTRL_auto_rol_ini));  // the engine works the speeds out anew
+  }
+  if (RecCtrlInt(CTRL_vehicle) != 0) {
+    Config.max_speed = units.Speed(Config.max_speed);
+    for (const int item : {SI_MINRPM1, SI_MAXRPM1}) {
+      EngineControl->ScaleInfo(item, units.Speed(EngineControl->ScaleInfo(item)));
+    }
+  }
+  QStringList table = Config.table_compensation_str.split('|');
+  for (QString& entry : table) {
+    const QString power = entry.section(';', 0, 0);
+    if (!power.isEmpty())
+      entry.replace(0, power.size(), PlainNumber(units.Limit(CH_POWER, float(ParseDecimal(power)))));
+  }
+  Config.table_compensation_str = table.join('|');
+}
+
 void UpdatePowerUnitButton() {
-  if (MainWindow.hp) MainWindow.hp->setIcon(platform::Icon(Bench.unit_hp ? "kw" : "hp"));
+  const char* icon = Bench.unit_hp == 1 ? "kw" : Bench.unit_hp == 2 ? "ps" : "hp";
+  if (MainWindow.hp) MainWindow.hp->setIcon(platform::Icon(icon));
 }
 
 void ClampAwdLinkCorrection() {

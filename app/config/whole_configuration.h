@@ -17,9 +17,10 @@ void LoadAverageSettings();  // the engine's range for average power
 // A number of the catalogue where it lives, by "section/key". It is stored with the next SaveAllSettings.
 NumberBinding BoundToCatalogue(const QString& name);
 
-void CreateDefaultFolders();    // folders of tests that are not chosen become the default folder, which is created
-void UpdatePowerUnitButton();   // the picture of the toolbar button "hp"
-void ClampAwdLinkCorrection();  // to 0.1 ... 20
+void CreateDefaultFolders();  // folders of tests that are not chosen become the default folder, which is created
+void ConvertSettings(const UnitChange& units);  // speeds, the chart's range of speeds and the table of powers
+void UpdatePowerUnitButton();                   // the picture of the toolbar button "hp"
+void ClampAwdLinkCorrection();                  // to 0.1 ... 20
 bool IsAutoSaveOrManagedFolders();
 
 // The main window's flag `cargando`: while code fills it, nothing is saved and nothing is sent to the unit.

@@ -10,6 +10,7 @@ namespace app {
 int AskConfigurationPassword();
 void ShowConfiguration(int level);  // frmConfiguration, modal; the caller saves the settings afterwards
 void CloseConfiguration();
+void ChangeUnits();  // the operator has chosen others, in Bench: all that is stored in shown units goes with them
 
 void ShowPIDConfiguration();         // frmPIDConfiguration: all parameters of the unit
 bool AskForFullAccess();             // by the password, unless the access level needs none

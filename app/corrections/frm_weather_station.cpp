@@ -88,7 +88,7 @@ void frmWeatherStation::ApplyPort(int s) {
 void frmWeatherStation::ApplyOffsets(int s) {
   if (cargando) return;
   const Station& c = stations.at(s);
-  const auto typed = [](const QLineEdit* box) { return float(std::clamp(TextValue(box->text()), -9999.0, 9999.0)); };
+  const auto typed = [](const QLineEdit* box) { return float(std::clamp(ParseDecimal(box->text()), -9999.0, 9999.0)); };
   WeatherSetup.stations.at(s).offsets = {typed(c.txtTempComp), typed(c.txtPresionComp), typed(c.txtHumedadComp)};
   SendWeatherOffsets(s);
 }

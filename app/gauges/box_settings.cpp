@@ -19,21 +19,19 @@ static QVariant OfChannel(const Dialix41* box, int item) {
   return EngineControl->GchKey(box->Key(), item);
 }
 
-// A value that is fed to the box is in the operator's units already.
-static void TakeChannelScale(Dialix41* box) {
-  box->ControlScale(Config.gauges_self_update ? OfChannel(box, ch_graph_scale).toFloat() : 1);
-  box->ControlOffset(Config.gauges_self_update ? OfChannel(box, ch_graph_offset).toFloat() : 0);
+float LargestShownValue(int key) {
+  const float stored = EngineControl->GchKey(key, ch_maxv).toFloat();
+  return stored == 0 ? 0 : LiveUnitOf(key).Shown(stored);
 }
 
 void DefaultControlConfig(Dialix41* box) {
   if (!HasChannel(box)) return;
   const float upper = OfChannel(box, ch_uppb).toFloat();
-  box->Max(upper != 0 ? upper : OfChannel(box, ch_maxv).toFloat());
+  box->Max(upper != 0 ? upper : LargestShownValue(box->Key()));
   box->Min(OfChannel(box, ch_lowb).toFloat());
   box->Caption(OfChannel(box, ch_name).toString());
-  box->Units(OfChannel(box, ch_unit).toString());
   box->decs(OfChannel(box, ch_decs).toInt());
-  TakeChannelScale(box);
+  TakeChannelUnit(box);
   box->SlowDivider(Config.gauges_divider);
   box->MaxPeakWaitTime(Config.peak_wait_time);
   box->MaxPeakDecayPct(Config.peak_decay_pct);
@@ -42,21 +40,13 @@ void DefaultControlConfig(Dialix41* box) {
 
 void ApplyBoxChannelSettings(Dialix41* box) {
   if (!HasChannel(box)) return;
+  TakeChannelUnit(box);
+  if (RecCtrlInt(CTRL_vehicle) != 0) ConfigureRollerGauge(box);
   float upper = OfChannel(box, ch_uppb).toFloat();
-  if (OfChannel(box, ch_IsRoller).toInt()) {
-    if (RecCtrlInt(CTRL_vehicle) != 0) ConfigureRollerGauge(box);
-  } else {
-    TakeChannelScale(box);
-    box->Units(OfChannel(box, ch_unit).toString());
-    if (OfChannel(box, ch_IsEngine).toInt()) upper = float(Config.max_engine_rpm);
-  }
+  if (OfChannel(box, ch_IsEngine).toInt()) upper = float(Config.max_engine_rpm);
+  if (OfChannel(box, ch_IsRoller).toInt()) upper *= box->ControlScale();  // it may show the speed
   if (upper > 0) box->Max(upper);
   box->Caption(OfChannel(box, ch_name).toString());
-}
-
-void TakeChannelWarnings(Dialix41* box) {
-  box->WarningMax(HasChannel(box) ? OfChannel(box, ch_alarm_max).toFloat() : 0);
-  box->WarningMin(HasChannel(box) ? OfChannel(box, ch_alarm_min).toFloat() : 0);
 }
 
 void TakeTraceColours(Dialix41* box) {
@@ -161,8 +151,8 @@ GaugeLayoutRecord SaveGaugeBox(const Dialix41* box) {
   for (int id = 0; id < boxValues; ++id) record.keys[size_t(id)] = box->Keys(id);
   record.max = box->Max();
   record.min = box->Min();
-  record.warningMax = box->WarningMax();
-  record.warningMin = box->WarningMin();
+  record.warningMax = OfChannel(box, ch_alarm_max).toFloat();
+  record.warningMin = OfChannel(box, ch_alarm_min).toFloat();
   record.warningTime = box->WarningTime();
   record.option = box->Option();
   record.style = box->Style();

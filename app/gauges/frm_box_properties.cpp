@@ -57,7 +57,7 @@ Layout frmBoxProperties::LimitFields() {
     QLineEdit* text = Text(name, Chars{9}, RightAligned);
     text->setText("0");
     Give(text, Validate{[this, text, store] {
-           if (IsEditing()) store(float(std::clamp(TextValue(text->text()), -1e9, 1e9)));
+           if (IsEditing()) store(float(std::clamp(ParseDecimal(text->text()), -1e9, 1e9)));
          }});
     return text;
   };
@@ -185,7 +185,6 @@ void frmBoxProperties::ChooseChannel(int row) {
   if (only_channel) {
     edit_ctl->enabled(edit_ctl->Key() > 0);
     edit_ctl->Caption(EngineControl->GchKey(edit_ctl->Key(), ch_name).toString());
-    edit_ctl->Units(EngineControl->GchKey(edit_ctl->Key(), ch_unit).toString());
     edit_ctl->decs(EngineControl->GchKey(edit_ctl->Key(), ch_decs).toInt());
     ConfigureRollerGauge(edit_ctl);
     KeepMainWindowGauge();
@@ -207,7 +206,7 @@ void frmBoxProperties::TakeChannelDefaults() {
   }
   DefaultControlConfig(edit_ctl);
   TakeTraceColours(edit_ctl);
-  const auto most = [this](int row) { return EngineControl->GchKey(edit_ctl->Keys(row), ch_maxv).toFloat(); };
+  const auto most = [this](int row) { return LargestShownValue(edit_ctl->Keys(row)); };
   if (const float max = MaxSingle(most(0), most(1)); max != 0) edit_ctl->Max(max);
   if (edit_ctl->Option() == 1) ConfigureRollerGauge(edit_ctl);  // it goes on showing the speed
   if (auto* dashboard = Loaded<frmGauge>()) dashboard->UpdateGaugeValues();
@@ -246,6 +245,7 @@ void frmBoxProperties::UpdateChannels() {
 // --- Limits ----------------------------------------------------------------------------------------------------------
 
 void frmBoxProperties::ShowLimits() {
+  if (!edit_ctl) return;
   const auto show = [](QLineEdit* field, float value) { field->setText(QString::number(value, 'g', 7)); };
   const auto of = [this](int item, float own) {
     return channel_index < 0 ? own : EngineControl->Gch(channel_index, item).toFloat();
@@ -253,8 +253,8 @@ void frmBoxProperties::ShowLimits() {
   show(txtUppB, edit_ctl->Max() != 0 ? edit_ctl->Max() : of(ch_uppb, 0));
   show(txtLowB, edit_ctl->Min() != 0 ? edit_ctl->Min() : of(ch_lowb, 0));
   show(txtDecimals, of(ch_decs, float(edit_ctl->decs())));
-  show(txtWarningMax, of(ch_alarm_max, edit_ctl->WarningMax()));
-  show(txtWarningMin, of(ch_alarm_min, edit_ctl->WarningMin()));
+  show(txtWarningMax, of(ch_alarm_max, 0) * PerChannelUnit());
+  show(txtWarningMin, of(ch_alarm_min, 0) * PerChannelUnit());
   show(txtWarningTime, edit_ctl->WarningTime());
 }
 
@@ -265,11 +265,16 @@ void frmBoxProperties::StoreDecimals(float decimals) {
   EngineControl->Gch(channel_index, ch_changed, 1);
 }
 
+// Limits are kept in the channel's unit; a box of a roller may show the speed instead of its revolutions.
+float frmBoxProperties::PerChannelUnit() const {
+  return EngineControl->GchKey(edit_ctl->Key(), ch_IsRoller).toInt() ? edit_ctl->ControlScale() : 1;
+}
+
 void frmBoxProperties::StoreWarning(int item, float limit) {
-  item == ch_alarm_max ? edit_ctl->WarningMax(limit) : edit_ctl->WarningMin(limit);
   if (channel_index < 0) return;
-  EngineControl->Gch(channel_index, item, limit);
+  EngineControl->Gch(channel_index, item, limit / PerChannelUnit());
   EngineControl->Gch(channel_index, ch_changed, 1);
+  TakeChannelWarnings(edit_ctl);
 }
 
 // All gauges of the rollers have one scale, and so have those of the engine.
@@ -278,10 +283,8 @@ void frmBoxProperties::ApplyRangeToSharedMaxima() {
   const bool isRoller = EngineControl->GchKey(edit_ctl->Key(), ch_IsRoller).toInt();
   if (!dashboard || (!isRoller && !EngineControl->GchKey(edit_ctl->Key(), ch_IsEngine).toInt())) return;
   if (isRoller && edit_ctl->Option() == 1) {
-    edit_ctl->Units(MeasurementUnits.SpeedUnitText);
-    Config.max_speed = ToInteger(edit_ctl->Max());
+    Config.max_speed = float(ToLong(edit_ctl->Max()));
   } else if (!isRoller || edit_ctl->Option() == 0) {
-    edit_ctl->Units(LangText(49));
     (isRoller ? Config.max_roller : Config.max_engine_rpm) = ToLong(edit_ctl->Max());
   }
   dashboard->UpdateGaugesSettings();

@@ -11,6 +11,7 @@ class frmBoxProperties final : public ProgramWindow, public ColourPicker {
 
   void ShowFor(gauge::Dialix41* box);  // above the window of that box
   void UpdateProp(gauge::Dialix41* box);
+  void ShowLimits();
   void OfferOnlyChannel();  // channels, decimals and warning limits, until it closes
 
   void Load() override;
@@ -27,7 +28,6 @@ class frmBoxProperties final : public ProgramWindow, public ColourPicker {
   void FillChannelLists();
   void SelectChannelRows();
   void LayoutChannelRows();
-  void ShowLimits();
   void ChooseChannel(int row);
   void TakeChannelDefaults();
   void UpdateOptionList(int key);
@@ -35,6 +35,7 @@ class frmBoxProperties final : public ProgramWindow, public ColourPicker {
   void KeepMainWindowGauge();
   void ApplyRangeToSharedMaxima();
   void StoreDecimals(float decimals);
+  float PerChannelUnit() const;
   void StoreWarning(int item, float limit);
   void UpdateChannels();
 

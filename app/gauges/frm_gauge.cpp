@@ -168,6 +168,17 @@ void frmGauge::UpdateGaugesSettings() {
   for (Box* box : gauge) ApplyBoxChannelSettings(box);
 }
 
+void frmGauge::ConvertRanges(const UnitChange& units) {
+  for (Box* box : ShownBoxes()) {
+    float max = box->Max(), min = box->Min();
+    ConvertRange(units, box->Key(), box->Option(), max, min);
+    box->Max(max);
+    box->Min(min);
+  }
+  UpdateGaugesSettings();
+  SaveGaugeLayout();
+}
+
 // An outside source gives its channels their names and units.
 void frmGauge::ChannelListChanged() {
   for (Box* box : gauge) {

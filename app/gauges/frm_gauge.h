@@ -35,6 +35,7 @@ class frmGauge : public platform::Form,
   void SettingsChanged() override { UpdateGaugesSettings(); }
   void UpdateColors() override;
   void UpdateGaugeValues();
+  void ConvertRanges(const UnitChange& units);
   void UpdateGaugesSettings();
   void Interchange_RPM_Controls();
 

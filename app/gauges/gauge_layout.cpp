@@ -5,9 +5,12 @@
 
 #include "platform/files.h"
 #include "platform/text.h"
+#include "shared/channel_fields.h"
+#include "shared/rec_ctrl.h"
 
 namespace app {
 
+using namespace shared;
 using platform::Settings;
 
 static const QString colourSection = QStringLiteral("color32");
@@ -140,6 +143,28 @@ static std::vector<SettingsLine> LayoutLines(const QString& mode, const GaugeLay
   lines.push_back({mode, "bitmap", layout.bitmap});
   lines.push_back({mode, "controls", QString::number(layout.boxes.size())});
   return lines;
+}
+
+void ConvertRange(const UnitChange& units, int key, int option, float& max, float& min) {
+  if (max == 0) return;  // both as the channel says
+  const bool showsSpeed =
+      option == 1 && EngineControl->GchKey(key, ch_IsRoller).toInt() && RecCtrlInt(CTRL_vehicle) != 0;
+  max = showsSpeed ? units.Speed(max) : units.Limit(key, max);
+  min = showsSpeed ? units.Speed(min) : units.Value(key, min);
+}
+
+void ConvertStoredRanges(const QString& mode, const UnitChange& units) {
+  constexpr int maxField = 9, minField = 10;
+  for (int i = 0; i < mostGaugeBoxes; ++i) {
+    const QString text = Settings().Get(settingsOwner, mode, RecordKey(i));
+    QStringList fields = text.split(',');
+    if (fields.size() <= minField) return;
+    GaugeLayoutRecord box = ParseGaugeRecord(text);
+    ConvertRange(units, box.keys[0], box.option, box.max, box.min);
+    fields[maxField] = BlankSigned(box.max);
+    fields[minField] = BlankSigned(box.min);
+    Settings().Set(settingsOwner, mode, RecordKey(i), fields.join(','));
+  }
 }
 
 // A layout is saved at any moment, also while a configuration file stands in for the settings: so it goes to them

@@ -48,6 +48,10 @@ struct GaugeLayout {
   QString bitmap;
 };
 
+// The ends of a box's scale, which are in shown units.
+void ConvertRange(const UnitChange& units, int key, int option, float& max, float& min);
+void ConvertStoredRanges(const QString& mode, const UnitChange& units);
+
 bool HasStoredLayout(const QString& mode);
 GaugeLayout StoredLayout(const QString& mode);
 void StoreLayout(const QString& mode, const GaugeLayout& layout);

@@ -2,6 +2,7 @@
 
 #include "app/gauges/frm_box_properties.h"
 #include "app/gauges/frm_gauge.h"
+#include "app/gauges/gauge_layout.h"
 #include "app/gauges/mdi_gauge.h"
 
 namespace app {
@@ -34,6 +35,13 @@ void FindHiddenControls() {
 
 void ClearGaugeSelection() {
   if (auto* window = Loaded<frmGauge>()) window->Select(nullptr);
+}
+
+void ConvertGaugeRanges(const UnitChange& units) {
+  auto* window = Loaded<frmGauge>();
+  for (const char* mode : {"gauges", "running"}) ConvertStoredRanges(mode, units);
+  if (window) window->ConvertRanges(units);
+  if (auto* properties = Loaded<frmBoxProperties>()) properties->ShowLimits();  // in the units from now on
 }
 
 void PauseGaugeRefresh(bool pause) {

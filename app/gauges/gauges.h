@@ -5,6 +5,7 @@
 #include <QString>
 
 #include "app/gauges/hooks.h"
+#include "app/services/services.h"
 #include "gauge/dialix41.h"
 
 namespace app {
@@ -24,6 +25,8 @@ void Interchange_RPM_Controls();     // its engine speed gauges follow the sourc
 void FindHiddenControls();           // brings back what lies outside the window
 void ClearGaugeSelection();          // and hides the selected gauge's list of options
 void PauseGaugeRefresh(bool pause);  // of gauges that do not read the live values themselves
+
+void ConvertGaugeRanges(const UnitChange& units);  // also of the stored dashboards
 
 extern QString back_str;  // its background colour, "&H500000&"; empty until it was open
 

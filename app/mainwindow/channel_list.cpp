@@ -78,9 +78,10 @@ void ChannelList::ShowValues(int test, int position) {
     QString text;
     if (channel >= 0) {
       const ShownUnit unit = UnitOf(test, channel);
+      const int at = position + engine.GchKey(KeyOf(row), ch_timeoffset).toInt();
       // Beside the run the cursor stands at sample 0, which is no measurement.
-      const bool isMeasured = position > 0 && position < engine.testsize(test);
-      text = (isMeasured ? NumberOrDash(unit.Shown(engine.DataMatrix(test, position, channel)),
+      const bool isMeasured = position > 0 && at > 0 && std::max(position, at) < engine.testsize(test);
+      text = (isMeasured ? NumberOrDash(unit.Shown(engine.DataMatrixF(test, at, channel)),
                                         engine.Info(test, channel, ch_decs).toInt())
                          : "N/D") +
              ' ' + unit.text;

@@ -37,7 +37,7 @@ void ChartActions::MoveMouse(int buttons, int y) {
   const QVView41& engine = *window.oGraphs;
   if (engine.TestCount() == 0) return;
   if (FrameRate == 0) FrameRate = 50;
-  const int test = engine.TestSelCUR(), channel = engine.SelCh();
+  const int test = engine.TestSelCUR(), channel = engine.FindGch(engine.curKey());
   window.estado->Text("name", Tests.Text(test, column::Name));
 
   const int coastStart = engine.Test(test, TD_pos_negative).toInt();

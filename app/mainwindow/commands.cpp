@@ -1,6 +1,7 @@
 #include "app/mainwindow/commands.h"
 
 #include "app/channels/channels.h"
+#include "app/configwindows/configwindows.h"
 #include "app/mainwindow/frm_main.h"
 #include "app/mainwindow/frm_scales.h"
 #include "app/runcontrol/runcontrol.h"
@@ -219,7 +220,7 @@ void Commands::BuildToolbar() {
   pressed(AddButton("max", 0, [this] { window.results.showResults(); }));
   pressed(MainWindow.hp = AddButton("hp", 0, [this] {
             Bench.unit_hp = Bench.unit_hp ? 0 : 1;
-            SaveSettingValue(settingsOwner, "main", "unit_hp", Bench.unit_hp);
+            ChangeUnits();
             UpdatePowerUnitButton();
             window.UpdateAll(HPC_NONE, -1);
             ShowStates();

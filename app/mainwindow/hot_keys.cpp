@@ -30,7 +30,7 @@ static void ShowDiagnosisTools(frmMain& window) {
 
 static void AskForSyntheticTest() {
   if (HasTests()) return;
-  const int type = ToLong(TextValue(AskText("Test Type").value_or("")));
+  const int type = ToLong(ParseDecimal(AskText("Test Type").value_or("")));
   if (!ProgramClosing && !HasTests()) CreateSyntheticTest(type);
 }
 

@@ -225,9 +225,11 @@ void TestGrid::LoadDefaultColWidths() {
 
 // A result is never cut off, also not in a column that was hidden.
 void TestGrid::FitResult(int column) {
-  const bool fits = column == column::PeakPower || (column == column::PeakTorque && !Config.show_only_whp) ||
-                    (column == column::PeakAuxTorque && Config.show_only_whp);
-  if (!fits) return;
+  const bool isAlwaysShown = column == column::PeakPower || (column == column::PeakTorque && !Config.show_only_whp) ||
+                             (column == column::PeakAuxTorque && Config.show_only_whp);
+  const bool isResult = (column >= column::PeakPower && column <= column::AverageTorque) ||
+                        (column >= column::MaxSpeed && column <= column::MaxEngineRpm);
+  if (!isAlwaysShown && !(isResult && window.grd->ColWidth(column) > 0)) return;
   constexpr int room = 200;
   for (int test = 0; test < Tests.Count(); ++test) {
     const int width = window.grd->fontMetrics().horizontalAdvance(Tests.Text(test, column)) * platform::twipsPerPixel;
@@ -243,7 +245,7 @@ void TestGrid::ActualizaGrid(bool originals) {
     const Loading loading(&window);
     window.grd->Redraw(false);
     RefreshTestResults(originals);
-    for (const int column : {column::PeakPower, column::PeakTorque, column::PeakAuxTorque}) FitResult(column);
+    for (int column = column::PeakPower; column <= column::MaxEngineRpm; ++column) FitResult(column);
     ShowMarks();
     SelectRow();
     window.grd->Redraw(true);

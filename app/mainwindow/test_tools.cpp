@@ -43,7 +43,8 @@ void FilterAnalogChannel(int test) {
   const int channel = EngineControl->FindCh(test, key);
   if (channel == 0) return ShowMessage("The roller speed cannot be filtered here.", MessageIcon::Warning, title);
   const QString name = QChar(key) + ('-' + EngineControl->Info(test, channel, ch_name).toString());
-  const int strength = ToLong(TextValue(AskText(QString(LangText(663)).replace("%s", name), title, "15").value_or("")));
+  const int strength =
+      ToLong(ParseDecimal(AskText(QString(LangText(663)).replace("%s", name), title, "15").value_or("")));
   test = Tests.IndexOf(id);
   if (test < 0 || strength < 1 || strength > 30) return;
 
@@ -103,7 +104,7 @@ void CalculateSlip(frmMain& window) {
   if (id == TestId::None || !HasChannelOrSaysSo(test, CH_ROLLER_M, title) ||
       !HasChannelOrSaysSo(test, CH_ENGINE, title))
     return;
-  const auto offset = float(TextValue(AskText(LangText(367), title, "0").value_or("")));
+  const auto offset = float(ParseDecimal(AskText(LangText(367), title, "0").value_or("")));
   test = Tests.IndexOf(id);
   if (test < 0) return;
 
@@ -127,14 +128,14 @@ void CalculateLambdaCorrection(frmMain& window) {
     return AskText(LangText(text), title, proposal).value_or("");
   };
 
-  const double target = TextValue(ask(368, SpacedNumber(TextValue(stored("target", "12.4")))));
+  const double target = ParseDecimal(ask(368, SpacedNumber(TextValue(stored("target", "12.4")))));
   if (target == 0) return;
   SaveSettingValue(settingsOwner, "lambda", "target", SpacedNumber(target));
   const QString former = stored("channel", "4A"), input = ask(369, former == "J" ? "4A" : former).trimmed();
   const int key = HexToLong(input);
   if (input.isEmpty() || Tests.IndexOf(id) < 0 || !HasChannelOrSaysSo(Tests.IndexOf(id), key, title)) return;
   SaveSettingValue(settingsOwner, "lambda", "channel", input);
-  const int filter = ToInteger(TextValue(ask(687, stored("filter", "2")))), test = Tests.IndexOf(id);
+  const int filter = ToInteger(ParseDecimal(ask(687, stored("filter", "2")))), test = Tests.IndexOf(id);
   if (filter < 0 || test < 0) return;
   SaveSettingValue(settingsOwner, "lambda", "filter", filter);
 

@@ -78,9 +78,9 @@ void ShowResultsPopup(int test) {
     text->setAlignment(Qt::AlignCenter);
   }
   const bool wheelOnly = Config.show_only_whp;
-  const QString results =
-      Peak(Tests.Text(test, column::PeakPower), MeasurementUnits.PowerUnitText) + '\n' +
-      Peak(Tests.Text(test, wheelOnly ? column::PeakAuxTorque : column::PeakTorque), MeasurementUnits.TorqueUnitText);
+  const QString results = Peak(Tests.Text(test, column::PeakPower), MeasurementUnits.PowerUnitText) + '\n' +
+                          (wheelOnly ? Peak(Tests.Text(test, column::PeakAuxTorque), MeasurementUnits.AuxTorqueUnitText)
+                                     : Peak(Tests.Text(test, column::PeakTorque), MeasurementUnits.TorqueUnitText));
   text->setText(results);
   window->show();
   window->Resize();  // the letters are as large as there is room for them

@@ -1,6 +1,7 @@
 #include "app/sequencer/sequencer.h"
 
 #include "app/brakecontrol/brakecontrol.h"
+#include "app/configwindows/configwindows.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/sequencer/frm_sequencer.h"
 #include "app/sequencer/profile/playback.h"
@@ -28,6 +29,7 @@ void ConnectSequencer() {
   hooks::LoadAlarms = LoadAlarms;
   hooks::SaveAlarms = SaveAlarms;
   hooks::AlarmClosesThrottle = AlarmClosesThrottle;
+  hooks::ConvertAlarms = ConvertAlarms;
 
   PrepareSequenceRuns();
   ForgetProfile();

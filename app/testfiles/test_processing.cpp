@@ -87,10 +87,11 @@ static void ApplyChannelScales(int test, float ratio, float diameter, float fact
   bool hasTorque = false;
   const int channels = EngineControl->Test(test, TD_Channels).toInt();
   for (int channel = 0; channel < channels; ++channel) {
-    if (EngineControl->Info(test, channel, ch_IsPower).toInt()) {
+    const int key = EngineControl->Info(test, channel, ch_key).toInt();
+    if (EngineControl->Info(test, channel, ch_IsPower).toInt() || key == CH_WHP_DIF || key == CH_EHP_DIF) {
       show(channel, factor / units.powerFactor, units.PowerUnitText);
     }
-    if (EngineControl->Info(test, channel, ch_IsTorque).toInt()) {
+    if (EngineControl->Info(test, channel, ch_IsTorque).toInt() || key == CH_TQ_DIF) {
       show(channel, ratio > noRatio ? factor / units.torqueFactor / ratio : 0, units.TorqueUnitText);
       hasTorque = true;
     }

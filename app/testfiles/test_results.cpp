@@ -157,7 +157,8 @@ int RecordedLength(int test) {
 
 void CreateDifferenceTest(int first, int second) {
   for (const auto& [key, of, name] : differences) {
-    for (const int item : {ch_group, ch_graph_scale}) EngineControl->GchKey(key, item, EngineControl->GchKey(of, item));
+    for (const int item : {ch_group, ch_graph_scale, ch_unit})
+      EngineControl->GchKey(key, item, EngineControl->GchKey(of, item));
     EngineControl->GchKey(key, ch_name, name);
     EngineControl->AddCh(second, key, 0);
     CopyChannelToTest(second, key);

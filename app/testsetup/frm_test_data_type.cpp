@@ -203,7 +203,7 @@ QWidget* frmTestData::StepFrame() {
     StoreStepList(StepListLines(GenerateStepList(steps.min_RPM, steps.max_RPM, steps.RPM_step)));
   };
   const auto chooseThrottle = [this] {
-    steps.StepThrottle = float(TextValue(cmbTHR->currentText()));
+    steps.StepThrottle = float(ParseDecimal(cmbTHR->currentText()));
     steps.StepThrottleIndex = int16_t(cmbTHR->currentIndex());
   };
   const auto box = [](const char* name, int16_t& value, const auto&... rest) {

@@ -11,6 +11,11 @@ namespace engine {
 
 using namespace shared;
 
+int32_t ChartView::TimeOffset(int key) const {
+  const ChannelSeries* channel = bound->ChannelOf(key);
+  return channel ? channel->timeOffset : 0;
+}
+
 // The sample of a channel's curve under a point. Over time it follows from x alone; over speed, where a run passes each
 // speed twice, the branch nearest to the point counts.
 ChartView::Sample ChartView::SampleAt(QPoint point, const DynoTest& test, int key) {
@@ -44,10 +49,10 @@ ChartView::Sample ChartView::SampleAt(QPoint point, const DynoTest& test, int ke
       if (x1 != x0) fraction = (x - x0) / (x1 - x0);
     }
   }
-  sample.position += channel.timeOffset;
-  if (sample.position > 0 && sample.position + 1 < channel.size) {
-    const float y0 = channel.GraphValue(channel.Filtered(sample.position));
-    const float y1 = channel.GraphValue(channel.Filtered(sample.position + 1));
+  const int32_t shown = sample.position + TimeOffset(key);
+  if (sample.position > 0 && shown > 0 && shown + 1 < channel.size) {
+    const float y0 = channel.GraphValue(channel.Filtered(shown));
+    const float y1 = channel.GraphValue(channel.Filtered(shown + 1));
     sample.y = y0 + (y1 - y0) * static_cast<float>(fraction);
   }
   sample.pixel = yMap.ToPixel(sample.y - scale->lowb);
@@ -68,10 +73,8 @@ void ChartView::TrackCursor(const QPoint* newPointer) {
     cursorValid = true;
   }
   if (host.TestSelCUR < 0 || host.TestSelCUR >= count) host.TestSelCUR = 0;
-  const ChannelSeries* shown = bound->ChannelOf(key);
-  ChannelSeries* channel = count > 0 ? engine.stored[host.TestSelCUR]->ChannelOf(key) : nullptr;
-  if (!shown || !channel) return;
-  channel->timeOffset = shown->timeOffset;
+  cursor.key = key;
+  if (count == 0 || !bound->ChannelOf(key) || !engine.stored[host.TestSelCUR]->ChannelOf(key)) return;
   const Sample sample = SampleAt(pointer, *engine.stored[host.TestSelCUR], key);
   cursor.position = sample.position;
   cursor.x = sample.x;

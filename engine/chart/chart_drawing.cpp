@@ -389,8 +389,7 @@ void ChartView::DrawCurve(QPainter& painter, const Curve& curve, int32_t start) 
   const ChannelSeries* scale = UseScaleOf(channel.key);
   if (!scale) return;
   const TestDataT& header = curve.test.header;
-  const ChannelSeries* shifted = bound->ChannelOf(channel.key);
-  const int32_t shift = shifted ? shifted->timeOffset : 0;
+  const int32_t shift = TimeOffset(channel.key);
 
   int32_t position = std::max({start - 10, 0, -shift});
   if (channel.IsPower() || channel.IsAnyTorque()) position = std::max(position, 3);

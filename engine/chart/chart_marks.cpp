@@ -66,7 +66,7 @@ void ChartView::DrawPeaks(QPainter& painter) {
       if (!scale || channel.size < 1) continue;
       const TestDataT& header = curve->test.header;
       const PixelsOf xPixels = XPixels(*curve);
-      const int32_t at = std::min(channel.positionOfMaximum, channel.size - 1);
+      const int32_t at = std::clamp(channel.positionOfMaximum - TimeOffset(channel.key), 0, channel.size - 1);
       if (xPixels.samples && at >= curve->x->size) continue;  // the X axis has no value there
       double x = xPixels(at);
       float y = channel.GraphValue(channel.maximum);

@@ -54,7 +54,7 @@ void ChartView::AdjustScales() {
     if (test->header.visible) tests.push_back(test.get());
   }
 
-  if (options.autoScale) {
+  if (options.autoScale && !options.manualX) {
     range = {.time = 5};
     for (const DynoTest* test : tests) {
       if (!test->ChannelOf(CH_ROLLER_M)) continue;
@@ -160,7 +160,7 @@ ChannelSeries* ChartView::UseScaleOf(int key) {
 void ChartView::UseVerticalScale(ChannelSeries& channel) {
   float top = channel.uppb - channel.lowb;
   if (channel.uppb == 0) {
-    const float highest = channel.maximum * channel.graphScale;
+    const float highest = channel.GraphValue(channel.maximum);
     if (channel.chartTop == 0 || channel.chartTop < highest) channel.chartTop = highest;
     top = channel.chartTop;
   }

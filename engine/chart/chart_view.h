@@ -33,7 +33,9 @@ struct ChartOptions {
   int scalesPerSide = 2;
   int printPage = -1;  // draw this test only
   int reportMode = 0;
-  bool autoScale = false, hideNegative = false;
+  bool autoScale = true;  // scales come from the data, as far as nobody has set a bound
+  bool manualX = false;   // but not the range of the X axis
+  bool hideNegative = false;
   bool minValueIsZero = false, meetAt5252 = false, rpmStart0 = false, invertSides = false, showLosses = true;
 
   uint32_t background = 0, gridColour = 0, labelColour = 0xFFFFE0;
@@ -59,6 +61,7 @@ struct ChartOptions {
 struct ChartCursor {
   int32_t position = 0, position2 = 0;  // in the selected test, and in the one that it is compared with
   float x = 0, y = 0;
+  int key = 0;  // of the channel whose value y is
 };
 
 // Draws the curves of the tests over one X axis, with a scale for each channel that has one.
@@ -151,6 +154,7 @@ class ChartView {
   };
 
   ChannelSeries* XChannel(DynoTest& test) const;
+  int32_t TimeOffset(int key) const;  // in samples: a curve stands that much earlier
   ChannelSeries* ScaleChannel(int key) const;
   void ComputeXSpan();
   ChannelSeries* UseScaleOf(int key);  // sets both maps

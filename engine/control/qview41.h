@@ -37,7 +37,7 @@ class QVView41 : public QWidget {
   void Xname(const QString& value);
   int Mode() const;  // X axis of the chart, GRAPH_MODE
   void Mode(int value);
-  int AutoScale() const;
+  int AutoScale() const;  // bit 0: the range of the X axis comes from the data
   void AutoScale(int value);
   float zoomX() const;  // 1 to 32; below 1 it becomes 1 and the scroll positions go back
   void zoomX(float value);
@@ -79,6 +79,7 @@ class QVView41 : public QWidget {
   void curValueX(float value);
   float curValueY() const;
   void curValueY(float value);
+  int curKey() const;  // the channel whose value that is
 
   // Selection.
   int SelCh() const;  // index of the selected live channel

@@ -57,6 +57,9 @@ float QVView41::curValueY() const {
 void QVView41::curValueY(float value) {
   state->cursor.y = value;
 }
+int QVView41::curKey() const {
+  return state->cursor.key;
+}
 
 int QVView41::AddLoadCell() const {
   return core->options.AddLoadCell;
@@ -70,7 +73,7 @@ int QVView41::AutoScale() const {
 }
 void QVView41::AutoScale(int value) {
   state->autoScale = Word(value);
-  state->main.options.autoScale = state->autoScale != 0;
+  state->main.options.manualX = !(state->autoScale & 1);
 }
 
 int QVView41::RollerFilter() const {

@@ -20,7 +20,9 @@ struct QVView41::State {
       : main(engine, cursor, ChartView::Main),
         report(engine, cursor, ChartView::Report),
         bottom(engine, cursor, ChartView::Bottom),
-        simulation(engine, cursor, ChartView::Simulation) {}
+        simulation(engine, cursor, ChartView::Simulation) {
+    main.options.manualX = true;  // as autoScale says
+  }
 
   ChartView& View(int view);  // VIEW_ITEM; every other number is the main view
 

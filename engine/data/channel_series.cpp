@@ -173,7 +173,10 @@ void ChannelSeries::CompileFormula() {
   formulaEngine.recalculate = false;
   formulaEngine.Compile(formula);
   formulaEngine.Compute(-1);
-  recalculateAfterTest = formulaEngine.recalculate;
+  const auto isRead = [this](const auto& other) {
+    return other.get() != this && other->HasFormula() && formulaEngine.Uses(other->key);
+  };
+  recalculateAfterTest = formulaEngine.recalculate || std::ranges::any_of(test.channels, isRead);
   ClearExtremes();
   chartTop = 0;
 }
@@ -188,14 +191,27 @@ float ChannelSeries::Evaluate(float input, int32_t at) {
     }
     return formulaEngine.Compute(at);
   }
-  if (!interpolate || calibrationIn.empty()) return input;
+  return interpolate && !calibrationIn.empty() ? Calibrated(input) : input;
+}
+
+// The table may rise or fall. It ends where its inputs turn; the rest is not in use.
+float ChannelSeries::Calibrated(float input) const {
   const std::vector<float>&in = calibrationIn, &out = calibrationOut;
-  if (input <= in[0]) return out[0];
-  for (int i = 1; i < calibrationSize; ++i) {
-    if (in[i] < in[i - 1]) return out[i - 1];  // the rest of the table is not in use
-    if (input <= in[i]) return out[i - 1] + (out[i] - out[i - 1]) * (input - in[i - 1]) / (in[i] - in[i - 1]);
+  const bool falls = in[1] < in[0];
+  int count = 1;
+  while (count < calibrationSize && (falls ? in[count] < in[count - 1] : in[count] >= in[count - 1])) ++count;
+  // Behind falling inputs an empty row looks like the point 0, 0: it is none when the curve would turn back to it.
+  const int last = count - 1;
+  const bool isEmpty = falls && count > 2 && in[last] == 0 && out[last] == 0;
+  if (isEmpty && (out[last] - out[last - 1]) * (out[last - 1] - out[last - 2]) < 0) --count;
+
+  const auto point = [&](int i) { return falls ? count - 1 - i : i; };
+  if (input <= in[point(0)]) return out[point(0)];
+  for (int i = 1; i < count; ++i) {
+    const int from = point(i - 1), to = point(i);
+    if (input <= in[to]) return out[from] + (out[to] - out[from]) * (input - in[from]) / (in[to] - in[from]);
   }
-  return out.back();
+  return out[point(count - 1)];
 }
 
 bool ChannelSeries::IsRoller() const {

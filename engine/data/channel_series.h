@@ -107,6 +107,7 @@ class ChannelSeries {
 
   bool InRange(int32_t at) const { return at >= 0 && at < size; }
   bool HasFormula() const;
+  float Calibrated(float input) const;
 
   DynoTest& test;
   const bool isRing;

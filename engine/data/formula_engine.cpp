@@ -1,5 +1,6 @@
 #include "engine/data/formula_engine.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <limits>
@@ -168,7 +169,7 @@ void FormulaEngine::Compile(const QString& text) {
       if (first == 'C' || first == 'c') {
         compiled = reference & 255;
         const ChannelSeries* channel = test ? test->header.pChannels[compiled] : nullptr;
-        if (channel && (channel->IsPower() || channel->IsTorque() || channel->filter > 0)) recalculate = true;
+        if (channel && (channel->IsPower() || channel->IsAnyTorque() || channel->filter > 0)) recalculate = true;
       } else if (first == 'K' || first == 'k') {
         compiled = 400 + reference;
       } else if (const unsigned letter = LetterOperand(first)) {
@@ -180,6 +181,11 @@ void FormulaEngine::Compile(const QString& text) {
     program[count++] = compiled;
   }
   if (count < program.size()) program[count] = 0;
+}
+
+bool FormulaEngine::Uses(int key) const {
+  const auto end = std::find(program.begin(), program.end(), 0);
+  return std::find(program.begin(), end, key) != end;
 }
 
 float FormulaEngine::Compute(int32_t position) {

@@ -16,6 +16,8 @@ class FormulaEngine {
   void Compile(const QString& text);
   float Compute(int32_t position);  // a negative position starts sums and differences anew and gives 0
 
+  bool Uses(int key) const;  // the channel of this key
+
   bool recalculate = false;  // set by Compile when the formula uses power, torque or a filtered channel
 
  private:

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <set>
 #include <vector>
 
 #include "engine/data/channel_series.h"
@@ -219,6 +220,14 @@ void StepWhole(ChannelSeries& channel, int32_t end, bool skipFormula) {
   for (int32_t n = 0; n < end; ++n) channel.Step(n, skipFormula);
 }
 
+// After the channels that its formula reads.
+void RecalculateFormula(DynoTest& test, ChannelSeries& channel, std::set<const ChannelSeries*>& done) {
+  if (!channel.recalculateAfterTest || !done.insert(&channel).second) return;
+  for (const auto& other : test.channels)
+    if (channel.formulaEngine.Uses(other->key)) RecalculateFormula(test, *other, done);
+  StepWhole(channel, test.header.testsize, false);
+}
+
 // Steps may also go down: their end is not where the rollers were fastest. The recording marks it as the place of the
 // highest speed, which a file does not keep.
 int32_t EndOfSteps(const DynoTest& test, const ChannelSeries& speed) {
@@ -312,8 +321,8 @@ void DynoTest::CalculatePower(int options) {
   FinishSamples(*this);
   if (header.UsePolynomHP) SmoothPowerCurve(*this);
   AddTotals(*this, options);
-  for (const auto& channel : channels)
-    if (channel->recalculateAfterTest) StepWhole(*channel, header.testsize, false);
+  std::set<const ChannelSeries*> done;
+  for (const auto& channel : channels) RecalculateFormula(*this, *channel, done);
 }
 
 }  // namespace engine

@@ -35,6 +35,7 @@ BoundGauge::BoundGauge(int type) {
   config.m_warningTime = 0;
   face = NewFace(config);
   plot = dynamic_cast<XyPlotGauge*>(face.get());
+  if (plot) config.m_units = "N*m";  // of its peak, unless the host names another
   face->isPlain = true;
   face->antiAliasing = false;
   ApplyStyle(GS_BLUE_SHORT);

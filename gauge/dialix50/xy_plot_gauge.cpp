@@ -122,7 +122,8 @@ void XyPlotGauge::DrawPeak(QPainter& painter) const {
   painter.setBrush(Qt::NoBrush);
   for (const int radius : {15, 21}) painter.drawEllipse(at, radius, radius);
   painter.setFont(font);
-  DrawText(painter, QPointF(x + 25, y - 25), Qt::AlignLeft, platform::ShownNumber(Peak().y(), 1) + " N*m");
+  DrawText(painter, QPointF(x + 25, y - 25), Qt::AlignLeft,
+           platform::ShownNumber(Peak().y(), 1) + ' ' + config.m_units);
 }
 
 }  // namespace gauge

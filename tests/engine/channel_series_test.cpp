@@ -131,6 +131,26 @@ TEST_F(ChannelSeriesTest, CalibrationTableEndsWhereItsInputsFall) {
   }
 }
 
+TEST_F(ChannelSeriesTest, CalibrationTableMayFall) {
+  ChannelSeries& channel = *engine.Live().ChannelOf(CH_ANA3);
+  channel.interpolate = 1;
+  const struct {
+    std::vector<float> in, out;
+    float low, middle, high;  // at 0.25, 2 and 9
+  } cases[] = {{{4.5f, 3, 1, 0.5f}, {-20, 20, 80, 120}, 120, 50, -20},
+               {{5, 2.5f, 0}, {100, 50, 0}, 5, 40, 100},
+               {{5, 0}, {100, 0}, 5, 40, 100}};
+  for (const auto& [in, out, low, middle, high] : cases) {
+    channel.calibrationIn = in;
+    channel.calibrationOut = out;
+    channel.calibrationIn.resize(20);
+    channel.calibrationOut.resize(20);
+    EXPECT_FLOAT_EQ(channel.Evaluate(0.25f, 0), low) << in.size();
+    EXPECT_FLOAT_EQ(channel.Evaluate(2, 0), middle) << in.size();
+    EXPECT_FLOAT_EQ(channel.Evaluate(9, 0), high) << in.size();
+  }
+}
+
 TEST_F(ChannelSeriesTest, AttributesReadAsTheyWereWritten) {
   ChannelSeries& live = *engine.Live().ChannelOf(CH_ANA3);
   struct Case {

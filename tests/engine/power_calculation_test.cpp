@@ -178,7 +178,7 @@ TEST(PowerCalculation, FormulasSeeTheFinishedPower) {
     test.header.HFfilter = filter;
     test.header.LPfilter = test.header.add_losses_test = 0;
     test.header.trans_corr = -10;  // the torque ends up below what the rollers measured
-    for (const auto& [key, formula] : {std::pair(128, "i C32"), {129, "C33"}}) {
+    for (const auto& [key, formula] : {std::pair(127, "C83 * 1"), {128, "i C32"}, {129, "C33"}, {131, "C81 + C34"}}) {
       ChannelSeries& channel = *test.channels[engine.AddCh(0, key, 0)];
       channel.formula = formula;
       channel.maxv = 0;
@@ -188,6 +188,8 @@ TEST(PowerCalculation, FormulasSeeTheFinishedPower) {
     for (int i = 0; i < 300; ++i) sum += test.ChannelOf(CH_POWER)->Raw(i);
     EXPECT_NEAR(test.ChannelOf(128)->Raw(299), sum, sum * 1e-4) << filter;
     EXPECT_EQ(test.ChannelOf(129)->Raw(299), test.ChannelOf(CH_TORQUE)->Raw(299)) << filter;
+    const float both = test.ChannelOf(CH_TORQUE)->Raw(299) + test.ChannelOf(CH_ENGINE_HP)->Raw(299);
+    for (const int key : {127, 131}) EXPECT_EQ(test.ChannelOf(key)->Raw(299), both) << "through other formulas";
     EXPECT_EQ(test.ChannelOf(129)->maximum, test.ChannelOf(CH_TORQUE)->maximum) << filter;
   }
 }

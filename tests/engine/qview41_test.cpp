@@ -229,6 +229,39 @@ TEST_F(QVView41Test, CursorReadsTheCurveExactly) {
   }
 }
 
+TEST_F(QVView41Test, TimeOffsetMovesOneChannelAndNotTheCursor) {
+  AddRun(
+      551, [](int i) { return 100.0f + i; }, [](int i) { return 50 + 0.1f * (i - 50); });
+  view.GchKey(CH_POWER, ch_timeoffset, 100);
+  Picture();
+  Move({300, 100});
+  EXPECT_THAT(view.curValueY(), FloatNear(60 + 5 * view.curValueX(), 0.01f));
+  EXPECT_EQ(view.curPos(), 50 + static_cast<int>(view.curValueX() * 50));
+}
+
+TEST_F(QVView41Test, TheCursorTellsWhoseValueItReads) {
+  AddSteadyRun(40);
+  view.ChGroupFilter2("0");  // the roller, in a chart of its own below
+  view.SetViewOptions(VI_BOTTOM, VO_SCALES_QUEUE, "0");
+  Picture();
+  Move({300, 100});
+  EXPECT_EQ(view.curKey(), CH_POWER);
+  Move({300, 400});
+  EXPECT_EQ(view.curKey(), CH_ROLLER_M);
+}
+
+TEST_F(QVView41Test, AManualRangeOfXLeavesTheOtherScalesAutomatic) {
+  for (const int scaling : {0, 2}) {  // manual; the same with the scales fitted to the data
+    view.AutoScale(scaling);
+    view.ScaleInfo(SI_TIME, 20);
+    AddSteadyRun(scaling ? 5000 : 40);
+    Picture();
+    Move({200, 100});
+    EXPECT_EQ(view.ScaleInfo(SI_TIME), 20);
+    EXPECT_EQ(view.Core().Live().ChannelOf(CH_POWER)->chartTop, scaling ? 5000 : 40);
+  }
+}
+
 TEST_F(QVView41Test, CursorTakesTheNearerBranchOverSpeed) {
   view.Mode(GM_MODE_SPEED);
   AddRun(
@@ -281,6 +314,7 @@ TEST_F(QVView41Test, ReadoutComparesWhatLiesUnderTheCursor) {
   QPainter painter(&surface);
   chart.Draw(painter, 0);
 
+  const auto timeOffset = [&](int samples) { core.Live().ChannelOf(CH_POWER)->timeOffset = int16_t(samples); };
   const auto rowAt = [&](float seconds) {
     const QPoint pointer(static_cast<int>(chart.XMap().Exact(seconds)) + 1, 100);
     chart.TrackCursor(&pointer);
@@ -288,6 +322,10 @@ TEST_F(QVView41Test, ReadoutComparesWhatLiesUnderTheCursor) {
   };
   EXPECT_EQ(rowAt(1), QStringList({"40.0 HP", "50.0 HP", "10.0 HP (25.0 %)"}));
   EXPECT_EQ(rowAt(4), QStringList({"N/A", "50.0 HP", "N/A"}));
+  timeOffset(100);  // 2 s, for both tests alike
+  EXPECT_EQ(rowAt(1), QStringList({"N/A", "50.0 HP", "N/A"}));
+  timeOffset(0);
+  rowAt(4);
   EXPECT_TRUE(chart.ReadoutLine().startsWith("N/A / 4.0")) << qPrintable(chart.ReadoutLine());
 }
 

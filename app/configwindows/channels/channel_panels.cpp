@@ -1,5 +1,7 @@
 #include "app/configwindows/channels/channel_panels.h"
 
+#include <set>
+
 #include "app/config/config.h"
 #include "app/configwindows/channels/formula_check.h"
 #include "app/configwindows/hooks.h"
@@ -7,6 +9,7 @@
 #include "app/devices/devices.h"
 #include "shared/config_exchange.h"
 #include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
 
 namespace app {
 
@@ -178,6 +181,10 @@ void ChannelPanels::StoreFormula() {
   txtFormula->setSelection(fault->position, 1);
 }
 
+bool ChannelPanels::HoldsFaultyFormula() const {
+  return fraCalculated->isVisible() && !lblFormulaFault->isHidden();
+}
+
 void ChannelPanels::AddToNewTests() {
   if (!IsTyping()) return;
   EditChannel(channel, ch_add_calc, int(chkAddToNewTests->isChecked()));
@@ -286,7 +293,11 @@ QGroupBox* ChannelPanels::PointsFrame() {
   picCurva = Named(new Plot, "picCurva", Height{150});
   grd2 = oGrd2.Table(window, "grd2", "txtGrd2", GridColumns{{{LangText(255), 1800}, {LangText(212), 1800}}},
                      RightClick{mnTable}, Height{120});
-  return Frame("fraInterpolation", "Interpolation", 238, Column{picCurva, grd2});
+  return Frame("fraInterpolation", "Interpolation", 238,
+               Column{picCurva, grd2,
+                      Label("lblInterpolation",
+                            "User scale and offset act before the table; Max Value cuts what comes out of it.", Wrapped,
+                            Fore{colours::offline})});
 }
 
 void ChannelPanels::ShowPoints() {
@@ -315,21 +326,19 @@ void ChannelPanels::StorePoint(int col, QString& text) {
 void ChannelPanels::TakePointsOfTable() {
   grd2->Rows(interpolationPoints + 1);
   for (int point = 0; point < interpolationPoints; ++point) {
-    EngineControl->VoltageArray(channel, point, float(TextValue(grd2->Text(point + 1, 0))));
-    EngineControl->ValueArray(channel, point, float(TextValue(grd2->Text(point + 1, 1))));
+    EngineControl->VoltageArray(channel, point, float(ParseDecimal(grd2->Text(point + 1, 0))));
+    EngineControl->ValueArray(channel, point, float(ParseDecimal(grd2->Text(point + 1, 1))));
   }
   EditChannel(channel, ch_changed, 1);
   DrawInterpolationCurve();
 }
 
-// The table ends before the first input that is lower than the one before it.
+// What the engine makes of the table.
 void ChannelPanels::DrawInterpolationCurve() {
+  std::set<float> inputs;
+  for (int point = 0; point < interpolationPoints; ++point) inputs.insert(EngineControl->VoltageArray(channel, point));
   QList<QPointF> points;
-  for (int point = 0; point < interpolationPoints; ++point) {
-    const QPointF next(EngineControl->VoltageArray(channel, point), EngineControl->ValueArray(channel, point));
-    if (!points.isEmpty() && next.x() < points.last().x()) break;
-    points << next;
-  }
+  for (const float input : inputs) points << QPointF(input, EngineControl->Evaluate(TEST_GRD, channel, 0, input));
   picCurva->xAxis = {.to = 1};
   picCurva->yAxis = {.title = ChannelText(channel, ch_unit), .to = 1};
   picCurva->Show({{.points = points, .style = Plot::Dots}});

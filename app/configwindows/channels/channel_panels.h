@@ -17,7 +17,8 @@ class ChannelPanels {
   void Select(int index);  // -1 hides all but the live value
   int SelectedChannel() const { return channel; }
   void ShowLiveValue(bool isFresh);
-  void ShowCanFrames();  // whatever the channel is
+  void ShowCanFrames();             // whatever the channel is
+  bool HoldsFaultyFormula() const;  // typed and not stored
   void HideEditor() { oGrd2.OcultarCajas(); }
   void RestoreColumns() { oGrd2.CargarColWidths(); }
 

@@ -10,13 +10,14 @@ constexpr int mostFormulaTokens = 100, mostFormulaNumbers = 32;
 
 // Of a number or a name; empty when it is sound.
 static QString OperandFault(const QString& token, const std::function<bool(int)>& hasChannel) {
-  static const QRegularExpression number("^(\\d+\\.?\\d*|\\.\\d+)$"), channel("^[Cc]([0-9A-Fa-f]{2}|.)$"),
+  static const QRegularExpression number("^(\\d+\\.?\\d*|\\.\\d+)$"), channel("^[Cc]([0-9A-F]{2}|.)$"),
       constant("^[Kk][0-9J-O]$"), twoDigits("^[Kk]1[0-5]$"), variable("^[IJtDERTWFAVSw][A-Za-z]*$");
   if (number.match(token).hasMatch() || variable.match(token).hasMatch()) return {};
   if (channel.match(token).hasMatch()) {
     const int key = token.size() == 2 ? token[1].unicode() : token.mid(1).toInt(nullptr, 16);
     return hasChannel(key) ? QString() : "there is no channel " + token + '.';
   }
+  if (channel.match(token.toUpper()).hasMatch()) return "a channel is written in capitals: " + token.toUpper() + '.';
   if (constant.match(token).hasMatch()) return {};
   if (twoDigits.match(token).hasMatch()) {
     return "constant " + token.mid(1) + " is written K" + QChar('J' + token[2].digitValue()) + '.';

@@ -80,12 +80,13 @@ Layout frmAddChannel::ChannelPage() {
               {"V", "Velocity (m/s, for km/h multiply by 3.6)"}, {"S", "Space (m)"}}),
           FormulaHelp("fraOperators", "Operators:", {
               {"+", "Addition"}, {"-", "Subtraction"}, {"*", "Multiplication"}, {"/", "Division"}, {"%", "Module (rest of division)"},
-              {"a", "Absolute(x)"}, {"^", "Exponentiation (a power b)"}, {"d", "Derivate vs time dx / dt (dt=20 ms)"},
-              {"s", "Sinus (x)"}, {"l", "Log (x)"}, {"i", "Integral"}, {"( )", "Parenthesis to define the order of operations: "},
+              {"a", "Absolute(x)"}, {"^", "Exponentiation (a power b)"}, {"d", "Change of x since the sample before; / t makes it a rate"},
+              {"s", "Sinus (x)"}, {"l", "Log (x)"}, {"i", "Sum of x over all samples so far"}, {"( )", "Parenthesis to define the order of operations: "},
               {"? :", "Conditional operator, ex: (C0 > 1000) ? 50 : 30"}}),
           FormulaHelp("fraOperands", "Operands:", {
               {"Cxx", "Channel x from the test (x=channel's key HEX)"}, {"Kx", "Constant x (defined at Configuration Window)"},
-              {"123", "Number"}})}};
+              {"123", "Number"},
+              {"", "Power enters in W and torque in N*m at the rollers,\nwithout weather correction, whatever units are shown."}})}};
   // clang-format on
 }
 
@@ -236,7 +237,7 @@ int frmAddChannel::AskAboutTest(const QString& question, const QString& title) {
 void frmAddChannel::SaveChangedConstants() {
   for (int n = 0; n < formulaConstants; ++n) {
     const QString key = QString::number(n), description = grdConstants->Text(n + 1, CONSTANT_DESCRIPTION);
-    const float value = float(TextValue(grdConstants->Text(n + 1, CONSTANT_VALUE)));
+    const float value = float(ParseDecimal(grdConstants->Text(n + 1, CONSTANT_VALUE)));
     if (value != EngineControl->Constant(n)) {
       EngineControl->Constant(n, value);
       SaveSettingValue(settingsOwner, "constants", key, SpacedNumber(value));

@@ -293,6 +293,7 @@ void frmChannelConf::TakeReloadedChannels() {
 }
 
 void frmChannelConf::Accept() {
+  if (panels.HoldsFaultyFormula()) return;  // it stands there with its fault
   SaveChangedChannels(this);
   for (const auto& [channel, colour] : pickedColours) EngineControl->Gch(channel, ch_color, colour);
   if (!pickedColours.empty()) SaveChannelColours();

@@ -210,11 +210,11 @@ Layout frmConfiguration::UnitsPage() {
   cmbFont = Combo("cmbFont", Chars{26}, Tip{"The font of windows and reports"});
   return Column{
       Row{Frame("fraUnits", "Units", 105, Fields{
-              f.OneOf({"main/unit_hp", "Power", "The unit of power in charts, lists and reports.", ApplyUnits}, {{"HP", 0}, {"kW", 1}, {"PS", 2}}),
-              f.OneOf({"main/unit_tq", "Torque", "The unit of torque and of force.", ApplyUnits}, {{"N*m", 0}, {"FT*LB", 1}, {"Kg*m", 2}}),
-              f.OneOf({"menu/unit_speed", "Speed", "The unit of the vehicle's speed.", ApplyUnits}, {{"km/h", 0}, {"MPH", 1}}),
-              f.OneOf({"menu/unit_temp", "Temperature", "The unit of the air temperature.", ApplyUnits}, {{"°C", 0}, {"°F", 1}}),
-              f.OneOf({"menu/unit_pressure", "Pressure", "The unit of the air pressure.", ApplyUnits}, {{"mbar", 0}, {"inHg", 1}}),
+              f.OneOf({"main/unit_hp", "Power", "The unit of power in charts, lists and reports.", ChangeUnits}, {{"HP", 0}, {"kW", 1}, {"PS", 2}}),
+              f.OneOf({"main/unit_tq", "Torque", "The unit of torque and of force.", ChangeUnits}, {{"N*m", 0}, {"FT*LB", 1}, {"Kg*m", 2}}),
+              f.OneOf({"menu/unit_speed", "Speed", "The unit of the vehicle's speed.", ChangeUnits}, {{"km/h", 0}, {"MPH", 1}}),
+              f.OneOf({"menu/unit_temp", "Temperature", "The unit of the air temperature.", ChangeUnits}, {{"°C", 0}, {"°F", 1}}),
+              f.OneOf({"menu/unit_pressure", "Pressure", "The unit of the air pressure.", ChangeUnits}, {{"mbar", 0}, {"inHg", 1}}),
               f.Number({"txtPowerDecimals", "Decimals of power", "Of all power channels.", nothing, BoundToDecimals(CH_POWER, ch_IsPower)}, {0, 4}),
               f.Number({"txtTorqueDecimals", "Decimals of torque", "Of all torque channels.", nothing, BoundToDecimals(CH_TORQUE, ch_IsAnyTorque)}, {0, 4})}),
           Frame("fraLanguage", "Language and Font", Fields{

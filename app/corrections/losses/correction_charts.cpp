@@ -28,7 +28,7 @@ void DrawLossesChart(Plot* chart, const StaticLossesTable& table, bool enabled) 
 }
 
 void DrawCompensationChart(Plot* chart, const platform::FlexGrid& table, bool enabled) {
-  const auto number = [&table](int row, int col) { return std::min(TextValue(table.Text(row, col)), 1e6); };
+  const auto number = [&table](int row, int col) { return std::min(ParseDecimal(table.Text(row, col)), 1e6); };
   double mostPower = 100;
   for (int row = 1; row < table.Rows(); ++row) mostPower = std::max(mostPower, number(row, 0));
   const double rightEdge = mostPower / 0.85;
@@ -42,7 +42,7 @@ void DrawCompensationChart(Plot* chart, const platform::FlexGrid& table, bool en
     if (percent > 0) dots << point;
     if (percent == 0) break;
   }
-  chart->xAxis = {.title = "HP", .to = rightEdge, .fixed = true};
+  chart->xAxis = {.title = MeasurementUnits.PowerUnitText, .to = rightEdge, .fixed = true};
   chart->yAxis = {.title = "%", .to = 5};
   chart->emptyText = "The table is not in use";
   chart->setEnabled(enabled);

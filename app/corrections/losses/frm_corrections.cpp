@@ -121,6 +121,7 @@ void frmCorrections::SelTest() {
 void frmCorrections::UpdateProfile() {
   txtProfile->setText(Config.DynoName);
   ShowLossesTable();
+  ShowCompensationTable();
 }
 
 void frmCorrections::AfterCorrectionChange() {
@@ -180,7 +181,7 @@ Layout frmCorrections::PowerPage() {
                         [this] { Config.import_test_corrections = chkImportTest->isChecked(); });
 
   grdPowerCorr =
-      ogrdP.Table(this, "grdPowerCorr", "txtGrdP", GridColumns{{{"WHP", 1100}, {"Comp (%)", 1300}}}, Width{185});
+      ogrdP.Table(this, "grdPowerCorr", "txtGrdP", GridColumns{{{"Wheel HP", 1100}, {"Comp (%)", 1300}}}, Width{185});
   grdPowerCorr->FixedCols(0);
   ogrdP.EnterCell = [this](int, int, const QString&, bool& Cancel) { Cancel = !chkUseCompTable->isChecked(); };
   ogrdP.ValidateCell = [this](int col, QString& valor, bool&) { TakeCompensationCell(col, valor); };
@@ -245,6 +246,7 @@ void frmCorrections::TakeInertiaFromDisplacement() {
 void frmCorrections::ShowCompensationTable() {
   ogrdP.OcultarCajas();
   grdPowerCorr->Rows(1);
+  grdPowerCorr->Text(0, 0, "Wheel " + MeasurementUnits.PowerUnitText);
   for (const QString& entry : Config.table_compensation_str.split('|', Qt::SkipEmptyParts)) {
     grdPowerCorr->AddRow(entry.split(';').mid(0, 2));
   }
@@ -255,7 +257,7 @@ void frmCorrections::ShowCompensationTable() {
 
 void frmCorrections::TakeCompensationCell(int col, const QString& text) {
   FlexGrid& table = *grdPowerCorr;
-  table.Text(table.Row(), col, text);
+  table.Text(table.Row(), col, QString(text).replace(',', '.'));
   const auto cell = [&table](int row, int at) { return QString(table.Text(row, at)).remove(';').remove('|'); };
   Config.table_compensation_str.clear();
   for (int row = 1; row < table.Rows() && !table.Text(row, 0).isEmpty(); ++row) {

@@ -86,7 +86,7 @@ void frmCorrections::FillLossesGrid(const std::vector<LossPoint>& points) {
 
 StaticLossesTable frmCorrections::ReadLossesGrid() const {
   const auto number = [this](int row, int col) {
-    return float(std::clamp(TextValue(grd->Text(row, col)), -1e30, 1e30));
+    return float(std::clamp(ParseDecimal(grd->Text(row, col)), -1e30, 1e30));
   };
   StaticLossesTable table;
   for (int row = 1; row <= lossPoints; ++row) {

@@ -49,6 +49,8 @@ QString ReportPage::TakeLine(QString& text, double room) const {
   }
   const qsizetype blank = length < end ? text.lastIndexOf(' ', length) : -1;
   if (blank > 0) length = blank;
+  const auto inNumber = [&](qsizetype at) { return text[at].isDigit() || text[at] == '.'; };
+  while (length < end && inNumber(length - 1) && inNumber(length)) ++length;  // it rather sticks out
   const QString line = text.left(length);
   text.remove(0, length + (blank > 0 || length == end ? 1 : 0));
   return line;

@@ -192,7 +192,7 @@ void ReportOptionsPanel::ReadOptionsPanel() {
   Config.print_data_page = int16_t(cmbDataTable->currentIndex());
   if (optReportType.Index() >= 0) Config.report_type = optReportType.Index();
   Config.min_Values_zero = optStartingValues.Index() == 1;
-  Config.report_line_thickness = ToInteger(TextValue(txtReportLineThickness->text()));
+  Config.report_line_thickness = ToInteger(ParseDecimal(txtReportLineThickness->text()));
   Config.report_legend_position = txtLegendPosition->text();
   Config.operators_email = txtOperatorsEmail->text();
 }

@@ -3,7 +3,7 @@
 #include <QRegularExpression>
 #include <cmath>
 
-#include "app/services/services.h"
+#include "app/config/config.h"
 
 namespace app {
 
@@ -50,6 +50,27 @@ std::optional<AlarmRecord> ReadAlarmRecord(const QString& text) {
                            .tenth = whole(R::Tenth)};
   if (!isWhole || record.key == 0) return {};
   return record;
+}
+
+AlarmRecord InOtherUnits(AlarmRecord record, const UnitChange& units) {
+  if (record.warningOn != 0) record.warningOff = units.Value(record.key, record.warningOff);
+  record.warningOn = units.Limit(record.key, record.warningOn);
+  record.level = units.Limit(record.key, record.level);
+  return record;
+}
+
+QString InOtherUnits(const QString& text, const UnitChange& units) {
+  const std::optional<AlarmRecord> before = ReadAlarmRecord(text);
+  if (!before) return text;
+  const AlarmRecord after = InOtherUnits(*before, units);
+  QStringList fields = text.split(',');
+  const auto take = [&](AlarmRecord::Field field, float from, float to) {
+    if (to != from) fields[field] = PlainNumber(to);
+  };
+  take(AlarmRecord::WarningOff, before->warningOff, after.warningOff);
+  take(AlarmRecord::WarningOn, before->warningOn, after.warningOn);
+  take(AlarmRecord::Level, before->level, after.level);
+  return fields.join(',');
 }
 
 }  // namespace app

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <optional>
 
+#include "app/services/services.h"
+
 namespace app {
 
 enum AlarmAction : int16_t {
@@ -48,6 +50,8 @@ struct AlarmRecord {
 
 // Nothing when the text is damaged: cut off, with fields out of their places, or numbers that do not fit.
 std::optional<AlarmRecord> ReadAlarmRecord(const QString& text);
-int ReadAlarmKey(const QString& field);  // "31", "5-"; 0 when it names no live channel
+AlarmRecord InOtherUnits(AlarmRecord record, const UnitChange& units);
+QString InOtherUnits(const QString& text, const UnitChange& units);  // a damaged one stays as it is
+int ReadAlarmKey(const QString& field);                              // "31", "5-"; 0 when it names no live channel
 
 }  // namespace app

@@ -5,6 +5,7 @@
 #include "app/devices/devices.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/sequencer/alarms/frm_alarm_warning.h"
+#include "app/sequencer/alarms/frm_alarms.h"
 #include "app/sequencer/steps/step_test.h"
 #include "shared/channel_keys.h"
 #include "shared/test_fields.h"
@@ -52,6 +53,15 @@ void SaveAlarms() {
     SaveSettingValue(settingsOwner, "alarms", AlarmSettingKey(i), Alarms.slot[size_t(i)].text);
   }
   for (const auto& [key, value] : alarmSwitches) SaveSettingValue(settingsOwner, "alarms", key, Alarms.*value);
+}
+
+void ConvertAlarms(const UnitChange& units) {
+  for (AlarmSlot& slot : Alarms.slot) {
+    slot.text = InOtherUnits(slot.text, units);
+    slot.record = InOtherUnits(slot.record, units);
+  }
+  SaveAlarms();
+  if (auto* editor = platform::Loaded<frmAlarms>()) editor->TakeUnits(units);
 }
 
 // --- Actions ---------------------------------------------------------------------------------------------------------

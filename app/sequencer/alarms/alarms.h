@@ -26,6 +26,7 @@ extern AlarmTable Alarms;
 QString AlarmSettingKey(int slot);  // in section "alarms"; slots count from 0
 void LoadAlarms();                  // tells the operator of those that are damaged
 void SaveAlarms();
+void ConvertAlarms(const UnitChange& units);  // what is on stays on
 
 void CheckAlarms();                          // one pass: acts on every change, and shows what is on
 void ExecuteAlarmAction(int code, bool on);  // AlarmAction

@@ -173,6 +173,14 @@ void frmAlarms::RefreshAlarmValues() {
   }
 }
 
+void frmAlarms::TakeUnits(const UnitChange& units) {
+  const Loading loading(this);
+  for (int row = 1; row < AddRow(); ++row) {
+    const QStringList fields = InOtherUnits(RowRecord(row), units).split(',');
+    for (const int col : {WarningOff, WarningOn, Level}) grd->Text(row, col, fields.value(col - Key));
+  }
+}
+
 // --- Editing ---------------------------------------------------------------------------------------------------------
 
 bool frmAlarms::IsAlarmRowEmpty(int row) const {

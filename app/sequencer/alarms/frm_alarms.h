@@ -29,6 +29,7 @@ class frmAlarms : public ProgramWindow {
   void Load() override;
   bool QueryUnload() override;
   void KeyDown(int& key, int shift) override;
+  void TakeUnits(const UnitChange& units);  // also into what is not saved yet
 
   platform::FlexGrid* grd;
   QComboBox *cmbChannel, *cmbHL, *cmbAction;

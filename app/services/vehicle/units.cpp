@@ -149,6 +149,51 @@ ShownUnit LiveUnitOf(int key) {
   return UnitOf(TEST_GRD, EngineControl->FindGch(key));
 }
 
+// The shortest number within reach.
+static float AsTyped(double value, double reach) {
+  reach *= 2e-6;  // a stored number has 7 digits
+  for (int digits = 1; digits <= 6; ++digits) {
+    const double shorter = QString::number(value, 'g', digits).toDouble();
+    if (std::abs(shorter - value) <= reach) return float(shorter);
+  }
+  return std::abs(value) <= reach ? 0 : float(value);
+}
+
+float UnitChange::Value(int key, float shown) const {
+  const ShownUnit &from = before[uint8_t(key)], &to = after[uint8_t(key)];
+  if (from.scale == 0 || (from.scale == to.scale && from.offset == to.offset)) return shown;
+  const double value = (double(shown) - from.offset) / from.scale * to.scale;
+  return AsTyped(value + to.offset, std::max(std::abs(value), std::abs(double(to.offset))));
+}
+
+float UnitChange::Limit(int key, float shown) const {
+  constexpr float nearestToNone = 1e-5f;
+  const float value = shown == 0 ? 0 : Value(key, shown);
+  return shown != 0 && value == 0 ? nearestToNone : value;
+}
+
+float UnitChange::Speed(float shown) const {
+  if (speedFactor == 1 || shown == 0) return shown;
+  return AsTyped(double(shown) * speedFactor, std::abs(double(shown) * speedFactor));
+}
+
+static std::vector<ShownUnit> LiveUnits() {
+  std::vector<ShownUnit> units;
+  for (int key = 0; key < 256; ++key) units.push_back(LiveUnitOf(key));
+  return units;
+}
+
+UnitChange TakeChosenUnits() {
+  UnitChange change;
+  ApplyUnitScaleFactors(1);  // a correction is part of the scales, and none of the units
+  change.before = LiveUnits();
+  change.speedFactor = EngineControl->RecCtrl(CTRL_coef_KMH);
+  ApplyUnits();
+  change.after = LiveUnits();
+  change.speedFactor /= EngineControl->RecCtrl(CTRL_coef_KMH);
+  return change;
+}
+
 double ShownTemperature(double celsius) {
   return celsius * MeasurementUnits.temperatureFactor + MeasurementUnits.temperatureOffset;
 }

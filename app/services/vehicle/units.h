@@ -2,6 +2,7 @@
 
 #include <QString>
 #include <cstdint>
+#include <vector>
 
 #include "app/services/vehicle/bench_values.h"
 
@@ -34,6 +35,21 @@ struct ShownUnit {
 };
 ShownUnit UnitOf(int test, int channel);
 ShownUnit LiveUnitOf(int key);  // for limits and live values
+
+// From the units that the operator had to those that he has chosen. What was typed in the one is given in the other;
+// there and back it is the same number again.
+class UnitChange {
+ public:
+  float Value(int key, float shown) const;  // of this live channel
+  float Speed(float shown) const;           // of the vehicle
+  float Limit(int key, float shown) const;  // the same, but 0 is none: it stays, and nothing else becomes it
+
+ private:
+  friend UnitChange TakeChosenUnits();
+  std::vector<ShownUnit> before, after;  // by key
+  float speedFactor = 1;
+};
+UnitChange TakeChosenUnits();  // ApplyUnits; the caller converts what is stored in shown units
 
 // mm, of the rollers in use: goes with the main roller speed.
 float MainRollerDiameter();

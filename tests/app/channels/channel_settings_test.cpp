@@ -108,6 +108,21 @@ TEST_F(ChannelSettings, PresetsComeFromTheUsersOwnList) {
   QFile::remove(path);
 }
 
+TEST_F(ChannelSettings, APresetOfAThermocoupleLeavesTheChosenUnit) {
+  LoadUserScalePresets();
+  const int channel = control->FindGch(CH_TERMO1);
+  const auto preset = std::ranges::find_if(UserScalePresets, [](const QString& one) { return one.startsWith("1"); });
+  ASSERT_NE(preset, UserScalePresets.end());
+  for (const int fahrenheit : {1, 0}) {
+    Bench.unit_temp = fahrenheit;
+    ApplyUnits();
+    ApplyUserScalePreset(channel, preset->section('|', 0, 0));
+    const double highest = TextValue(preset->section('|', 4, 4));  // in ºC
+    EXPECT_EQ(Get(CH_TERMO1, ch_unit), fahrenheit ? "ºF" : "ºC");
+    EXPECT_FLOAT_EQ(Number(CH_TERMO1, ch_uppb), float(fahrenheit ? highest * 1.8 + 32 : highest));
+  }
+}
+
 TEST_F(ChannelSettings, ShippedPresetsAreWhole) {
   LoadUserScalePresets();
   EXPECT_GT(UserScalePresets.size(), 10);

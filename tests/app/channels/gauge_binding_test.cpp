@@ -54,6 +54,35 @@ TEST_F(GaugeBinding, NeedsAConnectedUnit) {
   EXPECT_EQ(gauges[0]->PeekAddr(0, 0), nullptr);
 }
 
+TEST_F(GaugeBinding, EverySlotHasTheScaleOfItsOwnChannel) {
+  ConnectionState = LINK_STOPPED;
+  const auto colours = [this] {
+    std::set<QRgb> found;
+    const QImage picture = gauges[0]->grab().toImage();
+    for (int x = 0; x < picture.width(); ++x)
+      for (int y = 0; y < picture.height() / 4; ++y) found.insert(picture.pixel(x, y) & 0xFFFFFF);
+    return found;
+  };
+  Set(CH_POWER, ch_graph_scale, 0.001f);
+  Set(CH_TORQUE, ch_graph_scale, 1);
+  gauges[0]->resize(400, 300);
+  gauges[0]->Type(gauge::E_SCROLLER);
+  gauges[0]->Max(100);
+  BindGaugeChannel(gauges[0], 0, CH_POWER);
+  BindGaugeChannel(gauges[0], 1, CH_TORQUE);
+  gauges[0]->PeekAddr(0, 0, nullptr);
+  gauges[0]->PeekAddr(1, 0, nullptr);
+  gauges[0]->GraphColour(0, 0x00FF00);
+  gauges[0]->GraphColour(1, 0x123456);
+  gauges[0]->enabled(true);
+  gauges[0]->show();
+  for (int i = 0; i < 50; ++i) {
+    gauges[0]->Value(1, 98);     // N*m, near the top
+    gauges[0]->Value(0, 10000);  // W
+  }
+  EXPECT_TRUE(colours().contains(0x563412)) << "drawn with the factor of power it lies at the bottom";
+}
+
 TEST_F(GaugeBinding, EndsWithTheEngine) {
   ConnectionState = LINK_STOPPED;
   BindGaugeChannel(gauges[0], 5, CH_POWER);
@@ -99,7 +128,7 @@ TEST_F(GaugeBinding, TakesScalesAndLooksFromTheChannels) {
   EXPECT_EQ(gauges[0]->Key(), CH_POWER);
   EXPECT_EQ(gauges[0]->Type(), gauge::E_NUMBER);
   EXPECT_EQ(gauges[0]->PeekAddr(0, 0), control->GetChPeekAddr(CH_POWER, 0));
-  EXPECT_EQ(gauges[0]->WarningMax(), 90);
+  EXPECT_EQ(gauges[0]->WarningMax(), 45) << "limits are shown values, the gauge compares what it reads";
   EXPECT_EQ(gauges[0]->GraphColour(0), 0x0000FFu);
   EXPECT_TRUE(gauges[0]->enabled());
   ConfigureChannelGauge("", gauges[0]);

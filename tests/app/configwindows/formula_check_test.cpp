@@ -21,7 +21,8 @@ TEST(FormulaCheck, SaysWhereTheEngineWouldNotComputeWhatIsWritten) {
       {"aC31", 0},  // one name: the channel would be lost
       {"1 + CFF", 4},
       {"C311", 0},
-      {"K10", 0},  // would be the first number
+      {"K10", 0},   // would be the first number
+      {"-C4d", 1},  // the engine would end there
       {"1.2.3", 0},
       {"2 # 3", 2},
       {QString("1+").repeated(32) + '1', 64},

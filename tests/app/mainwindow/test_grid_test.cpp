@@ -42,6 +42,15 @@ TEST_F(TestGridTest, ShowsTheNewestFirstWithItsResults) {
   EXPECT_EQ(window.grd->Text(0, column::PeakPower), "HP/km/h");
 }
 
+TEST_F(TestGridTest, NoNumberIsCut) {
+  const QString fastest = "16122 / 16122";
+  for (const int column : {column::MaxEngineRpm, column::MaxSpeed}) {
+    window.grd->ColWidth(column, 600);
+    Tests.Text(1, column, fastest);
+    EXPECT_GT(window.grd->ColWidth(column) / 15, window.grd->fontMetrics().horizontalAdvance(fastest));
+  }
+}
+
 TEST_F(TestGridTest, AClickSelectsATestAndComparesItWithTheOneBefore) {
   Click(1, column::Name);
   Click(3, column::Name);

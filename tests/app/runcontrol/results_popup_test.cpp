@@ -10,7 +10,8 @@ namespace {
 struct Results : RunBench {
   Results() {
     MeasurementUnits.PowerUnitText = "HP";
-    MeasurementUnits.TorqueUnitText = "N*m";
+    MeasurementUnits.TorqueUnitText = "FT*LB";
+    MeasurementUnits.AuxTorqueUnitText = "LB";  // the force at the wheels
     Config.popup_window_forecolor = 0x00FF00;
     control.Xname("RPM");
     AddTestToList("Run_001");
@@ -24,13 +25,13 @@ struct Results : RunBench {
 TEST(ResultsPopup, ShowsVehiclePowerAndTorque) {
   Results on;
   ShowResultsPopup(0);
-  EXPECT_EQ("Run_001\n85.3 (92.1) HP @ 6500 rpm\n98.1 N*m @ 4800 rpm", Results::Shown());
+  EXPECT_EQ("Run_001\n85.3 (92.1) HP @ 6500 rpm\n98.1 FT*LB @ 4800 rpm", Results::Shown());
   Tests.Text(0, column::Brand, "Yamaha");
   Tests.Text(0, column::Model, "R1");
   Config.show_only_whp = 1;
   on.control.Xname("Time");
   ShowResultsPopup(0);
-  EXPECT_EQ("Yamaha R1\n85.3 (92.1) HP @ 6500 s\n40.2 N*m @ 4700 s", Results::Shown());
+  EXPECT_EQ("Yamaha R1\n85.3 (92.1) HP @ 6500 s\n40.2 LB @ 4700 s", Results::Shown());
   SavePicture(*Get<frmPopup>(), "results");
 
   Tests.Text(0, column::Model, QString("with everything that was ever built into it ").repeated(9));

@@ -92,7 +92,7 @@ TEST_F(Tools, LambdaCorrectionIsTheWayToItsTarget) {
   Fill(CH_ANA1 + 1, [](int) { return 0.88f; });
   const auto torqueScale = [] { return EngineControl->Info(0, EngineControl->FindCh(0, CH_TORQUE), ch_graph_scale); };
   const QVariant before = torqueScale();
-  Use("mnCalcLambda", {"0.8", "4b", "2"});
+  Use("mnCalcLambda", {"0,8", "4b", "2"});
   EXPECT_NEAR(Sample(0, CH_CALC_LAMBDA_CORR, 300), 10, 0.01);
   EXPECT_EQ(torqueScale(), before);
   EXPECT_EQ(EngineControl->SelKey(), CH_CALC_LAMBDA_CORR);

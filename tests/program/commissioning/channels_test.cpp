@@ -80,6 +80,8 @@ TEST_F(ChannelEditor, ShowsWhatFitsTheChannelAndStoresNoWrongFormula) {
     Type(window, "txtFormula", "C31 * (2 +");
     EXPECT_THAT(Shown(window, "lblFormulaFault"), testing::HasSubstr("character 11"));
     SavePicture(window, "frmChannelConf-formula");
+    Click(window, "cmdAceptar");
+    EXPECT_TRUE(window.isVisible()) << "the fault would go unseen";
     EXPECT_EQ(OfChannel(128, ch_formula), "");
     Type(window, "txtFormula", "C31 * 2");
     EXPECT_EQ(OfChannel(128, ch_formula), "C31 * 2");

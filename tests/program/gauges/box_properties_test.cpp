@@ -39,12 +39,13 @@ TEST_F(BoxProperties, WhatIsTypedReachesTheBoxThatItWasTypedFor) {
   Click(BoxOf(CH_TORQUE));
   EXPECT_EQ(333, BoxOf(CH_POWER)->Max());
   EXPECT_EQ(0, EngineControl->GchKey(CH_POWER, ch_decs).toInt());
-  EXPECT_EQ(120, EngineControl->GchKey(CH_POWER, ch_alarm_max).toFloat());
+  EXPECT_EQ(120.5, EngineControl->GchKey(CH_POWER, ch_alarm_max).toFloat());
   EXPECT_EQ(torqueMax, BoxOf(CH_TORQUE)->Max());
 
   Click(BoxOf(CH_ROLLER_M));
   List("cmbOptions")->setCurrentIndex(1);
   Type("txtUppB", "180.6");
+  platform::CommitField();
   QTest::keyClick(Dialog().focusWidget(), Qt::Key_Escape);
   EXPECT_FALSE(platform::Loaded<frmBoxProperties>());
   EXPECT_EQ(181, Config.max_speed);
