@@ -86,7 +86,8 @@ Layout frmAddChannel::ChannelPage() {
           FormulaHelp("fraOperands", "Operands:", {
               {"Cxx", "Channel x from the test (x=channel's key HEX)"}, {"Kx", "Constant x (defined at Configuration Window)"},
               {"123", "Number"},
-              {"", "Power enters in W and torque in N*m at the rollers,\nwithout weather correction, whatever units are shown."}})}};
+              {"", "Power enters in W and torque in N*m at the rollers,"},
+              {"", "without weather correction, whatever units are shown."}})}};
   // clang-format on
 }
 

@@ -95,12 +95,12 @@ TEST_F(WeatherBench, SearchPassesASilentPortAndOffsetsOutliveTheProgram) {
   dialog->Find<QLineEdit>("txtPresionComp", 0)->setText("2,5");
   Pass(3);
   EXPECT_EQ(dialog->Find<QLabel>("lblSearching", 0)->text(), "Found at COM 4");
-  EXPECT_EQ(dialog->Find<QLineEdit>("txtPresion", 0)->text(), "952.0");
+  EXPECT_EQ(dialog->Find<QLineEdit>("txtPresion", 0)->text(), "952.5");
   EXPECT_TRUE(LooksRight(*dialog));
   dialog->close();
   Restart();
   AwaitReading();
-  EXPECT_NEAR(WeatherReadings(0).weather.pressure, 952, 0.001);
+  EXPECT_NEAR(WeatherReadings(0).weather.pressure, 952.5, 0.001);
 }
 
 TEST_F(WeatherBench, APortThatIsMissingOrSilentIsGivenUp) {

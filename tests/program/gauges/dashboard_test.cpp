@@ -243,4 +243,28 @@ TEST_F(Dashboard, APictureThatIsGoneIsToldOnce) {
   EXPECT_EQ(QColor(Qt::black), Gauges().Background().Image().toImage().pixelColor(5, 0));
 }
 
+TEST_F(Dashboard, TilesKeepValueAndUnitTogetherThroughButtonConfigurationAndRestart) {
+  Preset("dyno1", "dyno_type", QString::number(DT_CAR_SINGLE_AXLE));
+  Preset("frmMain", "gauge2", HexText(CH_POWER));
+  Preset("frmMain", "gauge3", HexText(CH_ROLLER_M) + "|1");
+  Start();
+  ASSERT_TRUE(AwaitConnection());
+  const auto check = [this](const std::string& power, double watts) {
+    Pass(1);
+    const Box *tile = Window().gauge[2], *speed = Window().gauge[3];
+    EXPECT_EQ(tile->Units().toStdString(), power);
+    EXPECT_NEAR(1 / tile->ControlScale(), watts, 0.1);
+    EXPECT_EQ(speed->Units(), MeasurementUnits.SpeedUnitText);
+    EXPECT_FLOAT_EQ(speed->ControlScale(), RollerSpeedFactor(MainRollerDiameter()));
+  };
+  check("HP", 745);
+  Window().Find<QAction>("hp")->trigger();
+  check("kW", 1000);
+  UpdateGaugeScales(0);  // as the configuration does when it closes
+  check("kW", 1000);
+  Restart();
+  ASSERT_TRUE(AwaitConnection());
+  check("kW", 1000);
+}
+
 }  // namespace
