@@ -63,7 +63,7 @@ double DynoModel::EngineTorque(double rpm) {
   const double idle = std::clamp(idleNeed * (1 + (vehicle.idle - rpm) / 100), 0.0, 0.6);
   double open = std::max({throttle, actuator, idle});
   open *= std::clamp((vehicle.limiter - rpm) / 50, 0.0, 1.0);
-  roughness += 0.05 * (std::normal_distribution<>(0, 0.04)(random) - roughness);  // no two burns are alike
+  roughness += 0.05 * (std::normal_distribution<>(0, 1)(random) * vehicle.roughness - roughness);
   return open * (full * (1 + roughness) + friction) - friction;
 }
 

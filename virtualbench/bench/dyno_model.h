@@ -26,6 +26,7 @@ struct Vehicle {
   Curve torque = {{500, 20},  {1000, 38}, {2000, 52}, {3000, 60}, {4000, 62},
                   {5000, 57}, {5500, 53}, {6000, 46}, {6500, 35}, {7000, 20}};  // full throttle: rpm, N·m
   double idle = 900, limiter = 6300;                                            // rpm
+  double roughness = 0.04;                                                      // of its torque: no two burns are alike
   double engineInertia = 0.08;                                                  // kg·m²
   double engineFriction = 6, engineFrictionPerRpm = 0.0015;                     // N·m
   std::vector<double> gears = {13.5, 7.8, 5.2, 3.8, 3.1};                       // engine turns per wheel turn

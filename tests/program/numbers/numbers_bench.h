@@ -26,7 +26,8 @@ inline virtualbench::Options Unlike(int model, double diameter = 0) {
                        {.inertia = 8, .diameter = 0.5, .cellFactor = 6000, .teeth = 60, .lead = 1.02},
                        {.inertia = 16, .diameter = 0.4, .cellFactor = 5500, .teeth = 90, .lead = 0.99}};
   for (auto& point : options.vehicle.torque) point.second *= 3;
-  if (diameter > 0) {  // hubs, which all have the wheel's speed
+  options.vehicle.roughness = 0;  // the highest of its burns is no power of a vehicle
+  if (diameter > 0) {             // hubs, which all have the wheel's speed
     options.fourHubs = true;
     options.vehicle.wheelDiameter = options.rollers.diameter = diameter;
     for (virtualbench::Rollers& hub : options.otherSets) hub.diameter = diameter;

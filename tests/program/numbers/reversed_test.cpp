@@ -1,4 +1,4 @@
-// A run whose speed falls under full throttle: it ends where the vehicle no longer pulls, not where it was fastest.
+// Ramps and load cells that go the other way round.
 #include "tests/program/numbers/kinds_of_run.h"
 
 using namespace app;
@@ -11,6 +11,7 @@ const Run ramp = {.name = "",
                   .settings = {{"enables", "enable_inverted_tests", "1"}},
                   .hasFixedRatio = true};
 
+// Its fastest sample is one of the first: the run ends where the vehicle no longer pulls.
 TEST(ReversedRamp, ListsTheTorqueThatItReachesAtItsEnd) {
   NumbersBench program(ramp);
   program.Connect();
@@ -39,6 +40,25 @@ TEST(ReversedRamp, ListsTheTorqueThatItReachesAtItsEnd) {
   // With the losses of the coast-down, and what engine and wheels give back as they become slower.
   EXPECT_NEAR(shown.torque, torque, torque * 0.04);
   EXPECT_NEAR(TestValue(0, TD_pos_negative), end, 25);
+}
+
+TEST(ReversedCell, OfASteadyTestIsInvertedWhenTheOperatorAgrees) {
+  struct Run steady = {.name = "", .bench = Holding(Unlike(DEVICE_QV6)), .hasFixedRatio = true};
+  steady.bench.rollers.cellFactor *= -1;
+  NumbersBench program(steady);
+  const MessageAnswers agrees(Answer::Yes);
+  program.Connect();
+  ChooseKind(program, TM_STEADY);
+  OpenTestSetup()->TakeSteadyTarget(4000);
+  program.bench.driver.Hold();
+  NextRunState(0);
+  ASSERT_TRUE(program.AwaitState(WM_RECORD, 60));
+  program.Pass(2);
+  const double end = platform::Now() + 5;
+  program.Watch([&] { return platform::Now() >= end; });
+  NextRunState(0);
+  EXPECT_EQ(agrees.shown.size(), 1u);
+  EXPECT_NEAR(NumbersBench::Listed().wheelPower, program.truth.wheelPower, program.truth.wheelPower * 0.02);
 }
 
 }  // namespace
