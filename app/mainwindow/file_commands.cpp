@@ -118,8 +118,9 @@ void DeleteTestFile(frmMain& window) {
     return ShowMessage("The file could not be moved to the recycle bin: " + path, MessageIcon::Warning);
   }
   if (hasFile) {
-    if (QFileInfo::exists(path + "_bak")) EngineControl->RecycleBin(path + "_bak");
-    TakeFile(-1, path);
+    const QString backup = path + "_bak";
+    EngineControl->RecycleBin(backup);  // if there is one
+    for (const QString& gone : {path, backup}) TakeFile(-1, gone);
   }
   ClearEditedMark(test);
   RemoveSelectedTest(window);

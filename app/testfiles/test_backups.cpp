@@ -21,6 +21,9 @@ using namespace shared;
 bool CopyOrMoveFile(const QString& source, const QString& destination, bool copy) {
   QString error;
   if (copy ? platform::CopyFile(source, destination, &error) : platform::MoveFile(source, destination, &error)) {
+    constexpr int nobody = -1;
+    TakeFile(nobody, destination);
+    if (!copy) TakeFile(nobody, source);
     return true;
   }
   ShowMessage(error, MessageIcon::Warning, copy ? "Copy" : "Rename");
@@ -72,7 +75,6 @@ bool RestoreTestBackup(int test) {
   if (!CopyOrMoveFile(backup, path, Config.backup_files)) return false;
   // The test stays until its older self is there, and beside another one: it has no file then.
   if (!LoadTestFile(path)) return false;  // may ask
-  TakeFile(0, path);
   if (const int now = Tests.IndexOf(replaced); isItself && now >= 0) RemoveTestFromList(now);
   SelectFirstTest();
   ShowMessage(QString("File '%s' has been restored").replace("%s", TestFilePath(0)));

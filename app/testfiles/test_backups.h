@@ -10,7 +10,8 @@ bool RestoreTestBackup(int test);  // false when there is none, or when it could
 void UpdateRestoreBackupMenu();
 QString BackedUpFile(int test);  // the file whose backup belongs to a test
 
-// Replaces the destination; a failure is shown and leaves both files as they were.
+// Replaces the destination; a failure is shown and leaves both files as they were. Tests that were read from a file
+// which changed or went have none any more.
 bool CopyOrMoveFile(const QString& source, const QString& destination, bool copy);
 
 }  // namespace app

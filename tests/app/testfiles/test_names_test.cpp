@@ -247,12 +247,14 @@ TEST_F(Names, ABackupFollowsItsRecording) {
   EXPECT_EQ(Cell(0, column::DateTime) + Mark(0), "2026-03-01 10:00:00");
   EXPECT_EQ(Cell(1, column::DateTime) + Mark(1), "2026-03-02 11:00:00n");
 
-  // Its own first state takes the place of the other's backup.
+  // Its own first state takes the place of the other's backup, also of one that is open as a test.
   Tests.Text(1, column::Name, "run3");
   ASSERT_TRUE(SaveTest(1));
   ASSERT_TRUE(QFile::copy(Path("run2.qvx"), Path("run3.qvx_bak")));
-  Tests.Text(1, column::Customer, "Dora");
-  ASSERT_TRUE(SaveTest(1));
+  ASSERT_TRUE(LoadTestFile("run3.qvx_bak"));
+  Tests.Text(2, column::Customer, "Dora");
+  ASSERT_TRUE(SaveTest(2));
+  EXPECT_EQ(Mark(0) + Mark(2), "n");
   EXPECT_TRUE(platform::ReadFile(Path("run3.qvx_bak")).contains("datetime=2026-03-02 11:00:00"));
 }
 

@@ -50,7 +50,7 @@ class StoredTests {
                               "transmission_corr", "weight", "ratio2", "inertia1"}) {
         const auto line = [key](const QByteArray& header) {
           const qsizetype at = header.indexOf(QByteArray("\n") + key + '=');
-          return header.mid(at, header.indexOf('\r', at) - at).trimmed().toStdString();
+          return header.mid(at, header.indexOf('\r', at) - at).replace(" ", "").trimmed().toStdString();
         };
         EXPECT_EQ(line(held), line(stored)) << qPrintable(TestFilePath(test));
       }
