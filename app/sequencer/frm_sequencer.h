@@ -77,6 +77,7 @@ class frmSequencer : public ProgramWindow, public LiveWindow {
   QLabel *lbletloop, *lblch, *lblChannel;
   std::array<QLabel*, 5> lblLoop;
   bool programChanged = false;
+  std::vector<ScriptLine> shownLines;
   int markedRow = 0, markedRowBack = 0, rowsBeforeKey = 0;
 
   QLineEdit* txtFileCSV;

@@ -158,13 +158,16 @@ void frmSequencer::ShowProgram(const ScriptProgram& program) {
   markedRow = 0;
   grd->Redraw(false);
   grd->Rows(1);
+  shownLines = program.Lines;
   bool isMarked = false, isHidden = false;
   for (const ScriptLine& line : program.Lines) {
     const ProgramRow texts = RowOfLine(line);
     const int row = grd->Rows();
     grd->AddRow({QString::number(row), texts.command, texts.value, texts.comment});
-    isMarked = isMarked || texts.command.toUpper() == "START_PARAMS";
-    isHidden = isHidden || (texts.command.toUpper() == "END_PARAMS" && program.error.isEmpty());
+    grd->RowData(row, row);
+    const QString command = texts.command.trimmed().toUpper();
+    isMarked = isMarked || command == "START_PARAMS";
+    isHidden = isHidden || (command == "END_PARAMS" && program.error.isEmpty());
     for (const int col : {colCommand, colRemark}) grd->CellBack(row, col, isMarked ? programMark : 0);
     if (isHidden) grd->RowHeight(row, 0);
   }
@@ -209,8 +212,11 @@ bool frmSequencer::SaveProgramFile(bool binary) {
   if (path.isEmpty()) return ShowMessage("Type the name of the file first."), false;
   if (binary && path.endsWith(".seq")) path += 'b';
   std::vector<ProgramRow> rows;
-  for (int row = 1; row < grd->Rows(); ++row)
-    rows.push_back({grd->Text(row, colCommand), grd->Text(row, colValue), grd->Text(row, colRemark)});
+  for (int row = 1; row < grd->Rows(); ++row) {
+    const int line = grd->RowData(row);
+    rows.push_back({grd->Text(row, colCommand), grd->Text(row, colValue), grd->Text(row, colRemark),
+                    line > 0 ? shownLines[size_t(line - 1)].source : QByteArray()});
+  }
   QString error;
   if (!WriteFile(FindPath(path), WriteScriptProgram(rows, binary), &error)) {
     ShowMessage(error + '\n' + path, MessageIcon::Warning);

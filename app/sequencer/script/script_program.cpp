@@ -1,13 +1,28 @@
 #include "app/sequencer/script/script_program.h"
 
 #include <QRegularExpression>
+#include <algorithm>
 #include <cmath>
+#include <tuple>
 
 #include "app/services/services.h"
 #include "platform/text.h"
 #include "shared/channel_keys.h"
 
 namespace app {
+
+// A line of the binary copy has bit 7 set in every character; in a plain one that is a letter of a comment.
+static QByteArray PlainLine(QByteArray line) {
+  if (std::ranges::any_of(line, [](char byte) { return !(byte & 0x80); })) return line;
+  for (char& byte : line) byte = char(byte & 0x7F);
+  return line;
+}
+
+static ScriptLine ReadScriptLine(const QByteArray& source) {
+  QString rest = platform::FromBytes(source).replace('\t', ' ').replace("//", ";");
+  const QString code = PopToken(rest, ';');
+  return {code, rest.trimmed(), source};
+}
 
 ScriptProgram ReadScriptProgram(const QByteArray& file) {
   constexpr size_t mostLines = 32767;
@@ -21,10 +36,7 @@ ScriptProgram ReadScriptProgram(const QByteArray& file) {
       return {{}, {}, QStringLiteral("Line %1: the script is too long").arg(mostLines + 1)};
     }
     if (bytes.endsWith('\r')) bytes.chop(1);
-    for (char& byte : bytes) byte = char(byte & 0x7F);
-    QString rest = QString::fromLatin1(bytes).replace('\t', ' ').replace("//", ";");
-    const QString code = PopToken(rest, ';');
-    program.Lines.push_back({code, rest.trimmed()});
+    const QString& code = program.Lines.emplace_back(ReadScriptLine(PlainLine(bytes))).code;
 
     if (!code.contains(':')) continue;
     const int number = int(program.Lines.size());
@@ -101,22 +113,32 @@ ChannelCondition ReadChannelCondition(const QString& arguments) {
   return condition;
 }
 
+// Blanks before a command stay: they can make a line do nothing.
 ProgramRow RowOfLine(const ScriptLine& line) {
-  static const QRegularExpression sign("[=<>]");
-  const QString code = line.code.trimmed();
-  const qsizetype at = code.indexOf(sign);
-  if (at < 0) return {code, {}, line.comment};
-  return {code.left(at + 1), code.mid(at + 1).trimmed(), line.comment};
+  static const QRegularExpression sign("[=<>]"), blanksBehind("\\s+$");
+  const qsizetype at = line.code.indexOf(sign);
+  if (at < 0) return {QString(line.code).remove(blanksBehind), {}, line.comment, line.source};
+  return {line.code.left(at + 1), line.code.mid(at + 1).trimmed(), line.comment, line.source};
+}
+
+bool ProgramRow::IsBlank() const {
+  return (command + value + comment).trimmed().isEmpty();
+}
+
+static QByteArray LineOfRow(const ProgramRow& row) {
+  const ProgramRow before = RowOfLine(ReadScriptLine(row.source));
+  if (std::tie(row.command, row.value, row.comment) == std::tie(before.command, before.value, before.comment))
+    return row.source;
+  if (row.IsBlank()) return {};
+  const QString comment = row.comment.trimmed().isEmpty() ? QString() : " ; " + row.comment;
+  return platform::ToBytes(row.command + ' ' + row.value.trimmed() + comment);
 }
 
 QByteArray WriteScriptProgram(std::vector<ProgramRow> rows, bool binary) {
-  while (rows.size() > 1 && !rows.back().HasCode()) rows.pop_back();
+  while (!rows.empty() && rows.back().IsBlank()) rows.pop_back();
   QByteArray file;
   for (const ProgramRow& row : rows) {
-    const bool hasComment = !row.comment.trimmed().isEmpty();
-    if (!row.HasCode() && !hasComment) continue;
-    QByteArray line =
-        platform::ToBytes(row.command + ' ' + row.value.trimmed() + (hasComment ? " ; " + row.comment : ""));
+    QByteArray line = LineOfRow(row);
     for (char& byte : line) byte = char(binary ? byte | 0x80 : byte);
     file += line + "\r\n";
   }

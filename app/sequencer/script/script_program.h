@@ -11,6 +11,7 @@ namespace app {
 struct ScriptLine {
   QString code;  // untrimmed: an indented line without "=" does nothing
   QString comment;
+  QByteArray source;  // as it stands in the file
 };
 
 struct ScriptProgram {
@@ -41,9 +42,12 @@ ChannelCondition ReadChannelCondition(const QString& arguments);
 // A line as the editor has it.
 struct ProgramRow {
   QString command, value, comment;
-  bool HasCode() const { return !(command + value).trimmed().isEmpty(); }
+  QByteArray source;  // what it was read from, empty for a new one
+  bool IsBlank() const;
 };
 ProgramRow RowOfLine(const ScriptLine& line);
+
+// Rows that were not changed are written as they were read, and blank ones stay: GOTO goes by the line's number.
 QByteArray WriteScriptProgram(std::vector<ProgramRow> rows, bool binary);
 
 }  // namespace app

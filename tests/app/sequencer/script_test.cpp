@@ -103,13 +103,21 @@ TEST(Script, OnlyLabelsInCodeCanClash) {
 }
 
 TEST(Script, ComesBackFromTheEditorPlainOrBinary) {
+  const QByteArray file = "; head\r\n\r\nWAIT_CH\t= 31 > 3000 // presi\xF3n\r\n MODE B\r\nTHR=4\r\nGOTO 5 ; end\r\n";
   std::vector<ProgramRow> rows;
-  for (const ScriptLine& line : ReadScriptProgram("; head\n\nWAIT_CH = 31 > 3000 // up\nENDLOOP\n").Lines)
-    rows.push_back(RowOfLine(line));
-  EXPECT_EQ(WriteScriptProgram(rows, false), "  ; head\r\nWAIT_CH = 31 > 3000 ; up\r\nENDLOOP \r\n");
+  for (const ScriptLine& line : ReadScriptProgram(file).Lines) rows.push_back(RowOfLine(line));
+  rows.push_back({});  // where the next line may be typed
+  EXPECT_EQ(WriteScriptProgram(rows, false), file);
+  EXPECT_EQ(rows[2].comment, QString::fromUtf8("presión"));
+
+  rows[3].comment = "not yet";  // it still does nothing
+  rows[4].value = "50";
+  QByteArray edited = file;
+  edited.replace(" MODE B", " MODE B  ; not yet").replace("THR=4", "THR= 50");
+  EXPECT_EQ(WriteScriptProgram(rows, false), edited);
   const QByteArray binary = WriteScriptProgram(rows, true);
   EXPECT_FALSE(binary.contains("WAIT"));
-  EXPECT_EQ(ReadScriptProgram(binary).Lines.at(1).code, "WAIT_CH = 31 > 3000 ");
+  EXPECT_EQ(ReadScriptProgram(binary).Lines.at(2).code, "WAIT_CH = 31 > 3000 ");
 }
 
 }  // namespace
