@@ -107,7 +107,7 @@ void grdProp::OcultarCajasGrid() {
   if (txtGrd->hasFocus() || cmbWSCorrection->hasFocus()) grd->setFocus();
   for (QWidget* box : std::initializer_list<QWidget*>{txtGrd, cmbWSCorrection, cmdComments, picCalcular}) box->hide();
   host->keyPreview = true;
-  command_hide = false;
+  hideTime.Clear();
 }
 
 // The list may be in the middle of a change.
@@ -119,14 +119,13 @@ void grdProp::Finish() {
   OcultarCajasGrid();
 }
 
-// The main window's next tick comes a whole interval later.
+// Not at once: a click may be on its way to one of the buttons beside the box.
 void grdProp::RequestHiding() {
-  if (!ProgramClosing) hooks::StartRunTimer();
-  command_hide = true;
+  hideTime.Set(0.4);
 }
 
 void grdProp::CheckHideBoxes() {
-  if (command_hide && !showsComments) Finish();
+  if (hideTime.Passed() && !showsComments) Finish();
 }
 
 // --- Editing ---------------------------------------------------------------------------------------------------------
@@ -176,7 +175,8 @@ bool grdProp::eventFilter(QObject*, QEvent* event) {
     case QEvent::KeyPress:
       return PressKey(*static_cast<QKeyEvent*>(event));
     case QEvent::FocusIn:
-      host->keyPreview = command_hide = false;
+      host->keyPreview = false;
+      hideTime.Clear();
       return false;
     case QEvent::FocusOut:
       host->keyPreview = true;

@@ -16,8 +16,8 @@ class grdProp : public QObject {
   void OcultarCajasGrid();           // hides them, and drops what was typed
   void CheckHideBoxes();             // on the host's tick
 
-  bool cambio = false;        // the text was changed and is not stored yet
-  bool command_hide = false;  // at the next CheckHideBoxes
+  bool cambio = false;          // the text was changed and is not stored yet
+  platform::Deadline hideTime;  // then the next CheckHideBoxes does it
 
  private:
   bool eventFilter(QObject* box, QEvent* event) override;

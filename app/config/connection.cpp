@@ -48,7 +48,18 @@ static int framesWhenSilent = -1;  // parameter frames that had come in it when 
 // The last event that came too early to be followed.
 static enum { Nothing, Connected, Disconnected } missed = Nothing;
 
+// The unit says what it is whenever it is told to stop, and when it starts.
+static struct {
+  int awaited = 0;
+  Deadline expiry;           // an answer may get lost
+  bool hasSentData = false;  // since the last one: an answer that comes twice does so at once
+} identification;
+
 void TellUnit(char order) {
+  if (order == 'S') {
+    ++identification.awaited;
+    identification.expiry.Set(5);
+  }
   if (EngineControl) EngineControl->PortOutput(platform::FromBytes(QByteArrayView(&order, 1)), 1);
 }
 
@@ -313,7 +324,24 @@ void OnUnitDisconnected() {
   ConnectDebounceTime.Set(debounceTime);
   hooks::ForgetRelays();
   ConsoleRelayMode = -1;
+  FourHubUnit = false;
   StepperHomed = false;
+}
+
+void OnUnitData() {
+  identification.hasSentData = true;
+}
+
+void OnUnitIdentified() {
+  if (identification.expiry.Passed()) identification.awaited = 0;
+  const bool isAnswer = identification.awaited > 0 || !identification.hasSentData;
+  identification.awaited = std::max(identification.awaited - 1, 0);
+  identification.hasSentData = false;
+  if (isAnswer || link != Up || sequenceRuns) return;
+  // It has restarted, sooner than its silence would tell, and knows nothing any more.
+  ConnectDebounceTime.Set(0);
+  OnUnitDisconnected();
+  Miss(Connected);
 }
 
 void SetUnitModel(int model) {

@@ -20,6 +20,8 @@ void DecideOnLiveData();  // a window that needs live values has come or gone; n
 // What the main window hands over from the engine.
 void RunConnectSequence();  // OnConnected
 void OnUnitDisconnected();  // OnDisconnected
+void OnUnitIdentified();    // it begins to say what it is
+void OnUnitData();          // a data frame
 void SetUnitModel(int model);
 
 int EffectivePrescaler(int& teeth);

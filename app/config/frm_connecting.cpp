@@ -22,6 +22,7 @@ frmConnecting::frmConnecting()
       txtConnLog = Memo("txtConnLog", ReadOnly, Height{260}),
   });
   pgr->setTextVisible(false);
+  setAttribute(Qt::WA_ShowWithoutActivating);  // a reconnection leaves the keyboard where it is
   stat->Add("1");
   txtConnLog->setVisible(traceMode);
 }

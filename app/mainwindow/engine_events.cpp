@@ -46,6 +46,7 @@ void EngineEvents::Connect() {
 void EngineEvents::TakeFrame(int position) {
   if (ProgramClosing) return;
   FrameSeen = true;
+  OnUnitData();
   streamEnds.start();
   if (!UnitConnected && ConnectionState >= LINK_STOPPED) UpdateConnectionStatus(true);
   for (int cell = 0; cell < 4; ++cell) {

@@ -31,7 +31,10 @@ void ConnectProgramParts(frmMain* window) {
   hooks::CloseCommentWindow = CloseWindow<frmComment>;
 
   hooks::UpdateConnectionStatus = UpdateConnectionStatus;
-  hooks::StartRunTimer = [window] { window->supervisor.tmrRun.start(); };
+  // One that runs is not put off: its ticks keep the unit alive.
+  hooks::StartRunTimer = [window] {
+    if (!window->supervisor.tmrRun.isActive()) window->supervisor.tmrRun.start();
+  };
   hooks::tmrRun_Timer = [window] { window->supervisor.Tick(); };
   hooks::ChooseLanguage = [] { ShowFormSafe<frmLanguage>(true); };
   hooks::FollowConfiguration = [window] {

@@ -66,7 +66,10 @@ void ParseUnitMessage(QString line) {
   FrameSeen = true;
   const auto is = [&line](const char* begin) { return line.startsWith(QLatin1String(begin)); };
 
-  if (is("%QV-")) TakeModel(int(TextValue(line.mid(4, 1))));
+  if (is("%QV-")) {
+    OnUnitIdentified();
+    TakeModel(int(TextValue(line.mid(4, 1))));
+  }
   if (is("%V-")) TakeFirmware();
   if (is("%F-")) {
     const double rate = TextValue(line.mid(3, 2));

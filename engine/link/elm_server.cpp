@@ -11,6 +11,8 @@
 
 namespace engine {
 
+constexpr qint64 mostUnread = 64 * 1024;  // bytes
+
 ElmServer::ElmServer(Engine& engine)
     : dialogue([&engine](int key) {
         // Power and torque go out in the unit in which they are shown.
@@ -42,8 +44,11 @@ void ElmServer::Accept() {
     ++clients;
     qCDebug(trace, "Server Connection Accepted");
     const auto answer = [this, client] {
-      // What came at once is one request.
-      while (client->bytesAvailable() > 0) client->write(dialogue.Reply(client->read(150)));
+      // What came at once is one request. Who asks and does not read is dropped, or his answers would pile up.
+      while (client->bytesAvailable() > 0 && client->bytesToWrite() <= mostUnread) {
+        client->write(dialogue.Reply(client->read(150)));
+      }
+      if (client->bytesToWrite() > mostUnread) client->abort();
     };
     QObject::connect(client, &QTcpSocket::readyRead, client, answer);
     QObject::connect(client, &QTcpSocket::disconnected, &server, [this, client] {

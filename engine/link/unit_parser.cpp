@@ -75,12 +75,14 @@ UnitMessage UnitParser::Next() {
 }
 
 // The emergency stop is heard wherever it comes. So is the model of a unit that was sending frames when the connection
-// was made, for it is not understood before that, or that broke off a frame to tell it.
+// was made, for it is not understood before that, or that broke off a frame to tell it; without frames around its
+// channels that may be anywhere.
 bool UnitParser::BeginsVitalLine(uint8_t byte) {
   lastBytes = lastBytes << 8 | byte;
   const bool isStop = (lastBytes & 0xFFFF'FFFF'FFFF) == 0x2550'414E'4943;
   const bool isModel = static_cast<uint32_t>(lastBytes) == 0x2551'562D;
-  if (!isStop && !(isModel && (unit.model == 0 || lost || state == State::Damaged))) return false;
+  const bool mayTellModel = unit.model == 0 || lost || state == State::Damaged || unit.SendsBareRecords();
+  if (!isStop && !(isModel && mayTellModel)) return false;
   lost = false;
   BecomeIdle();
   state = State::Text;

@@ -54,6 +54,21 @@ TEST(ElmDialogue, AnswersAsAnAdapterDoes) {
   for (const auto& [request, reply] : talk) EXPECT_EQ(dialogue.Reply(request), reply) << request;
 }
 
+TEST(ElmServer, DropsWhoAsksAndDoesNotRead) {
+  Engine engine;
+  ElmServer server(engine);
+  server.Start(0);
+  QTcpSocket client;
+  client.setReadBufferSize(1);
+  client.connectToHost("127.0.0.1", static_cast<quint16>(server.Port()));
+  ASSERT_TRUE(platform::WaitUntil([&] { return client.state() == QTcpSocket::ConnectedState; }, 5));
+  const auto isDropped = [&client] {
+    if (client.bytesToWrite() == 0) client.write(QByteArray("01").repeated(50000));
+    return client.state() == QTcpSocket::UnconnectedState;
+  };
+  EXPECT_TRUE(platform::WaitUntil(isDropped, 60));
+}
+
 TEST(ElmServer, ServesTenAtATimeInTheUnitShown) {
   Engine engine;
   engine.link->SetLiveValue(CH_POWER, 1000);

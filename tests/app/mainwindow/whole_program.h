@@ -129,6 +129,7 @@ class WholeProgram {
     app::Config = {};
     app::Bench = {};
     app::ConnectionState = app::LINK_DOWN;
+    app::FourHubUnit = false;
     app::UnitConnected = app::KeepUnitRunning = app::ProgramClosing = false;
   }
 };

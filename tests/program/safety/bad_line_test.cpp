@@ -160,6 +160,71 @@ TEST(BadLine, DamagedAnswersAreNoStandstill) {
   }
 }
 
+TEST(BadLine, AUnitThatRestartsIsANewLink) {
+  for (const int model : {DEVICE_QV3, DEVICE_QV4, DEVICE_QV6}) {
+    SCOPED_TRACE(model);
+    SafetyBench program({.model = model});
+    program.Connect();
+    const auto measure = [&program] {
+      program.RecordPull(8);
+      program.Pass(20);
+      return Tests.Number(0, column::PeakPower);
+    };
+    const double power = measure();
+    ASSERT_GT(power, 10);
+    program.Record();
+    program.Pass(1);
+    program.bench.Restart();
+    program.Pass(0.8);  // back before its silence would be noticed
+    EXPECT_FALSE(IsRecording());
+    ASSERT_TRUE(program.AwaitConnection());
+    program.Pass(3);
+    EXPECT_NEAR(measure(), power, power * 0.03);
+  }
+}
+
+TEST(BadLine, AnIdentificationThatComesTwiceOrLateIsNoRestart) {
+  SafetyBench program;
+  int losses = 0;
+  program.Connect();
+  QObject owner;
+  OnWayOut(&owner, [&losses](WayOut way) { losses += way == WayOut::LinkLost; });
+  for (const double delay : {0.0, 0.3, 0.9}) {
+    program.bench.faults.answersAfter = delay;
+    program.Pass(2);
+    for (int times = 0; times < 3; ++times) {
+      TellUnit('R');
+      program.Pass(0.1 * times);
+      TellUnit('S');
+      if (times == 1) TellUnit('S');
+      program.Pass(times);
+    }
+  }
+  program.Pass(3);
+  EXPECT_EQ(losses, 0);
+}
+
+TEST(BadLine, EditsInTheListOfTestsDoNotStarveTheUnit) {
+  SafetyBench program;
+  program.Connect();
+  program.RecordPull(2);
+  program.Pass(3);
+  int losses = 0;
+  QObject owner;
+  OnWayOut(&owner, [&losses](WayOut way) { losses += way == WayOut::LinkLost; });
+  program.Window().activateWindow();
+  ASSERT_TRUE(program.Await([&] { return program.Window().isActiveWindow(); }, 5));
+  const auto edit = [&] {
+    program.Window().editor.Open(Tests.Id(0), column::Comments);
+    program.Pass(0.3);
+  };
+  for (int cell = 0; cell < 12; ++cell) {
+    edit();
+    program.Window().setFocus();
+  }
+  EXPECT_EQ(losses, 0);
+}
+
 TEST(BadLine, ADamagedFrameChangesNoRawValue) {
   SafetyBench program({.consoleRelays = true});
   program.Connect();
