@@ -10,6 +10,7 @@
 #include "app/config/profile_tuning.h"
 #include "app/config/unit_parameters.h"
 #include "app/services/services.h"
+#include "engine/link/unit_param_store.h"
 #include "platform/wait.h"
 #include "shared/bench.h"
 #include "shared/config_exchange.h"
@@ -31,6 +32,12 @@ static float OfUnit(int key) {
 }
 static float OfPc(int key) {
   return EngineControl->ReadConfig(CFG_CURR_VALUE, key);
+}
+// From the PC's value, or from what becomes of it on its way: it travels in steps.
+static float DistanceOfUnit(int key) {
+  using Store = engine::UnitParamStore;
+  const float sent = Store::FromRaw(key, Store::ToRaw(key, OfPc(key)));
+  return std::min(std::abs(OfPc(key) - OfUnit(key)), std::abs(sent - OfUnit(key)));
 }
 static bool WasReceived(int key) {
   return EngineControl->ReadConfig(CFG_GET_IS_AVAIL, key) != 0;
@@ -72,7 +79,7 @@ int CompareUnitConfig() {
       continue;
     }
     const float tolerance = EngineControl->ReadConfig(CFG_GET_ACCURACY, key);
-    const float difference = std::abs(OfPc(key) - OfUnit(key));
+    const float difference = DistanceOfUnit(key);
     if (AreEqual(difference, tolerance)) continue;
     Trace("Compare: " + Quoted(key) + '\t' + PlainNumber(OfPc(key)) + " != " + PlainNumber(OfUnit(key)) + '\t' +
           PlainNumber(difference) + '\t' + PlainNumber(tolerance));
@@ -110,7 +117,9 @@ void ResendUnitConfig(bool onlyDiffering) {
   }
   for (const int key : keys) {
     if (!EngineControl) return;
-    EngineControl->SendCommand(key, OfPc(key));
+    float value = OfPc(key);
+    EngineControl->SendCommand(key, value);
+    ApplyUnitParameter(key, value);  // the windows may have shown the unit's, and its echo may be ignored
     LetSlowUnitFollow();
   }
 }

@@ -88,6 +88,15 @@ TEST(ConfigExchange, AToothMoreIsADifference) {
   EXPECT_EQ(59, link.bench.Parameter(CMD_TEETH2));
 }
 
+TEST(ConfigExchange, AgreesOnAValueBelowZero) {
+  LinkedBench link;
+  SetUnitParameter(CMD_VARIABLE_PID, -1.5F);
+  ASSERT_TRUE(link.Connect());
+  EXPECT_NEAR(-1.5, link.bench.Parameter(CMD_VARIABLE_PID), 0.001);
+  const QString log = link.Log();
+  EXPECT_FALSE(log.contains("MAX TRIES exceeded!")) << log.toStdString();
+}
+
 TEST(ConfigExchange, SendsTheRollersToOldUnitsByteByByte) {
   LinkedBench link({.model = DEVICE_QV1});
   ASSERT_TRUE(link.Connect());

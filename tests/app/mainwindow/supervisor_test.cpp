@@ -23,7 +23,7 @@ TEST(Supervisor, LeavesTheUnitToAWindowThatWorksWithIt) {
   {
     const WindowOfKind<ModalWindow> ratio;
     EXPECT_FALSE(isToldToRun());
-    program.bench.Receive("S");  // but one that has stopped is not left to count as lost
+    TellUnit('S');  // but one that has stopped is not left to count as lost
     EXPECT_FALSE(program.Await([] { return !UnitConnected; }, 2));
     EXPECT_TRUE(program.bench.Streams());
   }
