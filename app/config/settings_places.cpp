@@ -47,9 +47,11 @@ Place YesNo(int16_t& value) {
 
 Place Folder(QString& value) {
   return {[&value](const QString& text) {
-            value = QString(text).replace('\\', '/');
-            if (!QDir::isAbsolutePath(value)) value.clear();
-            if (!value.isEmpty() && !value.endsWith('/')) value += '/';
+            QString folder = QString(text).replace('\\', '/');
+            if (!QDir::isAbsolutePath(folder)) folder.clear();
+            if (!folder.isEmpty() && !folder.endsWith('/')) folder += '/';
+            // A settings file may come from a computer with others.
+            if (!SettingsRedirected || QFileInfo(folder).isWritable()) value = folder;
           },
           [&value] { return value; }};
 }
@@ -112,9 +114,11 @@ Place Property(float (QVView41::*get)() const, void (QVView41::*set)(float)) {
 void LoadSetting(const QString& section, const Setting& setting) {
   if (setting.traits & NotLoaded) return;
   QString text = setting.traits & KeptWhenMissing ? setting.place.text() : setting.fallback;
-  if (setting.traits & NotImported) {
+  // What others write is in no exported file: it stays.
+  if (setting.traits & (NotImported | NotSaved)) {
     text = platform::Settings().Get(settingsOwner, section, setting.key, text);
-  } else if (!(setting.traits & AlwaysDefault)) {
+  }
+  if (!(setting.traits & (NotImported | AlwaysDefault))) {
     text = GetSettingValue(settingsOwner, section, setting.key, text);
   }
   if (setting.place.setNumber) {

@@ -146,6 +146,10 @@ void OnUnitParameterReceived(int key, float& value) {
 
 void LoadUnitParameterCache() {
   if (!EngineControl) return;
+  // The engine clears what the unit's model lacks. Before the first connection that is the last one's.
+  if (RecCtrlInt(CTRL_qvx_device) == 0) {
+    RecCtrl(CTRL_qvx_device, float(TextValue(platform::Settings().Get(settingsOwner, "main", "model"))));
+  }
   for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
     const QString name = EngineControl->GetConfigName(key);
     if (name.isEmpty()) continue;

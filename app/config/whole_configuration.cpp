@@ -46,7 +46,7 @@ void LoadAllSettings() {
   for (const SettingsBlock& block : SettingsCatalogue()) LoadBlock(block);
   LoadGridColumnWidths();
   LoadStepperSettings();
-  LoadUnitParameterCache();
+  if (!SettingsRedirected) LoadUnitParameterCache();  // a file's belong to its bench
   hooks::ApplyChartViewOptions();
   UpdateManualScaleButton();
   hooks::FollowConfiguration();

@@ -1,14 +1,17 @@
 #include "app/configwindows/setup/config_file.h"
 
+#include <QRegularExpression>
 #include <QScopedValueRollback>
 #include <map>
 
 #include "app/channels/channels.h"
 #include "app/config/config.h"
 #include "app/configwindows/refused_file.h"
+#include "app/gauges/gauges.h"
 #include "platform/files.h"
 #include "platform/settings_store.h"
 #include "platform/text.h"
+#include "shared/bench.h"
 #include "shared/rec_ctrl.h"
 #include "shared/unit_commands.h"
 
@@ -46,7 +49,22 @@ class FileSurvey {
     if (!IsSingleProfile() && (Profiles() < 1 || Profiles() > mostProfiles)) {
       return "The file is damaged: its number of dyno profiles cannot be right.";
     }
+    for (const auto& [name, value] : values) {
+      if (!CanBe(name, TextValue(value))) return "The file is damaged: " + name + " cannot be " + value + '.';
+    }
     return IsCut() ? "The file is not complete: its end is missing." : QString();
+  }
+
+  // Into the settings. False when the file tells nothing about them.
+  bool StoreAlarms() const {
+    const QString section = "alarms";
+    bool holdsAny = false;
+    for (const auto& [name, value] : values) {
+      if (!name.startsWith(section + '/')) continue;
+      holdsAny = true;
+      SaveSettingValue(settingsOwner, section, name.mid(section.size() + 1), value);
+    }
+    return holdsAny;
   }
 
   QStringList unreadable;  // numbers of lines
@@ -54,6 +72,14 @@ class FileSurvey {
  private:
   bool Has(const QString& name) const { return values.contains(name); }
   QString Value(const QString& name) const { return Has(name) ? values.at(name) : QString(); }
+
+  // Every speed and every power hangs on these.
+  static bool CanBe(const QString& name, double value) {
+    static const QRegularExpression profileValue("^dyno\\d+/(?:(diameter|inertia)\\d|dyno_type)$");
+    const QRegularExpressionMatch match = profileValue.match(name);
+    const double most = !match.hasCaptured(1) ? DT_CAR_HUB4 : match.captured(1) == "diameter" ? 5000 : 10000;
+    return !match.hasMatch() || (value >= 0 && value <= most);
+  }
 
   // One that was written by hand may leave out what it likes, but a profile that it counts.
   bool IsCut() const {
@@ -151,12 +177,14 @@ bool ImportConfigFile(const QString& path) {
   if (file.IsSingleProfile()) ShowMessage(LangText(681));
   const bool takesProfiles = file.IsSingleProfile() || AskBeforeDestroying(LangText(682));
   if (!EngineControl) return false;
+  bool takesAlarms = false;
   {
     const KeepBenchState kept;
     const int16_t ownProfiles = Config.DynoCount;
     OpenSettingsFile(path, 0);
     if (!SettingsRedirected) return false;
     LoadAllSettings();
+    if (takesProfiles) LoadUnitParameterCache();
     if (file.IsSingleProfile() || !takesProfiles) Config.DynoCount = ownProfiles;
     if (file.IsSingleProfile()) {
       LoadDynoProfile(-1);
@@ -170,7 +198,17 @@ bool ImportConfigFile(const QString& path) {
       }
     }
     CloseSettingsFile();
+    takesAlarms = file.StoreAlarms();
     LoadDynoProfile(takesProfiles ? Config.DynoCount : 0);
+  }
+  // Limits that the file does not hold are in the units that it replaces.
+  const UnitChange units = TakeChosenUnits();
+  ConvertChannelLimits(units);
+  ConvertGaugeRanges(units);
+  if (takesAlarms) {
+    hooks::LoadAlarms();
+  } else {
+    hooks::ConvertAlarms(units);
   }
   if (!takesProfiles) return true;
   SendDynoProfileToUnit();

@@ -182,6 +182,8 @@ TEST_F(Configuration, AFileAddsOrReplacesProfilesAndABadOneChangesNothing) {
         {"cut.cfg", good.chopped(3)},
         {"cut_at_line.cfg", good.left(good.indexOf("qv1_41\t|dyno2\t|inertia0"))},
         {"count.cfg", QByteArray(good).replace("number_dynos\t|2", "number_dynos\t|30000")},
+        {"diameter.cfg", QByteArray(good).replace("diameter0\t| 500", "diameter0\t| -500")},
+        {"type.cfg", QByteArray(good).replace("dyno_type\t|3", "dyno_type\t|77")},
         {"zeros.cfg", QByteArray(good).replace(500, 600, QByteArray(600, 0))}};
     for (const auto& bad : badFiles) {
       platform::WriteFile(folder.filePath(bad.first), bad.second);
@@ -206,6 +208,46 @@ TEST_F(Configuration, AFileAddsOrReplacesProfilesAndABadOneChangesNothing) {
     EXPECT_EQ(Stored("main", "number_dynos") + Stored("main", "sel_dyno"), "22");
     EXPECT_TRUE(std::any_of(program.bench.Log().begin() + long(before), program.bench.Log().end(),
                             [](const virtualbench::Command& command) { return command.key == CMD_RPM_FILTER; }));
+  });
+}
+
+TEST_F(Configuration, AFileBringsItsAlarmsAndNothingThatBelongsToItsBenchOrComputer) {
+  const char* const hot = "42,Water,200,210,0,Higher,220,0,,0,";
+  const QString path = folder.filePath("other.cfg");
+  SaveSettingValue(settingsOwner, "alarms", "alarm1", hot);
+  hooks::LoadAlarms();
+  Configure([&](Form& window) {
+    const FileAnswers files({path, path, path});
+    Choose(window, "mnSaveAll");
+    QByteArray text = platform::ReadFile(path);
+    const auto set = [&text](const QByteArray& name, const QByteArray& value) {
+      const auto at = text.indexOf(name + "\t|") + name.size() + 2;
+      text.replace(at, text.indexOf('\r', at) - at, value);
+    };
+    set("QVx_data\t|Teeth", "100");
+    set("QVx_data\t|QVx Options 2", "1");
+    for (const char* key : {"main\t|path", "main\t|default_folder", "main\t|save_path"}) set(key, "/home/nobody/runs/");
+    set("main\t|unit_hp", "1");
+    platform::WriteFile(path, text);
+
+    SaveSettingValue(settingsOwner, "alarms", "alarm1", "");
+    hooks::LoadAlarms();
+    SaveSettingValue(settingsOwner, "constants", "3", " 2.5");
+    EngineControl->GchKey(CH_POWER, ch_alarm_max, 100);
+    const QString folders = TestFolder + DefaultFolder + Config.save_path;
+    const float options = UnitParameterOr(CMD_QVX_OPTIONS2, 0);
+    const MessageAnswers no(Answer::No);
+    Choose(window, "mnOpen");
+    EXPECT_EQ(Stored("alarms", "alarm1"), hot);
+    EXPECT_EQ(GetUnitParameter(CMD_TEETH), 60);
+    EXPECT_EQ(UnitParameterOr(CMD_QVX_OPTIONS2, 0), options);
+    EXPECT_EQ(TestFolder + DefaultFolder + Config.save_path, folders);
+    EXPECT_EQ(EngineControl->Constant(3), 2.5f);
+    EXPECT_NEAR(EngineControl->GchKey(CH_POWER, ch_alarm_max).toFloat(), 74.6, 0.1);  // HP
+
+    platform::WriteFile(path, text.left(text.indexOf("qv1_41\t|alarms")) + text.mid(text.indexOf("qv1_41\t|dyno1")));
+    Choose(window, "mnOpen");  // a file without alarms tells nothing about them
+    EXPECT_EQ(Stored("alarms", "alarm1"), hot);
   });
 }
 
