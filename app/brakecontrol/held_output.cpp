@@ -15,10 +15,6 @@ static struct {
   std::set<HeldOutput::Kind> usedSinceConnection;
 } heldOutputs;
 
-bool RunHasBench() {
-  return RunState() > WM_GAUGES || RecCtrlInt(CTRL_datarec) != 0 || SequencerState.SequencerRunning;
-}
-
 void SendToAllBrakes(float percent) {
   for (const int key : {CMD_BRAKE1, CMD_BRAKE2}) SendUnitParameter(key, float(percent));
   if (!FourHubUnit) return;

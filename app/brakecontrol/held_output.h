@@ -33,7 +33,6 @@ class HeldOutput {
   bool isHeld = false;
 };
 
-bool RunHasBench();  // from the Start that leaves the gauges to the end of the recording, or a sequence
 void SendToAllBrakes(float percent);  // two, or the four of a hub bench
 
 }  // namespace app

@@ -60,4 +60,6 @@ struct SequencerFlags {
 };
 extern SequencerFlags SequencerState;
 
+bool RunHasBench();  // from the Start that leaves the gauges to the end of the recording, or a sequence
+
 }  // namespace app

@@ -117,11 +117,6 @@ void frmSemaphore::ShowPrompt(const QString& caption, const QString& prompt, flo
   txtStartRPM->setText(Whole(speed));
 }
 
-static void PrepareVehicle() {
-  SetRatioEnabled(0);
-  OpenRunThrottle();
-}
-
 void frmSemaphore::ShowMessage(int mode) {
   const bool wasWarning = std::exchange(MessageWindowMode, mode) == HiddenGauges;
   const bool isWarning = mode == HiddenGauges;
@@ -141,7 +136,8 @@ void frmSemaphore::ShowMessage(int mode) {
   }
   switch (mode) {
     case StartLights: {
-      PrepareVehicle();
+      SetRatioEnabled(0);
+      OpenRunThrottle();
       const bool isAutomatic = EngineControl->RecCtrl(CTRL_AutomaticStart) != 0;
       if (isAutomatic && EngineControl->RecCtrl(CTRL_auto_rpm_ini) == 0)
         EngineControl->RecCtrl(CTRL_auto_rpm_ini, 6000);
@@ -149,7 +145,7 @@ void frmSemaphore::ShowMessage(int mode) {
       break;
     }
     case Steady:
-      PrepareVehicle();
+      SetRatioEnabled(0);
       ShowPrompt("Stabilization / Precharge", LangText(557), GetSteadyDisplayTarget());
       steady.Begin();
       break;

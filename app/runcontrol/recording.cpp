@@ -62,8 +62,10 @@ bool BeginRecording() {
       SetUnitParameter(CMD_MODE, TM_STEADY);
     }
   }
-  if (type == TM_RAMP) SendUnitParameter(CMD_RAMP_RATE, Config.RampRate);
   // The end of the last run, or the ratio window, has freed the brake.
+  const bool holdsSpeed = (type == TM_STEADY || type == TM_RAMP) && Config.SteadyTarget > 0;
+  if (holdsSpeed && GetUnitParameter(CMD_MODE) != float(TM_STEADY)) SendTestModeToUnit();
+  if (type == TM_RAMP) SendUnitParameter(CMD_RAMP_RATE, Config.RampRate);
   if (type == TM_RAMP || type == TM_ROAD_SIMUL || type == TM_BRAKE || type == TM_TORQUE)
     SendUnitParameter(CMD_MODE, float(type));
   if (type == TM_RAMP) BuildRampMap();
@@ -115,9 +117,9 @@ static void CountDrivenSets() {
 }
 
 void OpenRunThrottle() {
-  const bool hasOwnThrottle =
-      SequencerState.SequencerRunning || (Config.TestTypeMode == TM_STEP_TEST && Config.show_throttle);
-  if (Config.OpenThrottle && !hasOwnThrottle) SendByProgram(CMD_THR1, Config.fixed_thr_on_Value);
+  if (SequencerState.SequencerRunning) return;
+  if (Config.TestTypeMode == TM_STEP_TEST && Config.show_throttle) return hooks::SendStepThrottle();
+  if (Config.OpenThrottle) SendByProgram(CMD_THR1, Config.fixed_thr_on_Value);
 }
 
 static void RunUnit() {

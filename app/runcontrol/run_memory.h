@@ -43,7 +43,7 @@ void GoOnWithRun(float step = 0);            // what a press of Start does
 void NoteStopReason(const QString& reason);  // which the test keeps, unless it has one
 void StopRun(const QString& reason);
 
-void OpenRunThrottle();  // unless the set-up, a sequence or a step test has another opening for it
+void OpenRunThrottle();  // as far as the set-up says; a sequence sets its own
 
 bool AreLightsOn();         // the steady phase or the start lights: the throttle is open, and nothing records yet
 void NoticeRunCalledOff();  // on every frame too: the engine may fall to idle without a word

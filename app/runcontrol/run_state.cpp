@@ -189,9 +189,7 @@ void OnRunStateChanged() {
       return ShowRatioWindow(true);
     case WM_STEADY:
       LockSetup();
-      ShowLights(3);
-      if (Config.TestTypeMode == TM_STEP_TEST) hooks::SendStepThrottle();
-      return;
+      return ShowLights(3);
     case WM_RED:
     case WM_GREEN:
       return ShowLights(2);
@@ -200,6 +198,7 @@ void OnRunStateChanged() {
       if (BeginRecording()) RunState(WM_RECORD);
       return;
     case WM_COASTING:
+      if (Config.CloseThrottle && !SequencerState.SequencerRunning) SendUnitParameter(CMD_THR1, 0);
       return ShowLights(4);
     case WM_END_NOW:
       EndTest();

@@ -62,6 +62,7 @@ void SteadyPhase::Begin() {
 
 void SteadyPhase::SendTestMode() {
   if (std::exchange(resendPending, false)) SendTestModeToUnit();
+  if (!std::exchange(hasThrottle, true)) OpenRunThrottle();
 }
 
 static float Target() {

@@ -42,7 +42,8 @@ void ReapplyDriveMode(QWidget* window) {
 }
 
 void ShowRatioWindow(bool ratio_go_next) {
-  if (RecCtrl(shared::CTRL_datarec) != 0) return;  // it would take the brake from the run
+  // It takes the brake away: during a run only where that has come to the ratio itself.
+  if (RecCtrl(shared::CTRL_datarec) != 0 || (!ratio_go_next && RunHasBench())) return;
   ShowFormSafe<frmRatio>();
   if (auto* window = Loaded<frmRatio>()) window->ratio_go_next = ratio_go_next;
 }

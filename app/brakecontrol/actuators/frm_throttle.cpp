@@ -108,9 +108,9 @@ double frmThrottle::InputVoltage() const {
 }
 
 void frmThrottle::StartTune() {
-  if (RunHasBench()) {
+  if (RunHasBench() || !hooks::MayOpenThrottle()) {
     ForeColour(lblTuneResult, colours::warning);
-    return lblTuneResult->setText("No self-tune during a run.");
+    return lblTuneResult->setText(RunHasBench() ? "No self-tune during a run." : "An alarm keeps the throttle closed.");
   }
   minimumBefore = UnitParameterOr(CMD_THR1_MIN, 0);
   maximumBefore = UnitParameterOr(CMD_THR1_MAX, 100);

@@ -95,7 +95,7 @@ void frmRemotePopup::SelectOption() {
   if (option.does == RemoteOption::AirSpeed) return StepAirSpeed();
   close();
   if (option.does == RemoteOption::Ratio) ChooseMenuEntry(MainWindow.mnRatio);
-  if (option.does != RemoteOption::TestType) return;
+  if (option.does != RemoteOption::TestType || RunHasBench()) return;  // the set-up is locked then, too
   Config.TestTypeMode = option.type;
   if (!OpenWindow<DashboardWindow>()) return;
   hooks::UpdateQVxEnables();

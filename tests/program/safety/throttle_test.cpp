@@ -1,0 +1,92 @@
+// When a run opens the throttle, and what then holds the engine.
+#include "app/devices/keys/frm_remote_popup.h"
+#include "app/testsetup/frm_ratio.h"
+#include "tests/program/sequencer/sequencer_bench.h"
+
+using namespace app;
+using namespace shared;
+
+namespace {
+
+using Bench = SequencerBench;
+
+const Bench::Presets staysOpen = {{"main", "keep_gauges_open", "1"}};
+
+TEST(Throttle, ClosesWhenTheLightsAskForTheClutch) {
+  Bench program(staysOpen);
+  RecCtrl(CTRL_AutomaticStop, Config.inertial_auto_stop = 1);
+  RecCtrl(CTRL_stopmode, SM_STOP_LOWER);
+  RecCtrl(CTRL_ramp_rpm_mode, RAM_ENGINE);
+  RecCtrl(CTRL_auto_rpm_end, 4000);
+  NextRunState(0);
+  ASSERT_TRUE(program.AwaitState(WM_COASTING, 60));
+  program.Pass(0.2);
+  EXPECT_EQ(program.bench.Parameter(CMD_THR1), 0);
+  program.Pass(1);
+  EXPECT_LT(program.bench.Now().engineRpm, 4300);
+}
+
+TEST(Throttle, OfAScriptIsNotTheLights) {
+  Bench program;
+  SequencerSettings.FileName_seq =
+      program.Written("a.seq", "THR = 40\nMIN_RPM = 5000\nAUTO_START = ON\nRECORD = WAIT\nTIME = 9\n");
+  const auto sent = program.SentBy([&] {
+    StartSequencer(SEQ_SCRIPT);
+    program.Pass(1.2);
+  });
+  ASSERT_TRUE(platform::Loaded<frmSemaphore>());
+  EXPECT_THAT(sent, testing::Contains(std::pair<int, int>(CMD_THR1, 40)));
+  EXPECT_THAT(sent, testing::Not(testing::Contains(std::pair<int, int>(CMD_THR1, 100))));
+}
+
+TEST(Throttle, OpensOnlyWhenTheBrakeHoldsTheTarget) {
+  for (const bool isDirect : {false, true}) {
+    SCOPED_TRACE(isDirect);
+    Bench program(staysOpen);
+    Config.enable_direct_ratio_mode = isDirect;
+    program.ChooseType(TM_STEADY);
+    program.Type("txtSteadyRPM", "3000");
+    ShowRatioWindow(false);
+    program.Pass(0.5);
+    platform::Loaded<frmRatio>()->close();
+    program.Pass(0.6);
+    const auto sent = program.SentBy([&] {
+      NextRunState(0);
+      program.Pass(1);
+    });
+    const auto at = [&](int key, int value) { return std::ranges::find(sent, std::pair<int, int>(key, value)); };
+    EXPECT_LT(at(CMD_PID_TARGET, 3000), at(CMD_MODE, TM_STEADY));
+    EXPECT_LT(at(CMD_MODE, TM_STEADY), at(CMD_THR1, 100));
+    EXPECT_NE(at(CMD_THR1, 100), sent.end());
+    program.Pass(20);
+    EXPECT_NEAR(program.bench.Now().engineRpm, 3000, 200);
+  }
+}
+
+// The console's menu and its ratio button are reached as easily as Start.
+TEST(Throttle, StaysUnderTheBrakeThatItsRunBegan) {
+  Bench program(staysOpen);
+  program.ChooseType(TM_STEADY);
+  program.Type("txtSteadyRPM", "3000");
+  NextRunState(0);
+  for (const int state : {WM_STEADY, WM_RECORD}) {
+    SCOPED_TRACE(state);
+    ASSERT_TRUE(program.AwaitState(state, 60));
+    const float stops = RecCtrl(CTRL_AutomaticStop);
+    const auto sent = program.SentBy([&] {
+      program.bench.SendLine("%RATIO");
+      program.Pass(0.5);
+      ShowRemoteOptions();
+      auto* menu = platform::Loaded<frmRemotePopup>();
+      menu->NextOption();  // inertial
+      menu->SelectOption();
+      program.Pass(0.5);
+    });
+    for (const auto& [key, value] : sent) EXPECT_NE(key, CMD_MODE) << value;
+    EXPECT_FALSE(platform::Loaded<frmRatio>());
+    EXPECT_EQ(Config.TestTypeMode, TM_STEADY);
+    EXPECT_EQ(RecCtrl(CTRL_AutomaticStop), stops);
+  }
+}
+
+}  // namespace
