@@ -42,8 +42,7 @@ void ReapplyDriveMode(QWidget* window) {
 }
 
 void ShowRatioWindow(bool ratio_go_next) {
-  // It takes the brake away: during a run only where that has come to the ratio itself.
-  if (RecCtrl(shared::CTRL_datarec) != 0 || (!ratio_go_next && RunHasBench())) return;
+  if (RunHasBench() && RunState() != shared::WM_RATIO) return;  // it would take the brake from the run
   ShowFormSafe<frmRatio>();
   if (auto* window = Loaded<frmRatio>()) window->ratio_go_next = ratio_go_next;
 }
