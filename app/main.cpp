@@ -1,12 +1,12 @@
 #include "app/mainwindow/mainwindow.h"
-#include "app/services/services.h"
+#include "app/runcontrol/runcontrol.h"
 #include "platform/application.h"
 #include "platform/end_request.h"
 
 int main(int argc, char** argv) {
   const auto application = platform::NewApplication(argc, argv);
   QObject::connect(&platform::Settings(), &platform::SettingsStore::Failed,
-                   [](const QString& text) { app::ShowMessage(text, app::MessageIcon::Warning); });
+                   [](const QString& text) { app::TellAfterRun(text); });
   const QPointer window = platform::Get<app::frmMain>();
   // Also when another window refuses to close.
   QObject::connect(

@@ -126,6 +126,23 @@ void CheckStartRpmReached() {
   if (setup && setup->OffersUnblock()) setup->SetEnable(true);
 }
 
+static QStringList untold;
+
+static void TellWhenFree() {
+  if (untold.isEmpty()) return;
+  if (ProgramClosing) return LogFailure(std::exchange(untold, {}).join('\n'));
+  if (RunHasBench() || QuestionOpen()) return platform::Timer::singleShot(500, qApp, TellWhenFree);
+  ShowMessage(untold.first(), MessageIcon::Warning);
+  untold.removeFirst();
+  TellWhenFree();
+}
+
+void TellAfterRun(const QString& text) {
+  if (untold.contains(text)) return;
+  untold += text;
+  if (untold.size() == 1) TellWhenFree();
+}
+
 void CheckFanRunOn() {
   if (!Run.fanStop.Passed()) return;
   Run.fanStop.Clear();

@@ -8,6 +8,9 @@ extern bool EndOfTestHold;
 void CheckStartRpmReached();  // on every data frame
 void DropEndOfTestHold();     // the next run begins, maybe before the last one has slowed down
 
+// A message that nobody needs during the run: its box would have the keyboard. None holds up the end of the program.
+void TellAfterRun(const QString& text);
+
 void CheckFanRunOn();  // on every tick of tmrRun: the fan runs on for a while
 
 // An alarm has applied it: nothing replaces it, also not the end of a run or a sequence, until the rollers stand.

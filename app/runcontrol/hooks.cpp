@@ -32,6 +32,18 @@ static void EndRunWithoutLink(WayOut way) {
   platform::Timer::singleShot(0, EngineControl, [] { platform::Get<frmWarning>()->ShowWarning(news); });
 }
 
+// F5 and Esc end what runs, whatever window or box has the keyboard.
+static bool TakeStopKey(int key, int shift) {
+  using namespace platform;
+  if (shift != 0 || !EngineControl || ProgramClosing) return false;
+  if (key == keys::F5 && IsRecording() && !SequencerState.SequencerRunning) return NextRunState(0), true;
+  if (key != keys::Escape || !(IsRecording() || AreLightsOn() || SequencerState.SequencerRunning)) return false;
+  CloseWindow<ConsoleMenuWindow>();
+  hooks::DropCutTool();
+  HandleEscape(true);
+  return true;
+}
+
 static std::optional<float> automaticStopBeforeCycle;
 
 // Along a drive cycle the throttle is the driver's: opened by the bench, the vehicle would leap from a standstill.
@@ -70,6 +82,7 @@ void ConnectRunControl() {
   hooks::NextRunState = NextRunState;
   hooks::HandleEscape = HandleEscape;
   hooks::MayOpenThrottle = MayOpenThrottle;
+  platform::keys::SeeFirst(TakeStopKey);
   hooks::StartTest = StartTestOfCycle;
   hooks::EndTest = EndTest;
   hooks::WarnOfHiddenGauges = WarnOfHiddenGauges;

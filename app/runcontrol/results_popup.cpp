@@ -56,11 +56,6 @@ void ShowResultsPopup(int test) {
   if (!window->isVisible()) {
     if (Config.gauges_always_on_top && IsGaugeFrameOpen()) window->Topmost(true);  // or it would lie behind them
     QObject::connect(window, &Form::KeyComes, [](int& key, int shift) {
-      // It has taken the keyboard from a sequence or from the next of continuous tests.
-      if (key == keys::Escape && (SequencerState.SequencerRunning || IsRecording() || AreLightsOn())) {
-        key = 0;
-        return hooks::HandleEscape(true);
-      }
       // It has the keyboard just when the next run or the report is wanted.
       if ((key != keys::F5 && key != keys::F11) || shift != 0) return;
       const bool starts = std::exchange(key, 0) == keys::F5;

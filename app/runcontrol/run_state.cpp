@@ -156,6 +156,7 @@ void CallOffRun() {
   if (IsRecording() || RunState() <= WM_GAUGES) return;
   if (RecCtrlInt(CTRL_datarec) != 0) RecCtrl(CTRL_datarec, 0);  // an automatic start sets it ahead of us
   RunState(WM_GAUGES);
+  UnloadSafe(platform::Loaded<frmSemaphore>());
   TestSetupWindow* setup = OpenTestSetup();
   if (setup && Config.keep_gauges_open) setup->SetEnable(true);
 }

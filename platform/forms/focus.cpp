@@ -28,6 +28,12 @@ bool keys::IsRepeat() {
   return keyRepeats;
 }
 
+static std::function<bool(int key, int shift)> seeFirst;
+
+void keys::SeeFirst(std::function<bool(int key, int shift)> handler) {
+  seeFirst = std::move(handler);
+}
+
 void OnValidate(QWidget* control, std::function<bool()> step) {
   WatchFocusAndKeys();
   if (!steps.contains(control)) QObject::connect(control, &QObject::destroyed, [control] { steps.remove(control); });
@@ -205,13 +211,26 @@ class Watcher : public QObject {
     if (text && !text->isModified()) KeepConfirmed();
   }
 
+  bool IsSeenFirst(const QKeyEvent& event) const {
+    const bool repeats = event.isAutoRepeat() || heldKey.Repeats(event);
+    return seeFirst && !repeats && seeFirst(KeyCode(event), ShiftBits(event.modifiers()));
+  }
+
   bool Key(QWidget* control, QKeyEvent* event) {
     // What a control does not take goes on to its container; the window has seen it then.
     const bool passedOn = event == seen && seenBy && control == seenBy->parentWidget();
-    seen = event;
-    seenBy = control;
-    if (!passedOn && event->type() == QEvent::KeyPress) BeforeTyping(control, *event);
+    const QPointer<QWidget> target = control;
+    const auto remember = qScopeGuard([&] {  // now: a box that opens meanwhile has strokes of its own
+      seen = event;
+      seenBy = target;
+    });
     const QPointer<Form> form = FormOf(control);
+    if (!passedOn && event->type() == QEvent::KeyPress) {
+      BeforeTyping(control, *event);
+      // A box has the key as well: it closes.
+      if (IsSeenFirst(*event) && form && !form->isModal()) return true;
+      if (!target) return true;
+    }
     if (passedOn || replacing || !form || !form->keyPreview || event->key() == Qt::Key_Tab ||
         event->key() == Qt::Key_Backtab) {
       return false;
@@ -219,7 +238,6 @@ class Watcher : public QObject {
     int key = KeyCode(*event);
     const bool hasCode = key != 0;  // most signs and accented letters have none, and are still typed
     const int shift = ShiftBits(event->modifiers());
-    const QPointer<QWidget> target = control;
     const QScopedValueRollback repeats(keyRepeats, event->isAutoRepeat() || heldKey.Repeats(*event));
     if (event->type() == QEvent::KeyRelease) {
       if (keyRepeats) return false;  // the key is still down

@@ -12,6 +12,9 @@ constexpr int F1 = 112, F2 = 113, F3 = 114, F4 = 115, F5 = 116, F6 = 117, F7 = 1
 // The bits of `shift`.
 constexpr int WithShift = 1, WithCtrl = 2, WithAlt = 4;
 
+// Hears of every stroke before the window or box that has the keyboard; true keeps it from a window.
+void SeeFirst(std::function<bool(int key, int shift)> handler);
+
 bool IsRepeat();  // the key that a window is being told of is only held down
 
 }  // namespace platform::keys

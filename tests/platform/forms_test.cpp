@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <QMessageBox>
 #include <QtTest/QTest>
 
 #include "platform/forms/controls.h"
@@ -180,6 +181,26 @@ TEST_F(Forms, TheWindowSeesAKeyOnceAndBeforeItsControls) {
   EXPECT_EQ(form.txtCustomer->text(), "1.5y");
   QTest::keyClick(form.txtCustomer, Qt::Key_Escape);
   EXPECT_FALSE(form.isVisible());
+}
+
+TEST_F(Forms, AKeyThatOpensABoxActsOnceAlthoughAnotherClosesTheBox) {
+  class frmAsking : public Form {
+   public:
+    frmAsking() : Form("frmAsking") { Content(Column{Frame("fraInner", "", Column{text = Text("text")})}); }
+    void KeyDown(int& key, int) override {
+      if (key != keys::F5) return;
+      ++presses;
+      QMessageBox box;
+      QTimer::singleShot(0, &box, [&box] { QTest::keyClick(box.addButton(QMessageBox::Ok), Qt::Key_Return); });
+      box.exec();
+    }
+    QLineEdit* text = nullptr;
+    int presses = 0;
+  } form;
+  form.show();
+  form.text->setFocus();
+  QTest::keyClick(form.text, Qt::Key_F5);
+  EXPECT_EQ(form.presses, 1);
 }
 
 // As after a choice in a drop-down list, whose keys go to a part of the box.

@@ -36,6 +36,7 @@ void frmWarning::Load() {
 }
 
 void frmWarning::ShowWarning(const QString& text) {
+  setAttribute(Qt::WA_ShowWithoutActivating);  // the driver's keys stay with the run
   EnsureLoaded();
   chkDoNotShow->setVisible(show_close_option);
   lblWarning->show();
@@ -58,7 +59,7 @@ void frmWarning::ShowImage(const QString& file) {
   QImageReader reader(FindPath(DefaultFolder + file));
   reader.setAutoTransform(true);
   picture = QPixmap::fromImage(reader.read());
-  if (picture.isNull()) ShowMessage(reader.errorString() + "\n" + file, MessageIcon::Warning);
+  if (picture.isNull()) return ShowWarning(reader.errorString() + "\n" + file);  // no box: a script goes on with it
   Resize();
   show();
   RunEvents();
@@ -74,6 +75,7 @@ void frmWarning::Resize() {
 }
 
 void frmWarning::ShowBarCode() {
+  setAttribute(Qt::WA_ShowWithoutActivating, false);
   lengthBefore = 0;
   txtBarcode->clear();
   txtBarcode->show();

@@ -89,4 +89,20 @@ TEST(Throttle, StaysUnderTheBrakeThatItsRunBegan) {
   }
 }
 
+// A box would hold the run, and take its keys.
+TEST(Throttle, IsNotHeldByAMessageThatCanWait) {
+  Bench program(staysOpen);
+  SequencerSettings.FileName_seq = program.Written("a.seq", "THR = 50\nSHOW_FILE = missing.png\nTHR = 20\nTIME = 9\n");
+  StartSequencer(SEQ_SCRIPT);
+  program.Pass(1);
+  EXPECT_NEAR(program.bench.Parameter(CMD_THR1), 20, 1);
+  for (int failure = 0; failure < 2; ++failure) TellAfterRun("The disk is full");
+  program.Pass(1);
+  EXPECT_TRUE(program.messages.shown.empty());
+  HandleEscape(true);
+  program.Pass(1);
+  ASSERT_EQ(program.messages.shown.size(), 1u);
+  EXPECT_EQ(program.messages.shown[0].text, "The disk is full");
+}
+
 }  // namespace

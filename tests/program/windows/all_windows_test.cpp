@@ -1,6 +1,7 @@
 #include "tests/program/windows/all_windows.h"
 
 #include <QDirIterator>
+#include <QMessageBox>
 
 #include "tests/program/windows/family_looks.h"
 #include "tests/support/picture.h"
@@ -125,6 +126,33 @@ TEST_F(EveryWindow, ThatDrivesTheBenchMovesNothingByAStrayEnterOrAltKey) {
         ASSERT_EQ(outputs(), before) << way.name << ' ' << qPrintable(button->objectName());
       }
     }));
+  }
+}
+
+TEST_F(EveryWindow, AndEveryBoxLetsF5AndEscEndTheRun) {
+  Connect();
+  for (const Qt::Key key : {Qt::Key_F5, Qt::Key_Escape}) {
+    const auto stops = [&](QWidget& window) {
+      QTest::keyClick(window.focusWidget() ? window.focusWidget() : &window, key);
+      return Await([this] { return !IsRecording() && Throttle() == 0; }, 1);
+    };
+    for (const WindowWay& way : AllWindows()) {
+      if (way.from != QString("frmMain") || !(way.conditions & WindowWay::AlsoInRun)) continue;
+      Record();
+      Pass(0.6);
+      EXPECT_TRUE(VisitWindow(*this, way, [&](Form& window) { EXPECT_TRUE(stops(window)) << way.name << key; }));
+      CloseOthers();
+      Pass(0.6);
+    }
+    Record();
+    Pass(0.6);
+    QMessageBox box;
+    platform::Timer::singleShot(100, &box, [&] {
+      EXPECT_TRUE(stops(box)) << "box" << key;
+      box.close();
+    });
+    box.exec();
+    Pass(0.6);
   }
 }
 
