@@ -84,6 +84,7 @@ void DaqLink::ScanSlots() {
     float value;
     const bool fresh = slot->TakeFresh(value);
     if (value == 0) {
+      if (Unmarked(live[key]) == 0) continue;  // a zero that was measured lives as long as any other value
       timeout[key] = 0;
       live[key] = 0;
     } else if (fresh || key <= CH_EXT_ANA_LAST) {

@@ -36,9 +36,10 @@ float RampControl::TakeCommand(int key, float value) {
   }
   if (key == CMD_RAMP_RATE) {
     target = value;
-    if (!gradual) return value;
-    if (link.LastSent(CMD_MODE) == float(TM_RAMP)) start = platform::Now();
-    from = link.LastSent(CMD_RAMP_RATE);
+    const bool isRamping = link.LastSent(CMD_MODE) == float(TM_RAMP);
+    from = isRamping ? link.LastSent(CMD_RAMP_RATE) : 0;
+    if (!gradual || from == target) return value;  // without a difference no transition would bring it back from 0
+    if (isRamping) start = platform::Now();
     brake = link.BrakeOutput();
     return 0;
   }
@@ -109,9 +110,8 @@ void RampControl::ChangeOnce() {
   const float at = link.RecCtrl(CTRL_ramp_change_rpm);
   if (changed || link.Choice(CTRL_waiting) < WM_RECORD || at <= 0 || link.RecCtrl(CTRL_calc_rpm) <= at) return;
   changed = true;
-  float& slope = link.Item(CTRL_ramp_change_slope);
-  if (slope == 0) slope = -link.LastSent(CMD_RAMP_RATE);
-  link.SendCommand(CMD_RAMP_RATE, slope);
+  const float slope = link.RecCtrl(CTRL_ramp_change_slope);
+  link.SendCommand(CMD_RAMP_RATE, slope == 0 ? -link.LastSent(CMD_RAMP_RATE) : slope);
 }
 
 void RampControl::FollowMap() {

@@ -57,6 +57,25 @@ TEST_F(ControlTest, MovesTheRampRateGraduallyToItsTarget) {
   EXPECT_EQ(link.ReadCommand(CMD_RAMP_RATE), 0);
 }
 
+TEST_F(ControlTest, ReachesTheRampRateHoweverOftenItIsSent) {
+  link.RecCtrl(CTRL_ramp_transition_time, 0.5);
+  const auto settle = [&] {
+    for (int i = 0; i < 2; ++i) {
+      platform::SkipAhead(1);
+      link.Tick();
+    }
+  };
+  for (const int modeBefore : {TM_INERTIAL, TM_RAMP, TM_BRAKE}) {
+    link.SendCommand(CMD_MODE, float(modeBefore));
+    for (int press = 0; press < 2; ++press) {
+      link.SendCommand(CMD_RAMP_RATE, 200);
+      link.SendCommand(CMD_MODE, TM_RAMP);
+      settle();
+      EXPECT_EQ(link.ReadCommand(CMD_RAMP_RATE), 200) << modeBefore;
+    }
+  }
+}
+
 TEST_F(ControlTest, LetsTheRampRateFollowTheBrake) {
   link.RecCtrl(CTRL_ramp_brake_decay, 1);
   link.SendCommand(CMD_MODE, 2);

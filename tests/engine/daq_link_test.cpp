@@ -234,6 +234,9 @@ TEST_F(LinkTest, ReadsValuesThatOtherLibrariesPublish) {
   link.Tick();
   EXPECT_EQ(link.LiveValue(CH_OBD_SPEED_KMH), 0);
   EXPECT_EQ(link.Timeout(CH_OBD_SPEED_KMH), 0);
+  ecu.Store(0);  // a vehicle that stands
+  for (int i = 0; i < 10; ++i) link.Tick();
+  EXPECT_GT(link.Timeout(CH_OBD_SPEED_KMH), 0);
 }
 
 TEST_F(LinkTest, StandsStillWhileDataArePaused) {
