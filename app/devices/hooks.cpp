@@ -15,7 +15,7 @@ void ConnectDevices() {
   hooks::LoadWeatherSettings = LoadWeatherSettings;
   hooks::SaveWeatherSettings = SaveWeatherSettings;
   hooks::ForgetRelays = ForgetRelays;
-  OnWayOut(EngineControl, StopRelayMotors);
+  OnWayOut(EngineControl, EndRelayMotors);
   hooks::ShowRelaysOff = ShowRelaysOff;
   hooks::HandleRemoteKey = [](platform::Form& window, int& key, int shift) { HandleRemoteKey(window, key, shift); };
 }

@@ -264,16 +264,22 @@ void RelayTimersTick() {
   }
 }
 
-void StopRelayMotors(WayOut way) {
-  if (way == WayOut::RunEnded || way == WayOut::RunCalledOff) return;
+void StopRelayMotors() {
   RelayBoard& board = Board();
-  const bool mayRun = board.motorMayRun || (board.mask & motorRelays);
-  board.motorMayRun = mayRun && way == WayOut::LinkLost;
+  const bool mayRun = std::exchange(board.motorMayRun, false) || (board.mask & motorRelays);
+  const int forced = std::exchange(board.forcedOn, board.forcedOn & ~motorRelays) & motorRelays;
   StopWheelBaseDrive();
   ReleaseHeldRelay();
-  if (!mayRun || ConsoleRelayMode > 0) return;  // the console lets go by itself
+  if (ConsoleRelayMode > 0 ? forced == 0 : !mayRun) return;  // the console lets go of what it was not forced to hold
   ApplyRelayOutputs(board.mask & ~motorRelays);
   SendRelayOrder(CMD_RELAYS, board.mask);
+}
+
+void EndRelayMotors(WayOut way) {
+  if (way == WayOut::RunEnded || way == WayOut::RunCalledOff) return;
+  const bool mayRun = Board().motorMayRun || (Board().mask & motorRelays);
+  StopRelayMotors();
+  Board().motorMayRun = mayRun && way == WayOut::LinkLost;
 }
 
 void ForgetRelays() {

@@ -36,6 +36,7 @@ void RequestRelayState(int relay, bool on);
 // The same for a motor, momentary or not. Say "on" again with every poll: a hold may have been ended meanwhile.
 void DriveRelay(int relay, bool on);
 void ReleaseHeldRelay();
+void StopRelayMotors();  // bed and starter, also one that latches
 void SwitchAllRelaysOff();
 
 // --- What the main window hands over ---------------------------------------------------------------------------------
@@ -43,7 +44,7 @@ void SwitchAllRelaysOff();
 void ApplyRelayOutputs(int mask);  // a mask was sent or reported: fans, buttons and the warning of the lift follow
 void SyncRelaysFromUnit();         // with every data frame
 void RelayTimersTick();            // switches off those whose on-time is over
-void StopRelayMotors(WayOut way);  // bed and starter do not outlast the link or the program
+void EndRelayMotors(WayOut way);   // they do not outlast the link or the program
 void ForgetRelays();               // the unit is gone
 
 // --- Names, on-times and looks ---------------------------------------------------------------------------------------

@@ -68,6 +68,8 @@ void UpdateWheelBasePositioning() {
   if (before != WHEEL_BASE_STARTED && before != direction) return StopWheelBaseDrive();
   wheelBaseMotor->state = direction;
   const int relay = RelayOfDrive(direction);
+  // The opposite one may have been latched by hand.
+  if (before != direction) DriveRelay(relay == RELAY_BED_OUT ? RELAY_BED_IN : RELAY_BED_OUT, false);
   // One that latches is switched once, so that the operator can switch it off.
   if (before != direction || (MomentaryRelayMask() >> relay & 1)) DriveRelay(relay, true);
 }

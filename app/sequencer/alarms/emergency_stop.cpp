@@ -17,8 +17,7 @@ void HandleEmergencyStop() {
     const SafetyOrders goOut;
     EndBenchTests();
     SendUnitParameter(shared::CMD_THR1, 0);  // motor controller, CAN throttle and throttle box do not hear the button
-    StopWheelBaseDrive();
-    ReleaseHeldRelay();
+    StopRelayMotors();
     if (Alarms.em_stop_relays_off) SwitchAllRelaysOff();
     if (SequencerState.SequencerRunning) {
       hooks::StopSequencer();

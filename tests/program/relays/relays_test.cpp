@@ -115,6 +115,16 @@ TEST(Relays, AStarterThatLatchesOutlastsNeitherTheLinkNorTheProgram) {
   EXPECT_FALSE(program.IsOn(RELAY_START));
 }
 
+TEST(Relays, TheEmergencyStopEndsMotorsThatLatch) {
+  RelayBench program;
+  for (const int relay : {RELAY_START, RELAY_BED_OUT, RELAY_FAN1}) SetRelay(relay, 1), SetRelay(relay, 0);
+  program.Pass(1);
+  ASSERT_EQ(program.bench.Relays(), 0x61);
+  program.bench.PressEmergencyStop();
+  program.Pass(1);
+  EXPECT_EQ(program.bench.Relays(), 0x20) << "the fan cools on";
+}
+
 TEST(Relays, AKeyThatIsHeldTogglesOnce) {
   RelayBench program;
   for (int press = 0; press < 4; ++press) {
@@ -246,6 +256,22 @@ TEST(WheelBase, TheMotorStopsAtTheTargetAndOnEveryOtherWayOut) {
       EXPECT_EQ(WheelBaseState(), WHEEL_BASE_IDLE);
     }
   }
+}
+
+TEST(WheelBase, TheOppositeDirectionGoesOffFirst) {
+  RelayBench program(RelayBench::Pc, {{"enables", "enable_wheel_base", "1"}});
+  KeepUnitRunning = true;
+  SetupWindow setup;
+  program.Pass(1);
+  SetRelay(RELAY_BED_IN, 1);
+  program.Pass(0.2);
+  const size_t before = program.bench.Log().size();
+  Config.WheelBaseTarget = EngineControl->ChValue(CH_ANA6) * 1.5F;
+  StartWheelBaseDrive();
+  program.Pass(0.5);
+  EXPECT_EQ(program.bench.Relays(), 1 << RELAY_BED_OUT);
+  const auto bothAreOn = [](const auto& order) { return order.key == CMD_RELAYS && int(order.value) == 3; };
+  EXPECT_TRUE(std::none_of(program.bench.Log().begin() + long(before), program.bench.Log().end(), bothAreOn));
 }
 
 TEST(WheelBase, TheMotorDoesNotStartForATargetThatItsSensorNeverReads) {
