@@ -15,15 +15,9 @@ static struct {
   std::set<HeldOutput::Kind> usedSinceConnection;
 } heldOutputs;
 
-void SendToAllBrakes(float percent) {
-  for (const int key : {CMD_BRAKE1, CMD_BRAKE2}) SendUnitParameter(key, float(percent));
-  if (!FourHubUnit) return;
-  for (const int key : {CMD_BRAKE3, CMD_BRAKE4}) SendUnitParameter(key, float(percent));
-}
-
 static void SendSafeValue(HeldOutput::Kind kind) {
   const SafetyOrders goOut;
-  if (kind == HeldOutput::Brakes) return SendToAllBrakes(0);
+  if (kind == HeldOutput::Brakes) return SendBrakes(0);
   SendUnitParameter(CMD_THR1, 0);
 }
 

@@ -33,6 +33,4 @@ class HeldOutput {
   bool isHeld = false;
 };
 
-void SendToAllBrakes(float percent);  // two, or the four of a hub bench
-
 }  // namespace app

@@ -1,6 +1,7 @@
 #pragma once
 
 // The configuration of the bench: its values, where they are kept, and the link to the unit.
+#include "app/config/borrowed.h"
 #include "app/config/config_exchange.h"
 #include "app/config/config_values.h"
 #include "app/config/connection.h"

@@ -121,7 +121,7 @@ void SendRampToUnit() {
 void SendTestModeToUnit() {
   const int mode = Config.TestTypeMode;
   EngineControl->RecCtrl(CTRL_test_mode, float(mode));
-  if (mode == TM_INERTIAL && Config.SteadyTarget == 0) {
+  if (Config.SteadyTarget == 0) {  // told to hold 0, the brake would stall the engine
     SendUnitParameter(CMD_MODE, TM_INERTIAL);
     return;
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bitset>
 
+#include "app/config/borrowed.h"
 #include "app/config/config_values.h"
 #include "app/config/connection.h"
 #include "app/config/drive_mode.h"
@@ -67,6 +68,7 @@ static void RaiseSimulatedMass() {
 
 QString SendUnitParameter(int key, float& value, bool doNotCache) {
   if (MainWindowLoading() || !EngineControl) return {};
+  EndLoan(key);
   if (key == CMD_RAMP_RATE && Config.MaxRampRate > 0) value = std::min(value, Config.MaxRampRate);
   if (key == CMD_THR1 && Config.enableVESC) hooks::SetMotorControllerThrottle(value);
 
@@ -92,9 +94,13 @@ void SendByProgram(int key, float value) {
   }
 }
 
+std::span<const int> BrakesInUse() {
+  static constexpr int brakes[] = {CMD_BRAKE1, CMD_BRAKE2, CMD_BRAKE3, CMD_BRAKE4};
+  return std::span(brakes).first(FourHubUnit ? 4 : 2);
+}
+
 void SendBrakes(float percent) {
-  SendUnitParameter(CMD_BRAKE1, percent);
-  if (RecCtrlInt(CTRL_qvx_device) >= DEVICE_QV5) SendUnitParameter(CMD_BRAKE2, percent);
+  for (const int brake : BrakesInUse()) SendUnitParameter(brake, percent);
 }
 
 static void ApplyTeeth(float& value) {

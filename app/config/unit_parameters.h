@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <span>
 
 // The parameters of the unit: one way out, and one order in which the windows learn of them (unit_window.h).
 namespace app {
@@ -17,7 +18,8 @@ inline QString SendUnitParameter(int key, const float& value, bool doNotCache = 
 // and only while hooks::MayOpenThrottle says so; the operator's own hand sends it directly.
 void SendByProgram(int key, float value);
 
-void SendBrakes(float percent);  // to every axle that the unit has, or one would keep what it had
+std::span<const int> BrakesInUse();  // their keys: two axles, or the four hubs of the unit
+void SendBrakes(float percent);      // to all of them, or one would keep what it had
 
 // The PC's value of a parameter, at most 100000, and -999999 while it has none. Setting it sends nothing; the value is
 // corrected in place.

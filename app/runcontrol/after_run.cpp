@@ -40,7 +40,8 @@ void ApplyEndOfTestBrake() {
     SendUnitParameter(CMD_MODE, TM_BRAKE);
     return;
   }
-  // From the present speed down, without a transition.
+  // From the present speed down, without a transition. Towards a limit of the last test it would brake fully.
+  for (const int limit : {CMD_MIN_RPM, CMD_MAX_RPM}) SendUnitParameter(limit, 0);
   SendUnitParameter(CMD_PID_TARGET, EngineControl->ChValue(CH_ROLLER_M) * ratio);
   SendUnitParameter(CMD_MODE, TM_STEADY);
   const float transition = EngineControl->RecCtrl(CTRL_ramp_transition_time);
@@ -52,13 +53,8 @@ void ApplyEndOfTestBrake() {
   EngineControl->RecCtrl(CTRL_ramp_transition_time, transition);
 }
 
-static void FreeBrakes() {
-  SendUnitParameter(CMD_BRAKE1, 0);
-  SendUnitParameter(CMD_BRAKE2, 0);
-}
-
 static void ReleaseEndOfTestBrakes() {
-  FreeBrakes();
+  SendBrakes(0);
   if (TestSetupWindow* setup = OpenTestSetup()) setup->ReleaseBrakeSlider();
   if (SequencerState.stop_air_speed) Run.fanStop.Set(SequencerState.time_to_stop_airspeed);
 }
@@ -80,7 +76,7 @@ void DropEndOfTestHold() {
   KeepEmergencyBrake(false);
   const bool wasHeld = std::exchange(EndOfTestHold, false), wasBraked = std::exchange(Run.isBraked, false);
   if ((!wasHeld && !wasBraked) || ResumeTestMode(true) || !wasBraked) return;
-  FreeBrakes();
+  SendBrakes(0);
   SendUnitParameter(CMD_MODE, TM_INERTIAL);
 }
 

@@ -44,7 +44,7 @@ static bool TakeStopKey(int key, int shift) {
   return true;
 }
 
-static std::optional<float> automaticStopBeforeCycle;
+static Borrowed borrowedByCycle;
 
 // Along a drive cycle the throttle is the driver's: opened by the bench, the vehicle would leap from a standstill.
 // Neither the usual length of a test nor its end speed may cut the cycle short.
@@ -57,16 +57,14 @@ static bool StartTestOfCycle(double seconds) {
   const bool records = StartTest();
   RecCtrl(CTRL_Max_Test_Length, usualLength);
   if (!records) return false;
-  automaticStopBeforeCycle = RecCtrl(CTRL_AutomaticStop);
-  RecCtrl(CTRL_AutomaticStop, 0);
+  borrowedByCycle.Item(CTRL_AutomaticStop, 0);
   Run.isStopped = true;  // no test follows by itself
   RunState(WM_RECORD);
   return true;
 }
 
 static void RestoreAutomaticStop(WayOut way) {
-  if (way != WayOut::RunEnded && way != WayOut::ProgramEnds) return;
-  if (const auto before = std::exchange(automaticStopBeforeCycle, {})) RecCtrl(shared::CTRL_AutomaticStop, *before);
+  if (way == WayOut::RunEnded || way == WayOut::ProgramEnds) borrowedByCycle.GiveBack();
 }
 
 // A sequence that outlasts an alarm may open it again.

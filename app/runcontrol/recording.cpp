@@ -56,7 +56,6 @@ bool BeginRecording() {
   if (SequenceRecordsByItself()) return true;
   const int type = Config.TestTypeMode;
   if (Config.steady_inertia_on) {
-    if (Config.ActiveTestType == TM_RAMP && type == TM_INERTIAL) Config.ActiveTestType = TM_INERTIAL;
     if (IsDirectStartTestType()) {
       SendUnitParameter(CMD_MODE, float(type));
       SetUnitParameter(CMD_MODE, TM_STEADY);
@@ -65,10 +64,9 @@ bool BeginRecording() {
   // The end of the last run, or the ratio window, has freed the brake.
   const bool holdsSpeed = (type == TM_STEADY || type == TM_RAMP) && Config.SteadyTarget > 0;
   if (holdsSpeed && GetUnitParameter(CMD_MODE) != float(TM_STEADY)) SendTestModeToUnit();
-  if (type == TM_RAMP) SendUnitParameter(CMD_RAMP_RATE, Config.RampRate);
+  if (type == TM_RAMP) SendRampToUnit();
   if (type == TM_RAMP || type == TM_ROAD_SIMUL || type == TM_BRAKE || type == TM_TORQUE)
     SendUnitParameter(CMD_MODE, float(type));
-  if (type == TM_RAMP) BuildRampMap();
   return StartTest();
 }
 

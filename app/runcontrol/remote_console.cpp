@@ -34,17 +34,17 @@ void RemoteButtonStart() {
 
 static void StepTarget(int direction) {
   // Most targets travel without a sign: one below 0 would arrive as a higher one.
-  const auto step = [direction](int key, float size, float highest = 1e9F, float lowest = 0) {
-    SendUnitParameter(key, std::clamp(UnitParameterOr(key, 0) + float(direction) * size, lowest, highest));
+  const auto step = [direction](int key, float size, float lowest = 0) {
+    SendUnitParameter(key, std::clamp(UnitParameterOr(key, 0) + float(direction) * size, lowest, 1e9F));
   };
   switch (int(GetUnitParameter(CMD_MODE))) {
     case TM_STEADY:
       if (Config.PidRpmStep == 0) Config.PidRpmStep = 500;
       return step(CMD_PID_TARGET, Config.PidRpmStep);
     case TM_RAMP:
-      return step(CMD_RAMP_RATE, 100, 1e9F, -1e9F);
+      return step(CMD_RAMP_RATE, 100, -1e9F);
     case TM_BRAKE:
-      return step(CMD_BRAKE1, 5, 100);
+      return StepSteadyTarget(float(direction));
     case TM_TORQUE:
       return step(CMD_TQ_DEMAND, 10);
   }
@@ -108,8 +108,7 @@ void ReleaseDynoControls() {
   TellWayOut(WayOut::ProgramEnds);
   if (SequencerState.stop_air_speed) SendUnitParameter(CMD_AIR_SPEED_TEST, 0);
   pause();
-  release(CMD_BRAKE1);
-  release(CMD_BRAKE2);
+  for (const int brake : BrakesInUse()) release(brake);
   if (Run.isBraked) release(CMD_MODE);  // nobody would end the slowing down after the last run
 }
 

@@ -40,6 +40,7 @@ struct SequenceRun : QObject {
   bool startsWithPause = false;
   int mode = SEQ_SCRIPT;       // of the last start: the window's page changes sequencer_type afterwards
   int16_t testTypeBefore = 0;  // a sequence changes the type by which the power of new tests is computed
+  Borrowed borrowed;
   std::shared_ptr<ScriptInterpreter> script;
   int ProfilePhase = HoldsStartSpeed;
   double PhaseStart = 0;
@@ -63,6 +64,16 @@ void SetSequencerStatus(const QString& text) {
   if (auto* status = Loaded<frmSequencerStatus>())
     status->UpdateStatus(text, EngineControl->ChValue(CH_PID_REF), throttle);
   ShowSequencerStatus(text, throttle);
+}
+
+void SendOfSequence(int key, float value) {
+  static constexpr int settings[] = {CMD_THR1_OPR, CMD_THR1_CLR, CMD_KP, CMD_TI, CMD_TD};
+  if (std::ranges::find(settings, key) != std::end(settings)) return sequence->borrowed.Parameter(key, value);
+  SendByProgram(key, value);
+}
+
+Borrowed& LentToSequence() {
+  return sequence->borrowed;
 }
 
 static void SetSequencerInterval(int milliseconds) {
@@ -142,7 +153,7 @@ static float ThrottleRate(float seconds) {
 
 static void SendInOrder(std::initializer_list<std::pair<int, float>> parameters) {
   if (!SequenceGoesOn()) return;
-  for (const auto& [key, value] : parameters) SendByProgram(key, value);
+  for (const auto& [key, value] : parameters) SendOfSequence(key, value);
 }
 
 static void RunProfilePhase(int phase) {
@@ -182,8 +193,7 @@ static void RunProfilePhase(int phase) {
 }
 
 static void StartFixedProfile() {
-  RecCtrl(CTRL_AutomaticStart, 0);
-  RecCtrl(CTRL_AutomaticStop, 0);
+  for (const int item : {CTRL_AutomaticStart, CTRL_AutomaticStop}) sequence->borrowed.Item(item, 0);
   SetSequencerInterval(30);
   RunProfilePhase(HoldsStartSpeed);
 }
@@ -266,7 +276,9 @@ static void EndSequence(bool endsRecording) {
   sequence->tmrSequencer.stop();
   sequence->tmrSequencerStep.stop();
   StopScriptRun();
-  ReleaseSequenceOutputs();  // first: the end of a recording may ask the operator
+  // First: the end of a recording may ask the operator.
+  sequence->borrowed.GiveBack();  // the throttle closes as fast as he has set it up
+  ReleaseSequenceOutputs();
   TestSetupWindow* setup = OpenTestSetup();
   if (setup && sequence->mode == SEQ_FIXED_PROFILE) setup->ReleaseBrakeSlider();
   DismissSequencerStatus();

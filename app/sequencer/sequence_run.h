@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/config/config.h"
 #include "app/sequencer/script/script_program.h"
 #include "app/sequencer/sequencer_settings.h"
 
@@ -15,6 +16,10 @@ bool IsSequencerPaused();
 void RequestStepPause(bool on);  // the script that runs, or is started next, pauses after one line
 
 ScriptProgram RunningScript();  // empty when none runs
+
+// Rates and gains of the unit, and every item, are lent to the sequence until it is over.
+void SendOfSequence(int key, float value);
+Borrowed& LentToSequence();
 
 void SetSequencerStatus(const QString& text);
 

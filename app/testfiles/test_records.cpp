@@ -115,11 +115,11 @@ static void TakeUnit() {
 
 static void TakeRun() {
   // A steady phase before an inertial run brakes the rollers.
-  if (Config.ActiveTestType == TM_INERTIAL && Config.mark_steady_inertia_as_ramp && Config.steady_inertia_on) {
-    Config.ActiveTestType = TM_RAMP;
-  }
-  Set(column::TestMode, Config.ActiveTestType);
-  EngineControl->Test(0, TD_Test_Mode, Config.ActiveTestType);
+  const bool isBraked =
+      Config.ActiveTestType == TM_INERTIAL && Config.mark_steady_inertia_as_ramp && Config.steady_inertia_on;
+  const int type = isBraked ? TM_RAMP : Config.ActiveTestType;
+  Set(column::TestMode, type);
+  EngineControl->Test(0, TD_Test_Mode, type);
   Set(column::InertiaDetails, FormatInertiaDetails());
   Set(column::RampDetails, FormatRampDetails());
 }

@@ -325,8 +325,7 @@ void frmRatio::cmdContinue_Click() {
 void frmRatio::ApplyFixedBrake() {
   const auto percent = float(std::round(txtBrake->Value()));
   SendUnitParameter(CMD_MODE, TM_BRAKE);
-  SendUnitParameter(CMD_BRAKE1, percent);
-  SendUnitParameter(CMD_BRAKE2, percent);
+  SendBrakes(percent);
   ShowBrakeBars();
 }
 

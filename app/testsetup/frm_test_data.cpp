@@ -92,10 +92,7 @@ void frmTestData::UpdateQVxEnables() {
   LoadTestTypeFields();
   ShowThrottleValue(GetUnitParameter(CMD_THR1));
   ShowAirSpeedValue(GetUnitParameter(CMD_AIR_SPEED_TEST));
-  if (Config.TestTypeMode == TM_BRAKE) {
-    SendUnitParameter(CMD_BRAKE1, float(Config.manual_brake_Value));
-    SendUnitParameter(CMD_BRAKE2, float(Config.manual_brake_Value));
-  }
+  if (Config.TestTypeMode == TM_BRAKE) SendManualBrake();
   LoadStartStop();
   tmrWeather_Timer();
   UpdateWeatherStatus(0);
@@ -250,6 +247,7 @@ void frmTestData::UpdateSettings(int& key, float& value) {
   // A unit that is being introduced still has what somebody left in it: that is not the operator's set-up.
   const bool isSetup = key == CMD_PID_TARGET || key == CMD_MIN_RPM || key == CMD_RATIO;
   if (isSetup && ConnectionState < LINK_STOPPED) return;
+  if (SequencerState.SequencerRunning && key != CMD_RATIO && isSetup) return;  // nor is what a sequence needs
   switch (key) {
     case CMD_PID_TARGET:
       // The ratio window holds a speed of its own.

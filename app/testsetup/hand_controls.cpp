@@ -16,7 +16,11 @@ static struct {
   bool isFirstLink = true;
 } Hand;
 
-constexpr int handKeys[] = {CMD_THR1, CMD_MODE, CMD_BRAKE1, CMD_BRAKE2};
+static std::vector<int> HandKeys() {
+  std::vector<int> keys = {CMD_THR1, CMD_MODE};
+  keys.insert(keys.end(), BrakesInUse().begin(), BrakesInUse().end());
+  return keys;
+}
 
 void OpenThrottleByHand(float percent) {
   Config.current_thr_on_Value = percent;
@@ -38,7 +42,7 @@ static bool IsHandKeyOn(int key) {
 }
 
 void ReleaseHandControls() {
-  for (const int key : handKeys) {
+  for (const int key : HandKeys()) {
     if (IsHandKeyOn(key)) SendUnitParameter(key, 0);
   }
   if (std::exchange(Hand.runsFan, false)) SendUnitParameter(CMD_AIR_SPEED_TEST, 0);
@@ -47,7 +51,7 @@ void ReleaseHandControls() {
 // What was sent without a link never arrived. False when nothing was on.
 static bool RepeatLostRelease() {
   if (!std::exchange(Hand.wereOn, false)) return false;
-  for (const int key : handKeys) SendUnitParameter(key, 0);
+  for (const int key : HandKeys()) SendUnitParameter(key, 0);
   ReleaseHandControls();
   return true;
 }
@@ -61,7 +65,7 @@ static void RestHandControls(WayOut way) {
     SendUnitParameter(CMD_MODE, TM_INERTIAL);
   }
   if (way == WayOut::LinkLost && UnitConnected) {
-    Hand.wereOn = Hand.wereOn || Hand.runsFan || std::ranges::any_of(handKeys, IsHandKeyOn);
+    Hand.wereOn = Hand.wereOn || Hand.runsFan || std::ranges::any_of(HandKeys(), IsHandKeyOn);
     if (window && Config.TestTypeMode == TM_BRAKE) window->ChooseInertialTest();  // or it would brake again unasked
   }
   if (way == WayOut::ProgramEnds) RepeatLostRelease();  // the link may be coming back, and the unit hears us already

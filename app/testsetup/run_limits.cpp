@@ -113,6 +113,12 @@ void UpdateSteadyTarget() {
   }
 }
 
+void EndReversedRamp() {
+  if (Config.TestTypeMode != TM_RAMP || !IsReversedTest()) return;
+  RecCtrl(CTRL_stopmode, SM_STOP_LOWER);
+  ApplyRampDirection();
+}
+
 bool IsRampTurnedRound() {
   const float span = WholeRpm(Limit::End) - WholeRpm(Limit::Start);
   return Config.TestTypeMode == TM_RAMP && (IsReversedTest() ? span > 0 : span < 0);

@@ -25,5 +25,6 @@ void UpdateSteadyTarget();
 // A ramp test runs upwards, a reversed one downwards; the unit gets its start and its rate.
 bool IsRampTurnedRound();
 void ApplyRampDirection();
+void EndReversedRamp();  // another type of test is chosen: it would start at the top, and never end
 
 }  // namespace app

@@ -96,7 +96,9 @@ static void SendChosenType(int type) {
         SendUnitParameter(CMD_MIN_RPM, 0);
         SendUnitParameter(CMD_MAX_RPM, 0);
       }
-      if (isDirect) SendTestModeToUnit();
+      return isDirect ? SendTestModeToUnit() : void(SendUnitParameter(CMD_MODE, TM_INERTIAL));
+    case TM_SEQUENCER:
+      SendUnitParameter(CMD_MODE, TM_INERTIAL);
       return;
     case TM_RAMP:
     case TM_ROAD_SIMUL:
@@ -112,6 +114,7 @@ static void SendChosenType(int type) {
       if (std::abs(std::max(GetUnitParameter(CMD_BRAKE1), 0.F) - Config.manual_brake_Value) >= 0.5F) SendManualBrake();
       return;
     case TM_STEP_TEST:
+      SendUnitParameter(CMD_MODE, TM_INERTIAL);  // without a first step nothing else would end the last mode
       return hooks::PrepareStepTest();
     case TM_TORQUE:
       SendUnitParameter(CMD_MODE, TM_TORQUE);
@@ -119,6 +122,7 @@ static void SendChosenType(int type) {
 }
 
 void ChooseTestType(int type) {
+  if (type != TM_RAMP) EndReversedRamp();
   Config.TestTypeMode = Config.ActiveTestType = int16_t(type);
   RecCtrl(CTRL_test_mode, float(type));
   EngineControl->Test(-1, TD_Test_Mode, type);
@@ -142,10 +146,8 @@ void ApplySteadyInertia() {
 
 void SetModeNow() {
   if (Config.enable_direct_ratio_mode) return;
-  const int type = Config.TestTypeMode;
-  // These have no speed to hold: told to hold 0, the brake would stall the engine.
-  if (Config.SteadyTarget == 0 && (type == TM_TORQUE || type == TM_SEQUENCER)) {
-    SendUnitParameter(CMD_MODE, type == TM_TORQUE ? TM_TORQUE : TM_INERTIAL);
+  if (Config.SteadyTarget == 0 && Config.TestTypeMode == TM_TORQUE) {
+    SendUnitParameter(CMD_MODE, TM_TORQUE);
   } else {
     SendTestModeToUnit();
   }

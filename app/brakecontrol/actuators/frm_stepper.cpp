@@ -61,9 +61,13 @@ void frmStepper::Load() {
   Timer1.start();
 }
 
+// The valve stays where it is.
 void frmStepper::ApplyRange() {
+  const Loading loading(this);
+  const double opened = double(vscr->value()) / vscr->maximum();
   vscr->setMaximum(std::max<int>(Config.StepperRange, leastStepperRange));
   vscr->setPageStep(vscr->maximum() / 20);
+  vscr->setValue(int(std::round(opened * vscr->maximum())));
 }
 
 // The output counts in per cent of the travel.

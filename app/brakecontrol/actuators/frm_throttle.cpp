@@ -42,7 +42,11 @@ frmThrottle::frmThrottle()
 
 Item frmThrottle::SelfTuneFrame() {
   const Entries inputs{{"J-Analog 1", "K-Analog 2", "L-Analog 3", "M-Analog 4", "N-Analog  5", "O-Analog  6"}};
-  const auto startOrStop = [this] { tune.TuneState() == ThrottleSelfTune::Idle ? StartTune() : StopTune(); };
+  const auto startOrStop = [this] {
+    if (tune.TuneState() == ThrottleSelfTune::Idle) return StartTune();
+    limits.Keep();  // he has seen the throttle reach its stop
+    StopTune();
+  };
   // clang-format off
   return fraAuto = Frame("fraAuto", "Self Tune", Hidden, Column{
       Row{"Use Input Channel", cmbInputChannel = Combo("cmbInputChannel", inputs), Spring,
@@ -112,8 +116,6 @@ void frmThrottle::StartTune() {
     ForeColour(lblTuneResult, colours::warning);
     return lblTuneResult->setText(RunHasBench() ? "No self-tune during a run." : "An alarm keeps the throttle closed.");
   }
-  minimumBefore = UnitParameterOr(CMD_THR1_MIN, 0);
-  maximumBefore = UnitParameterOr(CMD_THR1_MAX, 100);
   if (ConnectionState == LINK_STOPPED) {
     TellUnit('R');
     startedStream = true;
@@ -132,6 +134,7 @@ void frmThrottle::SetTuneState(ThrottleSelfTune::Phase phase) {
   optThrottle.Index(-1);  // so that the mode is commanded also when it was chosen before
   optThrottle.Index(!tunes ? Normal : phase == ThrottleSelfTune::Minimum ? SetMinimum : SetMaximum);
   if (!tunes && !wasTuning) return;
+  if (!tunes) limits.GiveBack();
 
   for (const int mode : {Normal, SetMinimum, SetMaximum}) optThrottle[mode]->setEnabled(!tunes);
   cmbInputChannel->setEnabled(!tunes);
@@ -145,7 +148,7 @@ void frmThrottle::SetTuneState(ThrottleSelfTune::Phase phase) {
 }
 
 void frmThrottle::SendTunedLimit() {
-  (tune.TuneState() == ThrottleSelfTune::Minimum ? txtTHR1min : txtTHR1max)->Enter(tune.Limit());
+  limits.Parameter(tune.TuneState() == ThrottleSelfTune::Minimum ? CMD_THR1_MIN : CMD_THR1_MAX, tune.Limit());
 }
 
 void frmThrottle::ShowDirection(int direction) {
@@ -163,17 +166,12 @@ void frmThrottle::TuneTick() {
   if (result == ThrottleSelfTune::Found && tune.TuneState() == ThrottleSelfTune::Minimum) {
     return SetTuneState(ThrottleSelfTune::Maximum);
   }
+  const bool isFound = result == ThrottleSelfTune::Found;
+  if (isFound) limits.Keep();
   throttle.End();
-  if (result == ThrottleSelfTune::NoMovement) return RestoreLimits();
-  ForeColour(lblTuneResult, colours::ready);
-  lblTuneResult->setText("Both stops are found.");
-}
-
-void frmThrottle::RestoreLimits() {
-  txtTHR1min->Enter(minimumBefore);
-  txtTHR1max->Enter(maximumBefore);
-  ForeColour(lblTuneResult, colours::warning);
-  lblTuneResult->setText("No movement seen on this input.\nThe former limits are restored.");
+  ForeColour(lblTuneResult, isFound ? colours::ready : colours::warning);
+  lblTuneResult->setText(isFound ? "Both stops are found."
+                                 : "No movement seen on this input.\nThe former limits are restored.");
 }
 
 }  // namespace app

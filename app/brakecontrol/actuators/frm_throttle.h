@@ -27,7 +27,6 @@ class frmThrottle : public ProgramWindow, public UnitWindow {
   void SetTuneState(ThrottleSelfTune::Phase phase);
   void TuneTick();
   void SendTunedLimit();
-  void RestoreLimits();
   void ShowDirection(int direction);
   double InputVoltage() const;
 
@@ -40,7 +39,7 @@ class frmThrottle : public ProgramWindow, public UnitWindow {
   QPushButton* CmdSelfTune;
 
   ThrottleSelfTune tune;
-  float minimumBefore = 0, maximumBefore = 100;
+  Borrowed limits;  // until both stops are found
   bool startedStream = false;
   platform::Timer tmrTune{this, 50, [this] { TuneTick(); }};
   HeldOutput throttle{HeldOutput::Throttle, [this] { SetTuneState(ThrottleSelfTune::Idle); }};

@@ -30,7 +30,7 @@ void BrakePulseTest::Tick() {
   if (!pulseStart.Passed()) return;
   if (!pulseEnd.IsSet()) {
     pulseEnd.Set(seconds);
-    SendToAllBrakes(level);
+    SendBrakes(float(level));
     Report(PlainNumber(level) + "% pulse sent\n");
   }
   for (int key = CH_CAN_VRX1; Supply & supply : supplies) {

@@ -41,11 +41,8 @@ void RoundRpmStep(float& target, float step) {
 void StepSteadyTarget(float step) {
   const float direction = step > 0 ? 1 : -1;
   switch (int(ValueToStep(CMD_MODE))) {
-    case TM_BRAKE: {
-      const float brake = std::clamp(ValueToStep(CMD_BRAKE1) + 5 * direction, 0.f, 100.f);
-      for (const int key : {CMD_BRAKE1, CMD_BRAKE2}) SendUnitParameter(key, brake);
-      return;
-    }
+    case TM_BRAKE:
+      return SendBrakes(std::clamp(ValueToStep(CMD_BRAKE1) + 5 * direction, 0.f, 100.f));
     case TM_TORQUE: {
       // It travels without a sign: one below 0 would arrive as a very high one.
       const float torque = std::max(ValueToStep(CMD_TQ_DEMAND) + 10 * direction, 0.f);
@@ -134,9 +131,7 @@ static bool PressModeKey(int key) {
     case keys::F9:
       if (setup) setup->ChooseTestType(TM_BRAKE);
       SendUnitParameter(CMD_MODE, float(TM_BRAKE));
-      if (Config.fixed_brake_Value > 0) {
-        for (const int brake : {CMD_BRAKE1, CMD_BRAKE2}) SendUnitParameter(brake, float(Config.fixed_brake_Value));
-      }
+      if (Config.fixed_brake_Value > 0) SendBrakes(float(Config.fixed_brake_Value));
       return true;
     default:
       return false;

@@ -67,7 +67,7 @@ void DismissThrottleBox(bool freesBrake) {
   BindThrottleBox(false);
   SendUnitParameter(CMD_THR1, 0);
   if (!freesBrake) return;
-  for (const int key : {CMD_BRAKE1, CMD_BRAKE2}) SendUnitParameter(key, 0);
+  SendBrakes(0);
   SendUnitParameter(CMD_MODE, TM_INERTIAL);
 }
 

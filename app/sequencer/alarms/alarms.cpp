@@ -71,9 +71,7 @@ static bool ClosesThrottle(int action) {
 }
 
 static void ApplyEmergencyBrake() {
-  if (HasUnitParameter(CMD_BRAKE_PANIC)) {
-    for (const int brake : {CMD_BRAKE1, CMD_BRAKE2}) SendUnitParameter(brake, GetUnitParameter(CMD_BRAKE_PANIC));
-  }
+  if (HasUnitParameter(CMD_BRAKE_PANIC)) SendBrakes(GetUnitParameter(CMD_BRAKE_PANIC));
   SendUnitParameter(CMD_MODE, float(TM_BRAKE));
   KeepEmergencyBrake(true);
   if (SequencerState.SequencerRunning) hooks::StopSequencer();  // its next line or phase would take the brake away

@@ -137,8 +137,8 @@ bool LoadCsvProfile(const QString& path) {
 }
 
 void StartCsvPlayback() {
-  RecCtrl(CTRL_AutomaticStart, 0);
-  RecCtrl(CTRL_AutomaticStop, 0);
+  for (const int item : {CTRL_AutomaticStart, CTRL_AutomaticStop}) LentToSequence().Item(item, 0);
+  if (DistanceProfile) LentToSequence().Item(CTRL_road_A);  // the replay writes the load of each place into it
   SendUnitParameter(CMD_MODE, DistanceProfile ? TM_ROAD_SIMUL : TM_STEADY);
   if (Config.ConfigureSteady) {
     SendUnitParameter(CMD_MIN_RPM, 0);

@@ -169,7 +169,7 @@ void ScriptInterpreter::Wait(const QString& keyword, const QString& arguments) {
     Poll(true, ToLong(std::clamp(seconds, 0.001, 1.0) * 1000));
   } else if (keyword == "WAIT_CH") {
     WaitForChannel(ReadChannelCondition(arguments), false);
-  } else if (keyword.startsWith("START") && !keyword.startsWith("START_")) {
+  } else if (IsStarterKeyword(keyword)) {
     WaitForChannel(ReadChannelCondition(arguments), true);
   } else if (keyword == "WAIT_AI1") {
     WaitForChannel({CH_ANA1, "<", "4.5"}, false);
@@ -189,8 +189,10 @@ void ScriptInterpreter::Wait(const QString& keyword, const QString& arguments) {
 void ScriptInterpreter::WaitForChannel(const ChannelCondition& condition, bool cranks) {
   const float value = bench.Channel(condition.key);
   const bool isMet = (WaitPending || cranks) && condition.Holds(value, ScriptArgumentValue(condition.value));
-  // Every wait that is over releases the starter: a script may have switched it on as a relay.
-  if (cranks || isMet) bench.Starter(!isMet);
+  // Every wait that is over releases the starter: a script may have switched it on as a relay. So does a channel that
+  // is missing: nobody would see that the engine runs.
+  const bool isMissing = std::isnan(value);
+  if (cranks || isMet || isMissing) bench.Starter(!isMet && !isMissing);
   bench.ShowChannelWait(condition.key, isMet ? std::nullopt : std::optional(value));
   Poll(!isMet, 100);
 }

@@ -14,7 +14,7 @@ class ScriptBench {
   virtual void Send(int key, float value) = 0;  // CMD_CONF
   virtual float Control(int item) = 0;          // REC_CTRL_TYPE
   virtual void Control(int item, float value) = 0;
-  virtual float Channel(int key) = 0;
+  virtual float Channel(int key) = 0;                  // missingNumber while nobody reports it
   virtual void Mode(std::optional<int> testType) = 0;  // without one, the present one again
   virtual void Ratio(float ratio) = 0;
   virtual void Gears(const QString& list) = 0;

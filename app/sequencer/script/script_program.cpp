@@ -24,6 +24,14 @@ static ScriptLine ReadScriptLine(const QByteArray& source) {
   return {code, rest.trimmed(), source};
 }
 
+// One that never holds would wait for ever, or crank.
+static QString ConditionFault(const QString& code) {
+  const auto [keyword, arguments] = SplitStatement(code);
+  if (keyword != "WAIT_CH" && keyword != "SKIP_IF" && !IsStarterKeyword(keyword)) return {};
+  if (ReadChannelCondition(arguments).CanBeRead()) return {};
+  return QStringLiteral("\"%1\" has no condition such as \"31 > 800\", with blanks").arg(code.trimmed());
+}
+
 ScriptProgram ReadScriptProgram(const QByteArray& file) {
   constexpr size_t mostLines = 32767;
   QList<QByteArray> lines = (file.startsWith("\xEF\xBB\xBF") ? file.mid(3) : file).split('\n');
@@ -38,8 +46,11 @@ ScriptProgram ReadScriptProgram(const QByteArray& file) {
     if (bytes.endsWith('\r')) bytes.chop(1);
     const QString& code = program.Lines.emplace_back(ReadScriptLine(PlainLine(bytes))).code;
 
-    if (!code.contains(':')) continue;
     const int number = int(program.Lines.size());
+    const QString fault = ConditionFault(code);
+    if (program.error.isEmpty() && !fault.isEmpty()) program.error = QStringLiteral("Line %1: ").arg(number) + fault;
+
+    if (!code.contains(':')) continue;
     const QString label = code.section(':', 0, 0);
     const int first = program.Labels.value(label.toUpper());
     if (first == 0) {
@@ -90,6 +101,14 @@ float EvaluateExpression(const QString& text, const ScriptVariables& variables) 
     if (sign == '/') result = value / (std::abs(result) < smallestDivisor ? smallestDivisor : result);
   }
   return result;
+}
+
+bool IsStarterKeyword(const QString& keyword) {
+  return keyword.startsWith("START") && !keyword.startsWith("START_");
+}
+
+bool ChannelCondition::CanBeRead() const {
+  return key != 0 && comparison.size() == 1 && QStringLiteral("<>=").contains(comparison);
 }
 
 bool ChannelCondition::Holds(float channel, float limit) const {

@@ -27,6 +27,8 @@ struct ScriptStatement {
 };
 ScriptStatement SplitStatement(const QString& code);
 
+bool IsStarterKeyword(const QString& keyword);  // "START", with whatever follows it but "_"
+
 // Operators have no precedence and group from the right: stored scripts rely on it.
 using ScriptVariables = QHash<QString, float>;  // in capitals, without "$"
 float EvaluateExpression(const QString& text, const ScriptVariables& variables);
@@ -35,7 +37,8 @@ float EvaluateExpression(const QString& text, const ScriptVariables& variables);
 struct ChannelCondition {
   int key = 0;
   QString comparison, value;
-  bool Holds(float channel, float limit) const;
+  bool CanBeRead() const;
+  bool Holds(float channel, float limit) const;  // never with a channel that is missing
 };
 ChannelCondition ReadChannelCondition(const QString& arguments);
 

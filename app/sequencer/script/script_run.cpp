@@ -31,9 +31,9 @@ namespace {
 
 class BenchOfScripts : public ScriptBench {
   double Now() override { return platform::Now(); }
-  void Send(int key, float value) override { SendByProgram(key, value); }
+  void Send(int key, float value) override { SendOfSequence(key, value); }
   float Control(int item) override { return RecCtrl(item); }
-  void Control(int item, float value) override { RecCtrl(item, value); }
+  void Control(int item, float value) override { LentToSequence().Item(item, value); }
   float RpmThreshold() override { return float(Config.AutoRpmThreshold); }
   void Relay(int relay, bool on) override { RequestRelayState(relay, on); }
   void Starter(bool on) override { DriveRelay(RELAY_START, on); }
@@ -42,7 +42,7 @@ class BenchOfScripts : public ScriptBench {
 
   float Channel(int key) override {
     if (ConnectionState < LINK_RUNNING) TellUnit('D');
-    return EngineControl->ChValue(key);
+    return EngineControl->ChTimeout(key) > 0 ? EngineControl->ChValue(key) : float(missingNumber);
   }
   void Mode(std::optional<int> testType) override {
     if (testType) Config.ActiveTestType = int16_t(*testType);

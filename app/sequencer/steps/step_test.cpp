@@ -41,6 +41,7 @@ struct StepRunState {
   bool hasThrottle = false;  // until a unit has been told to close it
   Deadline resultDue;        // the power of a step's last sample needs the samples after it
   int listIndex = 0;         // of MoveStepIndex
+  Borrowed borrowed;         // for the automatic stop after the last step
 } StepRun;
 
 }  // namespace
@@ -301,12 +302,13 @@ static void InterpolateStepSegment(int pos, const StepValues& averages) {
 static void EndStepList(int pos, int lastTarget) {
   engine::QVView41& engine = *EngineControl;
   StepRun.isUsedUp = true;
-  RecCtrl(CTRL_auto_rpm_ini, StepTestSettings.min_RPM);
-  RecCtrl(CTRL_auto_rpm_end, float(lastTarget));
+  StepRun.borrowed.Item(CTRL_ramp_rpm_mode, RAM_ENGINE);
+  StepRun.borrowed.Item(CTRL_auto_rpm_ini, StepTestSettings.min_RPM);
+  StepRun.borrowed.Item(CTRL_auto_rpm_end, float(lastTarget));
   engine.Test(0, TD_Ratio_Mode, 1);
   engine.Test(0, TD_pos_negative, pos);
   if (RecCtrlInt(CTRL_stopmode) != SM_STOP_LOWER) return RunState(WM_END_NOW);
-  RecCtrl(CTRL_test_mode, TM_RAMP);
+  StepRun.borrowed.Item(CTRL_test_mode, TM_RAMP);
   RecCtrl(CTRL_rec_pause, 0);
   if (auto* status = Loaded<frmSequencerStatus>()) status->UpdateStatusText("DONE. PRESS CLUTCH");
   RunState(WM_COASTING);
@@ -396,10 +398,8 @@ void StepTestFrame(int pos) {
 
 void EndStepTest() {
   if (StepRun.resultDue.IsSet()) StoreResultOfSegment();
-  if (IsStepTest()) {
-    RecCtrl(CTRL_test_mode, TM_STEP_TEST);  // or the next run would stop by itself at the last speed
-    if (RecCtrlInt(CTRL_datarec) == 0) RecCtrl(CTRL_rec_pause, 0);
-  }
+  StepRun.borrowed.GiveBack();
+  if (IsStepTest() && RecCtrlInt(CTRL_datarec) == 0) RecCtrl(CTRL_rec_pause, 0);
   if (IsStepTest() || Config.TestTypeMode == TM_STEADY) {  // the peaks again, in place of the live dots
     EngineControl->Test(0, TD_pos_view, -1);
     EngineControl->SetViewOptions(0, VO_SHOW_PEAK_VALUES, Config.show_peak_dots);

@@ -33,6 +33,19 @@ TEST(RemoteConsole, StepsTheTargetOfTheUnitsMode) {
   }
 }
 
+TEST(RemoteConsole, StepsEveryBrakeInUse) {
+  for (const bool hubs : {false, true}) {
+    RunBench on;
+    FourHubUnit = hubs;
+    SetUnitParameter(CMD_MODE, TM_BRAKE);
+    SetUnitParameter(CMD_BRAKE1, 10);
+    Press(plus);
+    for (const int brake : {CMD_BRAKE1, CMD_BRAKE2}) EXPECT_EQ(on.control.ReadCommand(brake), 15);
+    for (const int brake : {CMD_BRAKE3, CMD_BRAKE4}) EXPECT_EQ(on.control.ReadCommand(brake), hubs ? 15 : 0);
+  }
+  FourHubUnit = false;
+}
+
 TEST(RemoteConsole, LowersABrakeToNothingAtMost) {
   RunBench on;
   SetUnitParameter(CMD_MODE, TM_BRAKE);

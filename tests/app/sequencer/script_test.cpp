@@ -3,6 +3,7 @@
 #include <map>
 
 #include "app/sequencer/script/interpreter.h"
+#include "app/services/services.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
 #include "shared/unit_commands.h"
@@ -25,6 +26,7 @@ struct PaperBench : ScriptBench {
   float Control(int item) override { return controls[item]; }
   void Control(int item, float value) override { controls[item] = value; }
   float Channel(int key) override {
+    if (key == CH_BRAKE1) return now > 1 ? 50 : float(missingNumber);
     return float(now) * (key == CH_ENGINE ? 1000.F : key == CH_ODOMETER_M ? 10.F : 0.F);
   }
   void Mode(std::optional<int> type) override { done << QString("mode%1").arg(type.value_or(-1)); }
@@ -67,6 +69,7 @@ TEST(Script, DoesWhatItsLinesSay) {
       {"SKIP_IF 31 < 5000|THR = 1|SKIP_IF = 31 = 7|THR = 2", "212=2"},
       {"START 0x31 > 250|THR = 1", "crank crank crank release 212=1"},
       {"TIME 1|START 31> 250", "release"},
+      {"SKIP_IF 3D < 100|THR = 1|TIME 0.85|START 3D < 100|THR = 2", "212=1 release release release 212=2"},
       {"record = on|SCAN_BARCODE|SHOW_FILE a.png|RECORD OFF", "ON scan a.png OFF"},
   };
   for (const auto& [text, expected] : scripts) EXPECT_EQ(PaperBench().Run(text), expected) << text;
@@ -100,6 +103,16 @@ TEST(Script, EndlessOneGivesWayAndFaultyOneStops) {
 TEST(Script, OnlyLabelsInCodeCanClash) {
   EXPECT_EQ(ReadScriptProgram("; note: a\n; note: b\n").error, "");
   EXPECT_TRUE(ReadScriptProgram("top:\nTHR = 1\nTOP:\n").error.startsWith("Line 3"));
+}
+
+TEST(Script, AConditionThatCanNotBeReadIsAnError) {
+  for (const char* line : {"START 31>800", "START", "start of the test", "WAIT_CH 31 3000", "SKIP_IF 31 >800",
+                           "WAIT_CH = 31 == 5", "START rpm > 800"}) {
+    EXPECT_TRUE(ReadScriptProgram(QByteArray("THR = 1\n") + line).error.startsWith("Line 2")) << line;
+  }
+  for (const char* line : {"START_PARAMS", "start:", " WAIT_CH", "WAIT_CH @ > 50", "WAIT_CH = 0x31 = 2000"}) {
+    EXPECT_EQ(ReadScriptProgram(line).error, "") << line;
+  }
 }
 
 TEST(Script, ComesBackFromTheEditorPlainOrBinary) {

@@ -60,12 +60,17 @@ TEST(ThrottleSetup, TheThrottleClosesOnEveryWayOut) {
       {"closed", [&] { QTest::keyClick(program.window, Qt::Key_Escape); }},
       {"alarm", [] { ExecuteAlarmAction(ALARM_THROTTLE_CLOSED, true); }},
       {"link lost", [&] { program.LoseLinkAndReturn(); }}};
+  const auto limits = [&] {
+    return std::pair(program.bench.Parameter(CMD_THR1_MIN), program.bench.Parameter(CMD_THR1_MAX));
+  };
   for (const auto& [name, way] : ways) {
+    const auto before = limits();
     StartSelfTune(program);
     ASSERT_TRUE(program.Await([&] { return program.Throttle() > 99; }, 10)) << name;
     way();
     program.Pass(0.2);
     EXPECT_EQ(program.Throttle(), 0) << name;
+    EXPECT_EQ(limits() == before, name != ways[0].first) << name << ": only he who stops it keeps what it has found";
     program.Sent();
     program.Pass(0.3);
     EXPECT_EQ(program.Sent(), "") << name;
@@ -103,8 +108,12 @@ TEST(StepperSetup, TheValveMovesAndHomes) {
   EXPECT_EQ(RecCtrl(CTRL_STP_do_homing), 0);
   EXPECT_TRUE(StepperHomed);
 
+  slider.setValue(slider.maximum() / 4);
+  program.Sent();
   program.Enter("txtRange", "50");
   EXPECT_EQ(slider.maximum(), 100);
+  EXPECT_EQ(slider.value(), 25);
+  EXPECT_EQ(program.Sent(), "") << "the valve has not moved";
   slider.setValue(100);
   program.window->close();
   program.Pass(0.1);

@@ -225,7 +225,7 @@ TEST(TestType, IsToldToTheUnitInItsOrder) {
     Sent plain, direct;
   } cases[] = {
       {TM_STEADY,
-       {{CMD_MIN_RPM, 0}, {CMD_MAX_RPM, 0}},
+       {{CMD_MIN_RPM, 0}, {CMD_MAX_RPM, 0}, {CMD_MODE, 0}},
        {{CMD_MIN_RPM, 0},
         {CMD_MAX_RPM, 0},
         {CMD_MIN_RPM, 0},
@@ -263,6 +263,9 @@ TEST(TestType, WithoutASpeedToHoldNeverBrakesToZero) {
   SetupBench program;
   program.ChooseType(TM_TORQUE);
   EXPECT_THAT(program.SentBy([&] { program.Click("cmdSetMode"); }), ElementsAre(Pair(CMD_MODE, 7)));
+  program.ChooseType(TM_STEADY);
+  program.Type("txtSteadyRPM", "0");
+  EXPECT_THAT(program.SentBy([&] { program.Click("cmdGo"); }), ElementsAre(Pair(CMD_MODE, 0)));
 }
 
 TEST(TestType, IsInertialOnAUnitWithoutBrakes) {

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+namespace app {
+
+// What a sequence, a step test or a tune needs otherwise than the operator has set it up, for a while. Its owner gives
+// it back wherever it ends, on every way out too (ways_out.h). What somebody else has set meanwhile is his decision,
+// and stays. What went back into a dead link is sent again at the next connection.
+class Borrowed {
+ public:
+  void Parameter(int key, float value);  // of the unit: sends it
+  void Item(int item, float value);      // of the engine's run control
+  void Item(int item);                   // the same, and whoever changes it changes it for the owner
+  void Keep();                           // the operator has accepted all that is lent
+  void GiveBack();
+
+ private:
+  struct LentItem {
+    int item;
+    float own;
+    std::optional<float> lent;
+  };
+  std::vector<int> parameters;
+  std::vector<LentItem> items;
+};
+
+void EndLoan(int parameter);  // it is being sent: whatever was lent, this is what holds from now on
+
+}  // namespace app
