@@ -87,13 +87,25 @@ void Borrowed::Item(int item, float value) {
   std::ranges::find(items, item, &LentItem::item)->lent = RecCtrl(item);
 }
 
+void Borrowed::Setting(float& setting, float value) {
+  const auto known = std::ranges::find(settings, &setting, &LentSetting::setting);
+  if (known != settings.end()) {
+    known->lent = value;
+  } else {
+    settings.push_back({&setting, setting, value});
+  }
+  setting = value;
+}
+
 void Borrowed::Keep() {
   for (const int key : parameters) loans.erase(key);
-  parameters.clear();
-  items.clear();
+  *this = {};
 }
 
 void Borrowed::GiveBack() {
+  for (const LentSetting& lent : std::exchange(settings, {})) {
+    if (*lent.setting == lent.lent) *lent.setting = lent.own;
+  }
   for (const int key : std::exchange(parameters, {})) {
     if (IsLent(key)) Return(key);
   }

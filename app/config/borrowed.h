@@ -13,7 +13,8 @@ class Borrowed {
   void Parameter(int key, float value);  // of the unit: sends it
   void Item(int item, float value);      // of the engine's run control
   void Item(int item);                   // the same, and whoever changes it changes it for the owner
-  void Keep();                           // the operator has accepted all that is lent
+  void Setting(float& setting, float value);
+  void Keep();  // the operator has accepted all that is lent
   void GiveBack();
 
  private:
@@ -22,8 +23,13 @@ class Borrowed {
     float own;
     std::optional<float> lent;
   };
+  struct LentSetting {
+    float* setting;
+    float own, lent;
+  };
   std::vector<int> parameters;
   std::vector<LentItem> items;
+  std::vector<LentSetting> settings;
 };
 
 void EndLoan(int parameter);  // it is being sent: whatever was lent, this is what holds from now on

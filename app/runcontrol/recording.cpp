@@ -116,7 +116,7 @@ static void CountDrivenSets() {
 
 void OpenRunThrottle() {
   if (SequencerState.SequencerRunning) return;
-  if (Config.TestTypeMode == TM_STEP_TEST && Config.show_throttle) return hooks::SendStepThrottle();
+  if (StepsHaveThrottle()) return hooks::SendStepThrottle();
   if (Config.OpenThrottle) SendByProgram(CMD_THR1, Config.fixed_thr_on_Value);
 }
 

@@ -25,6 +25,7 @@ static QString CommandsHelp() {
       entry("REF  = rpm", "Sets TARGET to rpm"),
       entry("RAMP = rpm/s", "Sets RAMP RATE to rpm/s"),
       entry("BRAKE = n", "Sets BRAKE TO n (%)"),
+      entry("", "Only the first brake: on a bench with more, use MODE = S or R."),
       group("Variables:"),
       entry("START_PARAMS", "Defines Start of Parameters section"),
       entry("END_PARAMS", "Defines End of Parameters section"),

@@ -67,7 +67,7 @@ void SetSequencerStatus(const QString& text) {
 }
 
 void SendOfSequence(int key, float value) {
-  static constexpr int settings[] = {CMD_THR1_OPR, CMD_THR1_CLR, CMD_KP, CMD_TI, CMD_TD};
+  static constexpr int settings[] = {CMD_THR1_OPR, CMD_THR1_CLR, CMD_KP, CMD_TI, CMD_TD, CMD_RATIO};
   if (std::ranges::find(settings, key) != std::end(settings)) return sequence->borrowed.Parameter(key, value);
   SendByProgram(key, value);
 }

@@ -17,7 +17,7 @@ void RequestStepPause(bool on);  // the script that runs, or is started next, pa
 
 ScriptProgram RunningScript();  // empty when none runs
 
-// Rates and gains of the unit, and every item, are lent to the sequence until it is over.
+// Ratio, rates and gains of the unit, and every item, are lent to the sequence until it is over.
 void SendOfSequence(int key, float value);
 Borrowed& LentToSequence();
 

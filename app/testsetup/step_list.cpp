@@ -7,10 +7,15 @@
 #include "app/services/services.h"
 #include "app/testsetup/run_limits.h"
 #include "app/testsetup/typed_number.h"
+#include "shared/test_fields.h"
 
 namespace app {
 
 StepTestValues StepTestSettings;
+
+bool StepsHaveThrottle() {
+  return Config.TestTypeMode == shared::TM_STEP_TEST && Config.show_throttle && StepTestSettings.StepThrottle > 0;
+}
 
 StepList ReadStepList(const QString& text) {
   static const QRegularExpression ends("[|\r\n]");

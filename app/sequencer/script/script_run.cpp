@@ -50,7 +50,10 @@ class BenchOfScripts : public ScriptBench {
     if (Config.ActiveTestType != TM_SEQUENCER && Config.ActiveTestType != TM_STEP_TEST)
       Send(CMD_MODE, Config.ActiveTestType);
   }
-  void Ratio(float ratio) override { Send(CMD_RATIO, Bench.GearRatio = ratio); }
+  void Ratio(float ratio) override {
+    LentToSequence().Setting(Bench.GearRatio, ratio);
+    Send(CMD_RATIO, ratio);
+  }
   void Gears(const QString& list) override {
     Config.CurrentTestHeader.gears_list = list;
     ParseGearList();

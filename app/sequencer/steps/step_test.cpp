@@ -150,7 +150,7 @@ static void ShowStepStatus(const QString& caption) {
 }
 
 void SendStepThrottle() {
-  StepRun.hasThrottle = Config.show_throttle;
+  StepRun.hasThrottle = StepsHaveThrottle();
   if (StepRun.hasThrottle) SendByProgram(CMD_THR1, StepTestSettings.StepThrottle);
 }
 

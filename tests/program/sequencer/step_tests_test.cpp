@@ -101,6 +101,15 @@ TEST(StepTest, EndsAtItsLastStepWithoutCoasting) {
   EXPECT_NEAR(program.Value(CH_CALC_RPM, peak), 4000, 20);
 }
 
+TEST(StepTest, WithoutThrottlesOfItsOwnHasThatOfEveryRun) {
+  SequencerBench program({{"step_test", "step_list_THR", ""}});
+  program.ChooseType(TM_STEP_TEST);
+  program.Click("cmdEmpezar");
+  ASSERT_TRUE(program.AwaitState(WM_RECORD, 40));
+  program.Pass(1);
+  EXPECT_EQ(program.bench.Parameter(CMD_THR1), 100);
+}
+
 TEST(SteadyTest, WritesALineForEachTarget) {
   StepBench program;
   program.ChooseType(TM_STEADY);
