@@ -61,6 +61,9 @@ bool BeginRecording() {
       SetUnitParameter(CMD_MODE, TM_STEADY);
     }
   }
+  // A script may have left the brake on.
+  if (type == TM_INERTIAL && !Config.steady_inertia_on && GetUnitParameter(CMD_MODE) > float(TM_INERTIAL))
+    SendUnitParameter(CMD_MODE, TM_INERTIAL);
   // The end of the last run, or the ratio window, has freed the brake.
   const bool holdsSpeed = (type == TM_STEADY || type == TM_RAMP) && Config.SteadyTarget > 0;
   if (holdsSpeed && GetUnitParameter(CMD_MODE) != float(TM_STEADY)) SendTestModeToUnit();
