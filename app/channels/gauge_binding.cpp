@@ -194,7 +194,11 @@ void EnableFormGauges(QWidget* window, bool enabled) {
 }
 
 void EnableGaugesOnForms(bool enabled) {
-  for (QWidget* window : GaugeWindows()) EnableFormGauges(window, enabled);
+  for (QWidget* window : GaugeWindows()) {
+    EnableFormGauges(window, enabled);
+    for (Dialix41* gauge : GaugesOf(window))  // rollers of another size may be in use now
+      if (enabled && IsRoller(gauge->Key())) TakeChannelUnit(gauge);
+  }
 }
 
 static bool IsPowerKey(int key) {

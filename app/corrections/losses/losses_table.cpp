@@ -32,6 +32,8 @@ void StoreLossesTable(int test, const StaticLossesTable& table) {
 }
 
 static std::pair<double, double> LossCoefficients(QString text) {
+  constexpr std::pair noLosses(-100.0, 0.0);
+  if (!TellsLosses(text)) return noLosses;
   if (text.startsWith('K')) text.remove(0, 1);
   const double a = TextValue(PopToken(text, ';'));
   return {a, TextValue(text)};

@@ -28,12 +28,14 @@ TEST_P(Numbers, AreThoseOfTheVehicleListedAndSavedAndAfterARestart) {
     program.Connect();
     program.Drive();
     ExpectTrue(program);
+    const std::string speed = Tests.Text(0, column::MaxSpeed).toStdString();
     const QString path = Tests.Text(0, column::Path);
     RemoveAllTests();
     OpenTestFiles(path);
     ASSERT_EQ(Tests.Count(), 1);
     SCOPED_TRACE("in its file");
     ExpectTrue(program);
+    EXPECT_EQ(Tests.Text(0, column::MaxSpeed).toStdString(), speed);
     RemoveAllTests();
   };
   check("at first");
