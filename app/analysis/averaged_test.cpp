@@ -2,6 +2,7 @@
 
 #include <QScopeGuard>
 #include <cmath>
+#include <numeric>
 
 #include "app/analysis/tool_windows.h"
 #include "app/channels/channels.h"
@@ -67,6 +68,30 @@ struct AverageBin {
 };
 using AverageBins = std::vector<AverageBin>;
 
+// The samples of a test, those of one that falls from high to low speed from its end. That has its power after the
+// fastest sample, where others coast down.
+std::vector<int> SamplesUpwards(int test, int end) {
+  const auto sample = [test, power = EngineControl->FindCh(test, CH_POWER),
+                       roller = EngineControl->FindCh(test, CH_ROLLER_M)](int at, bool ofPower) {
+    return EngineControl->DataMatrix(test, at, ofPower ? power : roller);
+  };
+  int fastest = firstSample, before = 0, after = 0, lastWithPower = firstSample;
+  for (int at = firstSample; at < end; ++at) {
+    if (sample(at, false) > sample(fastest, false)) {
+      fastest = at;
+      before += std::exchange(after, 0);
+    }
+    if (sample(at, true) <= 0) continue;
+    ++after;
+    lastWithPower = at;
+  }
+  const bool falls = after > before;
+  std::vector<int> samples(size_t(std::max(falls ? lastWithPower - fastest + 1 : end - firstSample, 0)));
+  std::iota(samples.begin(), samples.end(), falls ? fastest : firstSample);
+  if (falls) std::ranges::reverse(samples);
+  return samples;
+}
+
 // A bin takes the first sample that passes it. It never goes back: a coast-down adds nothing.
 void AddToBins(AverageBins& bins, const AverageAxis& axis, int test, int key) {
   const engine::QVView41& engine = *EngineControl;
@@ -76,7 +101,11 @@ void AddToBins(AverageBins& bins, const AverageAxis& axis, int test, int key) {
   const float factor = std::ranges::count(outputKeys, key) ? OneIfMissing(test, column::CorrectionFactor) : 1;
   const int end = std::min(engine.Info(test, engine.FindCh(test, CH_POWER), ch_pos).toInt(), engine.testsize(test));
   size_t cursor = 1;
-  for (int at = firstSample; at < end && cursor < bins.size(); ++at) {
+  std::vector<int> samples(size_t(std::max(end - firstSample, 0)));
+  std::iota(samples.begin(), samples.end(), firstSample);
+  if (!axis.overTime) samples = SamplesUpwards(test, end);
+  for (const int at : samples) {
+    if (cursor >= bins.size()) break;
     const double speed = engine.DataMatrix(test, at, roller) * ratio;
     const auto add = [&](double value) {
       AverageBin& bin = bins[cursor++];

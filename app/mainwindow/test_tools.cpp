@@ -111,8 +111,10 @@ void CalculateSlip(frmMain& window) {
   const float ratio = float(Tests.Number(test, column::Ratio)) - offset / 100;
   const int channel = FindOrAddChannel(test, CH_CALC_SLIP);
   EngineControl->Info(test, channel, ch_formula, QString());  // the next calculation would replace the result
+  const auto samples = [test](int key) { return ReadChannel(test, EngineControl->FindCh(test, key)); };
   WriteChannel(test, channel,
-               SlipSamples(ReadChannel(test, 0), ReadChannel(test, 1), ratio == 0 ? 1 : ratio, offset == 0));
+               SlipSamples(samples(CH_ROLLER_M), samples(CH_ENGINE), ratio == 0 ? 1 : ratio, offset == 0));
+  MarkTestEdited(test);
   ShowNewChannel(window, CH_CALC_SLIP);
   EngineControl->Refresh();
 }
@@ -148,6 +150,7 @@ void CalculateLambdaCorrection(frmMain& window) {
   const QVariant torqueScale = EngineControl->Info(test, torque, ch_graph_scale);
   EngineControl->HPcalculate(test, HPC_ALL);
   EngineControl->Info(test, torque, ch_graph_scale, torqueScale);
+  MarkTestEdited(test);
   ShowNewChannel(window, CH_CALC_LAMBDA_CORR);
   EngineControl->SelKey(CH_CALC_LAMBDA_CORR);
   EngineControl->Refresh();

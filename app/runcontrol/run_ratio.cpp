@@ -5,6 +5,8 @@
 #include "app/config/config.h"
 #include "app/runcontrol/run_memory.h"
 #include "app/testfiles/testfiles.h"
+#include "engine/engine.h"
+#include "engine/link/daq_link.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
@@ -14,8 +16,23 @@ namespace app {
 
 using namespace shared;
 
+// The histogram finds the gear. It goes by filtered speeds, which lag behind each other: the samples tell the ratio.
 static float RatioOfRun() {
-  return std::round(EngineControl->GetHisto(0) * 100) / 100;
+  const float found = EngineControl->GetHisto(0);
+  const auto channel = [](int key) { return EngineControl->FindCh(0, key); };
+  const int roller = channel(CH_ROLLER_M), power = channel(CH_POWER),
+            engine = channel(ToLong(TestValue(0, TD_histo_ch)));
+  std::vector<float> ratios;
+  for (int at = ToLong(TestValue(0, TD_PreCount)) + 1; found > 0 && at < EngineControl->testsize(0); ++at) {
+    const float speed = EngineControl->DataMatrix(0, at, roller);
+    if (speed <= 0 || EngineControl->DataMatrix(0, at, power) <= 0) continue;
+    const float ratio = EngineControl->DataMatrix(0, at, engine) / speed;
+    if (std::abs(ratio - found) < found * 0.05F) ratios.push_back(ratio);
+  }
+  if (ratios.empty()) return found;
+  const auto middle = ratios.begin() + std::ptrdiff_t(ratios.size() / 2);
+  std::ranges::nth_element(ratios, middle);
+  return std::round(*middle * 1000) / 1000;
 }
 
 // By more than the tyres slip.
@@ -24,8 +41,9 @@ static bool DiffersClearly(float ratio, double other) {
 }
 
 // A clutch that slips passes through many ratios and stays at none.
-static bool IsOverruledBy(float ratio) {
+static bool IsOverruled() {
   constexpr float halfASecond = 75;  // in one bin of the histogram
+  const float ratio = EngineControl->GetHisto(0);
   return IsRpmMeasured() && ratio > unknownRatio && EngineControl->GetHistoV(0, qRound(ratio * 100)) >= halfASecond &&
          DiffersClearly(ratio, Tests.Number(0, column::Ratio));
 }
@@ -37,8 +55,8 @@ static void TakeRatio(float ratio) {
 
 void FollowRunRatio() {
   if (!Run.isRecording || RunState() != WM_RECORD || !HasTests()) return;
+  if (!IsOverruled()) return;
   const float ratio = RatioOfRun();
-  if (!IsOverruledBy(ratio)) return;
   TakeRatio(ratio);
   ApplyTestGridValues(0);
   EngineControl->ScaleAdjust();
@@ -64,10 +82,14 @@ void SettleRunRatio() {
   const float ratio = RatioOfRun();
   const bool isUnknown = std::min(double(Bench.GearRatio), Tests.Number(0, column::Ratio)) <= unknownRatio;
   const bool wasOverruled = DiffersClearly(float(Tests.Number(0, column::Ratio)), Tests.Number(0, column::FirstRatio));
-  if (ratio > 0 && (isUnknown || wasOverruled || Config.recalculate_ratio || IsOverruledBy(ratio))) TakeRatio(ratio);
+  if (ratio > 0 && (isUnknown || wasOverruled || Config.recalculate_ratio || IsOverruled())) TakeRatio(ratio);
   if (ratio > 0 && isUnknown) Bench.GearRatio = ratio;
   const auto taken = float(Tests.Number(0, column::Ratio));
-  if (IsRpmMeasured() && taken > unknownRatio) RecalculateEngineSpeed(taken);
+  if (!IsRpmMeasured() || taken <= unknownRatio) return;
+  RecalculateEngineSpeed(taken);
+  // What the engine has done since the clutch opened says nothing about the gear.
+  Bench.GearRatio = taken;
+  EngineControl->Core().link->Item(CTRL_get_calc_ratio) = taken;
 }
 
 }  // namespace app

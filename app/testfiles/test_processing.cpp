@@ -37,7 +37,7 @@ static void ApplyInertias(int test) {
 
 static void ApplyXRatio(int test, float ratio, float diameter) {
   if (FrameRate == 0) FrameRate = 50;
-  switch (MainWindow.optX ? MainWindow.optX->currentIndex() : -1) {
+  switch (EngineControl->Mode()) {
     case GM_MODE_TIME:
       return EngineControl->Xratio(test, float(1 / FrameRate));
     case GM_MODE_SPEED:

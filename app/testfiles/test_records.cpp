@@ -50,7 +50,9 @@ static void TakeVehicle() {
   EngineControl->Test(0, TD_Ratio, Bench.GearRatio);
   SetSpaced(column::FirstRatio, Bench.GearRatio);
   SetSpaced(column::Ratio, Bench.GearRatio);
-  Set(column::RatioMode, ToLong(EngineControl->RecCtrl(CTRL_RatioMode)));
+  const int ratioMode = ToLong(EngineControl->RecCtrl(CTRL_RatioMode));
+  Set(column::RatioMode, ratioMode);
+  EngineControl->Test(0, TD_histo_ch, ratioMode == RM_OBDII_KLN ? CH_OBD_ENGINE : CH_ENGINE);
   Set(column::GearsList, next.gears_list);
   Set(column::EngineType, next.engine_type);
   Set(column::Displacement, next.displacement);

@@ -7,6 +7,7 @@
 #include "app/services/services.h"
 #include "app/testfiles/test_header.h"
 #include "app/testfiles/test_list.h"
+#include "app/testfiles/test_processing.h"
 #include "shared/bench.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
@@ -52,6 +53,7 @@ PeakSummary GetPeakSummary(int test, int mode) {
                              : EngineControl->DataMatrix(test, at, roller) * factor;
     return FormatChannelValueText(test, mode, channel, x);
   };
+  const bool isOfEngine = EngineControl->AddLosses() && info(enginePower, ch_max) > 0;
   const auto average = [&](int value, int channel, int key, const QString& unit, int time) -> QString {
     // It is worked out only while the chart shows it.
     const double mean = item(value) == 0 ? missingNumber : item(value) * info(channel, ch_graph_scale);
@@ -62,7 +64,7 @@ PeakSummary GetPeakSummary(int test, int mode) {
   PeakSummary texts;
   const Units& units = MeasurementUnits;
   if (power > 0) {
-    texts.peakPower = peak(power, EngineControl->AddLosses() ? enginePower : power);
+    texts.peakPower = peak(power, isOfEngine ? enginePower : power);
     texts.averageWheelPower = average(TD_AverageWHP, power, CH_POWER, units.PowerUnitText, TD_AvTimeHP);
     texts.averageEnginePower = average(TD_AverageEHP, enginePower, CH_POWER, units.PowerUnitText, TD_AvTimeHP);
   }
@@ -163,12 +165,23 @@ void CreateDifferenceTest(int first, int second) {
     EngineControl->AddCh(second, key, 0);
     CopyChannelToTest(second, key);
   }
+  // They are kept, and shown, as the second test's own power and torque are.
+  ApplyTestGridValues(first);
+  ApplyTestGridValues(second);
+  const auto inSecond = [&](int key) {
+    const auto scale = [key](int test) {
+      return EngineControl->Info(test, EngineControl->FindCh(test, key), ch_graph_scale).toFloat();
+    };
+    return scale(second) > 0 ? scale(first) / scale(second) : 1;
+  };
 
   struct Channels {
     Samples from, own, target;
+    float factor;  // from the first test's samples to the second's
   };
   std::vector<Channels> compared;
-  for (const Difference& d : differences) compared.push_back({{first, d.of}, {second, d.of}, {second, d.key}});
+  for (const Difference& d : differences)
+    compared.push_back({{first, d.of}, {second, d.of}, {second, d.key}, inSecond(d.of)});
   constexpr int start = 50;
   const int firstLength = RecordedLength(first), secondLength = RecordedLength(second);
   const Samples firstSpeed(first, CH_ROLLER_M), secondSpeed(second, CH_ROLLER_M);
@@ -177,8 +190,8 @@ void CreateDifferenceTest(int first, int second) {
     while (firstSpeed[i] < secondSpeed[j] && i < firstLength - 1) ++i;
     const float before = firstSpeed[i - 1], span = firstSpeed[i] - before;
     const float part = span == 0 ? 0 : (secondSpeed[j] - before) / span;
-    for (const auto& [from, own, target] : compared) {
-      const float interpolated = from[i - 1] + part * (from[i] - from[i - 1]);
+    for (const auto& [from, own, target, factor] : compared) {
+      const float interpolated = (from[i - 1] + part * (from[i] - from[i - 1])) * factor;
       target.Write(j, std::max(own[j], 0.f) - std::max(interpolated, 0.f));
     }
     if (i >= firstLength - 1) break;

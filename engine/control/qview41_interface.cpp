@@ -326,10 +326,7 @@ bool QVView41::Load(const QString& fileName, const QString&, bool* complete) {
 // --- Calculation -----------------------------------------------------------------------------------------------------
 
 void QVView41::HPcalculate(int test, int options) {
-  DynoTest* of = core->Test(test);
-  if (!of) return;
-  of->CalculatePower(options);
-  of->UpdateAverages();
+  if (DynoTest* of = core->Test(test)) of->CalculatePower(options);
 }
 void QVView41::Process(int test, int position) {
   core->Process(test, position);

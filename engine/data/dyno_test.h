@@ -159,6 +159,7 @@ class DynoTest {
 
  private:
   ChannelSeries* Accept(int32_t position, int channelIndex, float value);
+  void Recalculate(int options);
   void Rebind();  // maps by key, and the calculators' channels
   std::array<int16_t, 256> indexOfKey;
 };

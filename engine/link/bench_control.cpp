@@ -49,16 +49,16 @@ void BenchControl::RoadLoad(float rpm, float torque) {
     const float speed = rpm / 60 * turn;
     const float resistance =
         speed * (speed * link.RecCtrl(CTRL_road_C) + link.RecCtrl(CTRL_road_B)) + link.RecCtrl(CTRL_road_A);
-    if (link.BrakeOutput() >= 0) {
+    // The bench holds back, but can not push: a vehicle that has braked goes on from the speed that it has now.
+    if (rpm < roadTarget && link.BrakeOutput() <= 0) {
+      roadTarget = (roadTarget * 10 + rpm) / 11;
+    } else {
       float& inertia = link.Item(CTRL_road_Inertia);
       if (inertia <= 0) inertia = 1;
-      float acceleration = (torque / (diameter / 2) - resistance) / inertia;
+      float acceleration = (torque / (diameter / 2) - resistance) / inertia / turn * 60;  // rpm/s of the rollers
       const float limit = link.RecCtrl(CTRL_road_max_accel);
       if (limit > 0) acceleration = std::min(acceleration, limit);
-      if (roadTarget > rpm + 1000) roadTarget = rpm;
-      roadTarget += acceleration * sampleTime / turn * 60;
-    } else {
-      roadTarget = (roadTarget * 10 + rpm) / 11;
+      roadTarget += acceleration * sampleTime;
     }
   } else {
     roadTarget = rpm;

@@ -235,6 +235,39 @@ int32_t EndOfSteps(const DynoTest& test, const ChannelSeries& speed) {
   return speed.positionOfMaximum > 0 ? speed.positionOfMaximum : test.header.testsize - 1;
 }
 
+// Where the speed stays the same for so many samples before and behind.
+std::vector<int32_t> HeldSamples(const ChannelSeries& speed, int32_t first, int32_t end, int32_t reach) {
+  constexpr float band = 0.02f;
+  std::vector<int32_t> held;
+  for (int32_t i = first + reach; i < end - reach; ++i) {
+    float slowest = speed.Filtered(i), fastest = slowest;
+    for (int32_t n = i - reach; n <= i + reach && fastest - slowest <= band * slowest; ++n) {
+      slowest = std::min(slowest, speed.Filtered(n));
+      fastest = std::max(fastest, speed.Filtered(n));
+    }
+    if (slowest > 0 && fastest - slowest <= band * slowest) held.push_back(i);
+  }
+  return held;
+}
+
+// On its way to another speed the brake moves the rollers too: that is no power of the vehicle.
+void FindHeldPeaks(DynoTest& test) {
+  const TestDataT& header = test.header;
+  const ChannelSeries* speed = test.calculators[0].speedChannel;
+  if (header.test_mode != TM_STEADY || !speed || test.IsLiveOrSimulation()) return;
+  std::vector<int32_t> held;
+  constexpr int32_t settling = 25;
+  for (int32_t reach = header.delay_comp + settling; reach > 0 && held.empty(); reach /= 2)
+    held = HeldSamples(*speed, header.precount, header.testsize - header.postcount, reach);
+  if (held.empty()) return;
+  for (const auto& channel : test.channels) {
+    if (!channel->IsPower() && !channel->IsAnyTorque()) continue;
+    channel->SetMaximum(0, 0);
+    for (const int32_t i : held)
+      if (channel->Filtered(i) > channel->maximum) channel->SetMaximum(channel->Filtered(i), i);
+  }
+}
+
 void AddTotals(DynoTest& test, int options) {
   CalculateLosses(test);
   if (options != HPC_CHECK) CalculateTotals(test);
@@ -268,6 +301,12 @@ void DynoTest::Process(int32_t position, int option) {
 }
 
 void DynoTest::CalculatePower(int options) {
+  Recalculate(options);
+  FindHeldPeaks(*this);
+  UpdateAverages();
+}
+
+void DynoTest::Recalculate(int options) {
   for (const int key : {CH_POWER, CH_TORQUE}) {
     if (FindCh(key) >= 0) continue;
     AddWithAttributes(key, header.testsize);

@@ -48,7 +48,7 @@ void SetPosition(ChannelSeries* channel, int32_t position) {
 }  // namespace
 
 void PublishValue(Engine& engine, int key, float value) {
-  if (engine.link->RecCtrl(CTRL_waiting) > 0) engine.link->SetKeyValue(key, value);
+  engine.link->SetKeyValue(key, value);
 }
 
 RollerPowerCalc::RollerPowerCalc(DynoTest& test, int16_t roller) : test(test), roller(roller) {
@@ -73,6 +73,7 @@ void RollerPowerCalc::BindChannels() {
 
 void RollerPowerCalc::Initialise() {
   outputPosition = 0;
+  brakedSamples = 0;
   speed = speedAtMaximumPower = speedAtMaximumTorque = 0;
   power = torque = enginePowerSum = load = previousOmega = acceleration = 0;
   SetUpFilters();
@@ -165,6 +166,10 @@ bool RollerPowerCalc::OnlyLoadCellCounts(int32_t n) const {
 float RollerPowerCalc::TorqueAtRoller(int32_t n) {
   const TestDataT& header = test.header;
   const bool coasting = header.pos_coasting > 0 && n > header.pos_coasting;
+  constexpr float brakeOutput = 1;    // percent
+  constexpr int32_t brakeDecay = 50;  // samples for which it goes on without one
+  const bool brakes = brakeChannel && brakeChannel->Raw(n) > brakeOutput;
+  brakedSamples = brakes ? brakeDecay : std::max(brakedSamples - 1, 0);
   float sum = header.inertia[roller] * acceleration;
   if (header.enable_eng_inertia && header.engine_inertia > 0 && !coasting)
     sum += shareOfEngine * header.ratio_ * header.ratio_ * header.engine_inertia * acceleration;
@@ -180,7 +185,8 @@ float RollerPowerCalc::TorqueAtRoller(int32_t n) {
 
 bool RollerPowerCalc::AddsLoad(int32_t n, bool coasting) const {
   const TestDataT& header = test.header;
-  const bool addsCell = header.adds_cell && header.qvx_device >= DEVICE_QV1_PLUS && header.test_mode > TM_INERTIAL;
+  const bool brakes = header.test_mode > TM_INERTIAL || brakedSamples > 0;
+  const bool addsCell = header.adds_cell && header.qvx_device >= DEVICE_QV1_PLUS && brakes;
   if (test.IsLive() || !coasting) return addsCell;
   if (header.braked_coasting_val > 0) return !brakeChannel || brakeChannel->Raw(n) > 0.000001f;
   return addsCell && !header.disable_cell_coast;

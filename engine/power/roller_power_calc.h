@@ -36,7 +36,8 @@ class RollerPowerCalc {
   ChannelSeries *enginePowerChannel = nullptr, *loadChannel = nullptr, *brakeChannel = nullptr;
 
   int32_t outputPosition = 0;
-  float speed = 0;  // in rpm, with slip
+  int32_t brakedSamples = 0;  // left, in which the load cell counts in an inertial test too
+  float speed = 0;            // in rpm, with slip
   float speedAtMaximumPower = 0, speedAtMaximumTorque = 0;
   float power = 0, torque = 0, enginePowerSum = 0;
   bool addsStaticLosses = false;

@@ -190,8 +190,16 @@ TEST_F(ControlTest, AcceleratesTheTargetSpeedLikeAVehicleOnTheRoad) {
   for (const int item : {CTRL_road_A, CTRL_road_B, CTRL_road_C}) link.RecCtrl(item, 0);
   link.SampleStep(TM_ROAD_SIMUL, 600, 0, 0);
   link.SendCommand(CMD_MODE, 3);
+  link.SetKeyValue(CH_BRAKE1, 10);
   for (int i = 0; i < 50; ++i) link.SampleStep(TM_ROAD_SIMUL, 600, 1000 * 0.159155f, 0);
   EXPECT_NEAR(link.ReadCommand(CMD_PID_TARGET), 660, 0.1);
+  link.RecCtrl(CTRL_road_max_accel, 20);  // rpm/s of the rollers
+  for (int i = 0; i < 50; ++i) link.SampleStep(TM_ROAD_SIMUL, 600, 1000 * 0.159155f, 0);
+  EXPECT_NEAR(link.ReadCommand(CMD_PID_TARGET), 680, 0.1);
+  // The driver has braked: the road begins again at the speed that is left.
+  link.SetKeyValue(CH_BRAKE1, 0);
+  for (int i = 0; i < 50; ++i) link.SampleStep(TM_ROAD_SIMUL, 300, -100, 0);
+  EXPECT_NEAR(link.ReadCommand(CMD_PID_TARGET), 300, 5);
   engine.Live().header.diameter[0] = 0;
   link.SampleStep(TM_ROAD_SIMUL, 600, 100, 0);
   EXPECT_TRUE(std::isfinite(link.ReadCommand(CMD_PID_TARGET)));

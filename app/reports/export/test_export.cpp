@@ -39,11 +39,6 @@ static QString AsPlainCells(QString text) {
   return text.replace('"', '\'').replace(formula, "\\1\\2'");
 }
 
-static double SamplesPerSecond(int test) {
-  const float frequency = TestValue(test, TD_Freq0);
-  return frequency > 0 ? frequency : FramesPerSecond();
-}
-
 // Hundreds of thousands of times for one test, so without a QString. What is no number stays empty.
 static void AppendSample(QByteArray& text, double value, const ExportOptions& options) {
   char digits[32];
@@ -84,10 +79,9 @@ void ExportTestText(int test, const ExportOptions& options, const QString& path)
   QByteArray text = platform::ToBytes(QString(quote + AsPlainCells(ExportTitle(test)) + quote + "\r\n" +
                                               AsPlainCells(header + names + "\r\n" + units) + "\r\n"));
   const engine::QVView41& engine = *EngineControl;
-  const int lines = engine.testsize(test) - 1, start = ToLong(TestValue(test, TD_PreCount));
-  const double frequency = SamplesPerSecond(test);
+  const int lines = engine.testsize(test) - 1;
   for (int sample = 0; sample < lines; ++sample) {
-    if (hasTime) AppendSample(text, (sample - start) / frequency, options);
+    if (hasTime) AppendSample(text, SecondsAt(test, sample), options);
     for (const auto& [channel, unit, length] : columns) {
       AppendSample(text, sample < length ? unit.Shown(engine.DataMatrixF(test, sample, channel)) : NAN, options);
     }
@@ -147,7 +141,7 @@ void ExportPowerSummary(int test, const QString& path) {
       if (sample >= SamplesWithValue(test, EngineControl->FindCh(test, key))) return ";";
       return ScaledChannelValue(test, key, sample, true).toString() + ';';
     };
-    text += SpacedNumber(sample / SamplesPerSecond(test)) + " ;" + value(CH_ROLLER_M) + SpacedNumber(next) + " ;";
+    text += SpacedNumber(SecondsAt(test, sample)) + " ;" + value(CH_ROLLER_M) + SpacedNumber(next) + " ;";
     for (const int key : keys) text += value(key);
     text += "\r\n";
     next += step;

@@ -67,7 +67,7 @@ class DataTable {
     return UnitOf(test, channel).Shown(EngineControl->Info(test, channel, ch_max).toFloat());
   }
   double X(int position) const {
-    if (mode == GM_MODE_TIME) return position / FramesPerSecond();
+    if (mode == GM_MODE_TIME) return SecondsAt(test, position);
     return EngineControl->Xratio(test) * EngineControl->DataMatrixF(test, position, roller);
   }
 
@@ -76,7 +76,7 @@ class DataTable {
     const double start = X(firstTableSample);
     double step = RpmStep();
     if (mode == GM_MODE_TIME) {
-      const double seconds = EngineControl->testsize(test) / FramesPerSecond();
+      const double seconds = SecondsAt(test, EngineControl->testsize(test));
       step = seconds > 26 ? 2 : seconds > 13 ? 1 : seconds > 10 ? 0.5 : seconds > 2.6 ? 0.2 : 0.1;
     } else if (mode == GM_MODE_SPEED) {
       const double first = std::floor((start + 5) / 10) * 10, span = Tests.Number(test, column::MaxSpeed) - first;
@@ -134,7 +134,7 @@ class DataTable {
     cell(3, value(CH_TORQUE, kind == TorquePeak), kind == TorquePeak);
     for (int extra = 0; extra < extras; ++extra) {
       const int key = Config.column[size_t(firstExtra + extra)];
-      const QString time = ShowsTime(extra) ? NumberOrDash(position / FramesPerSecond(), 2) : QString();
+      const QString time = ShowsTime(extra) ? NumberOrDash(SecondsAt(test, position), 2) : QString();
       cell(4 + extra, key > 0 && Channel(key) >= 0 ? value(key, false) : time, false);
     }
     sheet.Print();

@@ -128,10 +128,6 @@ int SamplesWithValue(int test, int channel) {
   return count;
 }
 
-double FramesPerSecond() {
-  return FrameRate > 0 ? FrameRate : 50;
-}
-
 int RpmStep() {
   return Config.rpm_step == 1 ? 250 : Config.rpm_step == 2 ? 500 : Config.rpm_step == 3 ? 1000 : 100;
 }

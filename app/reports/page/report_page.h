@@ -53,7 +53,6 @@ int KeyDecimals(int key);  // of the live channel
 int PeakPosition(int test, int channel);
 // The filters cannot reach the last samples of a run: power and torque end before them.
 int SamplesWithValue(int test, int channel);
-double FramesPerSecond();  // never 0
 
 // The parts, from the top of the page.
 void PrintLogo(ReportPage& page);

@@ -22,9 +22,14 @@ static double RoundedTo(double value, int decimals) {
   return std::nearbyint(value * power) / power;
 }
 
+double SecondsAt(int test, int position) {
+  const double ofTest = TestValue(test, TD_Freq0), frequency = ofTest > 0 ? ofTest : FrameRate > 0 ? FrameRate : 50;
+  return (position - TestValue(test, TD_PreCount)) / frequency;
+}
+
 float XAxisValueAt(int test, int position) {
   const int mode = EngineControl->Mode();
-  if (mode == GM_MODE_TIME) return float(position / FrameRate);
+  if (mode == GM_MODE_TIME) return float(SecondsAt(test, position));
   if (mode != GM_MODE_SPEED && mode != GM_MODE_RPM) return 0;
   const int channel = EngineControl->FindCh(test, CH_ROLLER_M);
   const double value = double(EngineControl->DataMatrix(test, position, channel)) * EngineControl->Xratio(test);

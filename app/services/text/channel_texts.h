@@ -6,6 +6,7 @@
 namespace app {
 
 // The value on the chart's X axis at a sample of a test.
+double SecondsAt(int test, int position);  // since its start
 float XAxisValueAt(int test, int position);
 
 // Name and unit, on two lines; empty when there is no such channel.

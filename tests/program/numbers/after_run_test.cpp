@@ -1,4 +1,4 @@
-#include "tests/program/numbers/numbers_bench.h"
+#include "tests/program/numbers/kinds_of_run.h"
 
 using namespace app;
 using namespace shared;
@@ -34,6 +34,27 @@ TEST(RangeAverages, AreRightAsSoonAsTheRunIsOver) {
   };
   EXPECT_NEAR(listed(column::AverageWheelPower), power / range, power / range * 0.02);
   EXPECT_GT(listed(column::AverageEnginePower), listed(column::AverageWheelPower) * 1.05);
+}
+
+// Known before the run or measured in it, and whatever the rollers do after the clutch has opened.
+TEST(RatioOfARun, IsThatOfTheGear) {
+  NumbersBench program(withAverages);
+  program.Connect();
+  const double ratio = program.bench.model.Ratio(3);
+  for (int run = 0; run < 2; ++run) {
+    program.Drive();
+    EXPECT_NEAR(Tests.Number(0, column::Ratio), ratio, ratio * 0.005) << run;
+    EXPECT_NEAR(Bench.GearRatio, ratio, ratio * 0.01) << run;
+  }
+}
+
+const Run steady = {.name = "", .bench = Holding(Unlike(DEVICE_QV6)), .drives = HoldSpeeds, .hasFixedRatio = true};
+
+TEST(SteadyPeaks, AreThoseOfTheSpeedsThatWereHeld) {
+  NumbersBench program(steady);
+  program.Connect();
+  program.Drive();
+  EXPECT_NEAR(program.Listed().wheelPower, program.truth.wheelPower, program.truth.wheelPower * 0.02);
 }
 
 }  // namespace

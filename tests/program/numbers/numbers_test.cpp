@@ -53,7 +53,7 @@ const Run::Presets ofVehicle = {{"TestData", "drivetrain_inertia", "1.22"},
                                 {"TestData", "vehicle_engine_inertia", "0.08"},
                                 {"menu", "drivetrain_corr_enable", "Y"},
                                 {"menu", "engine_corr_enable", "Y"},
-                                {"menu", "transmission_correction", "7.4"}};
+                                {"menu", "transmission_correction", "6.4"}};
 
 // The second one has the coast-down of the first.
 void PullTwice(NumbersBench& program) {
@@ -86,6 +86,8 @@ const Run runs[] = {
      true},
     {"SmallUnit", Unlike(DEVICE_QV4)},
     {"TwoAxleUnitFront", Unlike(DEVICE_QV5), DT_CAR_AWD, WD_FRONT},
+    {"BrakedPull", Unlike(DEVICE_QV6), DT_CAR_SINGLE_AXLE, WD_FRONT, {}, BrakeInAPull},
+    {"StepsOnFourHubs", Unlike(DEVICE_QV6, 0.6), DT_CAR_HUB4, WD_HUB4_AWD, steps, StepThroughSpeeds, true},
     {"Steps", Holding(Unlike(DEVICE_QV6)), DT_CAR_SINGLE_AXLE, WD_FRONT, steps, StepThroughSpeeds, true},
     {"TwoAxleUnitRear", Unlike(DEVICE_QV5), DT_CAR_AWD, WD_REAR},
     {"TwoAxleUnitAllWheels", Unlike(DEVICE_QV5), DT_CAR_AWD, WD_AWD_MODE},

@@ -105,7 +105,7 @@ TEST_F(Export, ThePowerSummaryHasALineForEveryStep) {
   ASSERT_EQ(lines.size(), 2 + 15);
   EXPECT_EQ(lines[1].count(';'), 6);
   EXPECT_EQ(lines[2].count(';'), 6);
-  EXPECT_EQ(lines[2].section(';', 0, 0), " 1 ");
+  EXPECT_EQ(lines[2].section(';', 0, 0), " 0 ");  // as on the chart
   EXPECT_EQ(lines[2].section(';', 2, 2), " 2500 ");
   EXPECT_EQ(lines.last().section(';', 2, 2), " 6000 ");
   EXPECT_THROW(ExportPowerSummary(0, folder.filePath("missing/hp.csv")), Error);
