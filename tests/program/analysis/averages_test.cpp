@@ -50,6 +50,29 @@ TEST_F(Averages, OfRunsOfDifferentLengthAndGearCountThoseThatReachAPoint) {
   EXPECT_FLOAT_EQ(Sample(0, CH_ENGINE, 248), 3000);
 }
 
+TEST_F(Averages, OfRunsFromHighToLowSpeedHaveTheirWholeCurve) {
+  const TestId falling = AddFlatRun(450, 2, 60000, 100, "1");
+  for (int at = 48; at < 450; ++at) {
+    const float rpm = float(4000 - 5 * (at - 48));
+    EngineControl->DataMatrix(0, at, EngineControl->FindCh(0, CH_ROLLER_M), rpm / 2);
+    EngineControl->DataMatrix(0, at, EngineControl->FindCh(0, CH_POWER), rpm * 20);
+  }
+  ASSERT_TRUE(BuildAveragedTest({{falling}, {CH_POWER, CH_TORQUE}}));
+  for (const float rpm : {2500.f, 3000.f, 3500.f}) EXPECT_NEAR(Sample(0, CH_POWER, PositionOf(rpm)), rpm * 20, 400);
+}
+
+TEST_F(Averages, ADifferenceIsThatOfTheCorrectedValuesAtTheEngine) {
+  AddFlatRun(450, 2, 80000, 200, "1.25");
+  AddFlatRun(450, 4, 60000, 100, "1");
+  CreateDifferenceTest(1, 0);
+  const auto shown = [](int key) {
+    const int channel = EngineControl->FindCh(0, key);
+    return EngineControl->DataMatrix(0, 250, channel) * EngineControl->Info(0, channel, ch_graph_scale).toDouble();
+  };
+  EXPECT_NEAR(shown(CH_WHP_DIF) * MeasurementUnits.powerFactor, 60000 - 80000 * 1.25, 100);
+  EXPECT_NEAR(shown(CH_TQ_DIF) * MeasurementUnits.torqueFactor, 100 - 200 * 1.25, 1);
+}
+
 TEST_F(Averages, TheWindowTakesTheTickedTestsWhateverHasComeSince) {
   const double mean = (Power(0) + Power(1)) / 2;
   platform::Form* average = Open("mnAverage", "frmAverageTests");
