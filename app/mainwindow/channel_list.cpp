@@ -125,6 +125,9 @@ void ChannelList::ShowChannelKeys(bool hideOthers, std::initializer_list<int> ke
     if (EngineControl->FindGch(KeyOf(row)) < 0) continue;
     SetVisible(row, std::find(keys.begin(), keys.end(), KeyOf(row)) != keys.end());
   }
+  // Internal ones too, which the list may leave out.
+  for (const int key : keys)
+    if (EngineControl->FindGch(key) >= 0) EngineControl->GchKey(key, ch_visible, 1);
   list->viewport()->update();
 }
 

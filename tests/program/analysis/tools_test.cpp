@@ -84,6 +84,13 @@ TEST_F(Tools, SlipIsTheEnginesLeadOverTheRollers) {
   EXPECT_NEAR(Sample(0, CH_CALC_SLIP, 300), (2.65 / 2.4 - 1) * 100, 0.01);
 }
 
+TEST_F(Tools, RollerDifferencesAreShownWhileInternalChannelsAreHidden) {
+  Config.show_internal_channels = 0;
+  window.UpdateAll(HPC_NONE, -1);
+  Press("mnShowRollerDif");
+  EXPECT_EQ(EngineControl->GchKey(CH_ROLLER_DIF, ch_visible), 1);
+}
+
 TEST_F(Tools, LambdaCorrectionIsTheWayToItsTarget) {
   Use("mnCalcLambda", {"13", "4A"});
   EXPECT_EQ(messages.shown.size(), 1u);
