@@ -23,6 +23,12 @@ static QPointer<Form>& ActiveForm() {
   return form;
 }
 
+static QPointer<QWidget> coming;  // shown, and not active yet: the desktop takes its time
+
+QWidget* FrontWindow() {
+  return coming && coming->isVisible() ? coming.data() : QApplication::activeWindow();
+}
+
 Form::Form(const QString& name, const QString& caption, const Tag& tag, Border border)
     : border(border), background(this) {
   setObjectName(name);
@@ -110,6 +116,7 @@ void Form::setVisible(bool visible) {
     EnsureLoaded();
     if (!IsLoaded()) return;
     if (isHidden() && HasOwner(this)) ApplyBorder();
+    if (isHidden() && isWindow() && !testAttribute(Qt::WA_ShowWithoutActivating)) coming = this;
   }
   QWidget::setVisible(visible);
 }
@@ -122,7 +129,7 @@ void Form::ShowModal() {
   if (isVisible()) hide();  // a window becomes modal, and comes to the front, only as it appears
   setWindowModality(Qt::ApplicationModal);
   EnsureLoaded();
-  QWidget* owner = QApplication::activeWindow();
+  QWidget* owner = FrontWindow();
   if (owner && owner != this) {
     if (!testAttribute(Qt::WA_Moved)) {  // over the middle of its owner, but on the screen
       const QRect room = owner->screen()->availableGeometry();
@@ -213,6 +220,7 @@ bool Form::event(QEvent* event) {
     DeleteClosedForms(this);
     return true;
   }
+  if (event->type() == QEvent::WindowActivate) coming = nullptr;
   // Coming back from a message box or another program is no activation.
   if (event->type() == QEvent::WindowActivate && isWindow() && IsLoaded() && ActiveForm() != this) {
     const QPointer<Form> before = ActiveForm();

@@ -146,6 +146,9 @@ F* Loaded() {
 QList<Form*> Forms();      // all loaded windows, the oldest first
 QList<Form*> OpenForms();  // and those that are in their load step
 
+// The active window, or the one that is about to be: a question belongs to it, and comes back to it.
+QWidget* FrontWindow();
+
 // For those who may not know its class. It counts from its load step on, so that what it asks for there reaches it.
 Form* LoadedForm(const QString& name);
 

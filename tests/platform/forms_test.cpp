@@ -132,6 +132,18 @@ TEST_F(Forms, NoQuestionLiesBehindAWindowThatStaysOnTop) {
   }
 }
 
+// Else the desktop would bring the older window back over the new one.
+TEST_F(Forms, AQuestionBelongsToTheWindowThatHasJustBeenShown) {
+  frmSample main, tool;
+  main.show();
+  main.activateWindow();
+  RunEvents();
+  tool.show();
+  EXPECT_EQ(FrontWindow(), &tool);
+  tool.close();
+  EXPECT_NE(FrontWindow(), &tool);
+}
+
 TEST_F(Forms, NoTimerOfAClosedWindowTicks) {
   frmSample form;
   form.show();

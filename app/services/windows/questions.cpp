@@ -6,6 +6,7 @@
 #include <QTimer>
 #include <QWindow>
 
+#include "platform/forms/form.h"
 #include "platform/timer.h"
 
 namespace app {
@@ -24,7 +25,7 @@ bool QuestionOpen() {
 }
 
 void ShowOverActiveWindow(QWidget& dialog) {
-  const QWidget* owner = QApplication::activeWindow();
+  const QWidget* owner = platform::FrontWindow();
   if (!owner) return;
   dialog.setWindowIcon(owner->windowIcon());
   dialog.winId();
