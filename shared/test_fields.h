@@ -104,8 +104,9 @@ enum TD_ENUM : int {
   TD_Copy_Pretime = 78,  // a write copies 50 samples into the live test
   TD_End_Reached = 79,   // the samples are full
   TD_debug_info = 80,
-  TD_Adds_Cell = 81,         // the load cells count
-  TD_Steady_Only_Cell = 82,  // at a held speed nothing else does
+  TD_Adds_Cell = 81,          // the load cells count
+  TD_Steady_Only_Cell = 82,   // at a held speed nothing else does
+  TD_Compensation_Unit = 83,  // W, one unit of power in its compensation table
 };
 
 // How much a power calculation does.

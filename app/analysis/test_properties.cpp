@@ -152,7 +152,7 @@ void ShowEditedTest(TestId id, bool recalculate) {
   MarkTestEdited(Tests.IndexOf(id));
   hooks::UpdateAll(recalculate ? HPC_ALL : HPC_NONE, Tests.IndexOf(id));
   const int test = Tests.IndexOf(id);
-  if (test >= 0 && IsAutoSaveOrManagedFolders() && !Tests.Is(test, TestList::Damaged)) SaveTest(test);
+  if (test >= 0 && IsAutoSaveOrManagedFolders() && !Tests.Is(test, TestList::Damaged)) SaveTestByItself(test);
 }
 
 }  // namespace

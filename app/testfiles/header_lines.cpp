@@ -92,6 +92,11 @@ static QString SpeedLine(int test) {
   return Line(key.toUtf8(), Tests.Text(test, column::MaxSpeed));
 }
 
+static QString CompensationUnitLine(int test) {
+  const bool hasTable = Tests.Text(test, column::CompensationTable).contains(';');
+  return hasTable ? Line("variable_corr_unit", PlainNumber(TestValue(test, TD_Compensation_Unit))) : QString();
+}
+
 static QString ThicknessLine(int test) {
   const int thickness = EngineControl->Info(test, 0, ch_linethickness).toInt();
   return thickness > 1 ? Line("LineThickness", QString::number(thickness)) : QString();
@@ -124,6 +129,7 @@ static const HeaderLine headerLines[] = {
     {.key = "air_density", .column = column::AirDensity, .item = TD_AirDensity},
     {.key = "transmission_corr", .column = column::TransmissionCorrection, .item = TD_TransCorr},
     {.key = "variable_corr", .column = column::CompensationTable},
+    {.key = "variable_corr_unit", .item = TD_Compensation_Unit, .lines = CompensationUnitLine},
     {.key = "update_losses_by_comp", .column = column::UpdateLosses, .item = TD_UpdateLossesByComp},
     {.key = "prescaler", .column = column::Prescaler, .inCell = Spaced},
     {.key = "diameter1",

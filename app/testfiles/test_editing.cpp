@@ -32,7 +32,7 @@ static void SaveAutomatically(int test) {
   if (holds > 0) {
     Tests.Set(test, TestList::AwaitsSave, true);
   } else {
-    SaveTest(test);
+    SaveTestByItself(test);
   }
 }
 
@@ -55,7 +55,7 @@ HoldAutomaticSaves::HoldAutomaticSaves() {
 HoldAutomaticSaves::~HoldAutomaticSaves() {
   if (--holds > 0) return;
   for (int test = 0; test < Tests.Count(); ++test) {
-    if (Tests.Is(test, TestList::AwaitsSave)) SaveTest(test);
+    if (Tests.Is(test, TestList::AwaitsSave)) SaveTestByItself(test);
   }
 }
 

@@ -4,6 +4,7 @@
 #include <QFileInfo>
 #include <QScopedValueRollback>
 #include <cmath>
+#include <map>
 
 #include "app/channels/channels.h"
 #include "app/config/config.h"
@@ -32,13 +33,19 @@ constexpr double fileVersion = 4.1;
 
 // --- Saving ----------------------------------------------------------------------------------------------------------
 
+// Where the operator did not want a test to be written.
+static std::map<TestId, QString> declined;
+
 static bool Save(int test, const QString& agreed) {
   test = std::max(test, 0);
   if (test >= Tests.Count()) return false;
   Tests.Set(test, TestList::AwaitsSave, false);
   bool overwritten;
   const QString path = GetSavePath(test, overwritten, agreed);
-  if (path.isEmpty()) return false;
+  if (path.isEmpty()) {
+    declined[Tests.Id(test)] = NextSavePath(test);
+    return false;
+  }
   EngineControl->Test(test, TD_Version, fileVersion);
 
   QString error;
@@ -47,6 +54,7 @@ static bool Save(int test, const QString& agreed) {
     return false;
   }
   TakeFile(test, path);
+  declined.erase(Tests.Id(test));
   Tests.Set(test, TestList::Damaged, false);
   ClearEditedMark(test);
   AddRecentFile(path);
@@ -58,6 +66,10 @@ static bool Save(int test, const QString& agreed) {
 
 bool SaveTest(int test) {
   return Save(test, {});
+}
+
+void SaveTestByItself(int test) {
+  if (declined[Tests.Id(test)] != NextSavePath(test)) SaveTest(test);
 }
 
 bool SaveTestAs(int test, const QString& path) {

@@ -7,6 +7,8 @@ namespace app {
 // Writes a test to its file; below 0 stands for test 0. False when the operator or an error, which is shown, kept it
 // from being written: the test then keeps its mark.
 bool SaveTest(int test);
+// After a change, when that is automatic: what the operator declined once under this name is not asked again.
+void SaveTestByItself(int test);
 // The same under the path that the operator chose in a dialog which asks before it replaces a file.
 bool SaveTestAs(int test, const QString& path);
 

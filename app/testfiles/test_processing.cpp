@@ -179,7 +179,9 @@ static double Compensation(QString table, double power) {
 void ApplyVariableCompensation(int test) {
   const int channel = EngineControl->FindCh(test, CH_POWER);
   const auto info = [&](int item) { return EngineControl->Info(test, channel, item).toDouble(); };
-  const double percent = Compensation(Tests.Text(test, column::CompensationTable), info(ch_max) * info(ch_graph_scale));
+  const double watts = info(ch_max) * info(ch_graph_scale) * MeasurementUnits.powerFactor;
+  const double unit = std::max(TestValue(test, TD_Compensation_Unit), 1.f);
+  const double percent = Compensation(Tests.Text(test, column::CompensationTable), watts / unit);
   const auto rounded = float(std::nearbyint(percent * 10) / 10);
   EngineControl->Test(test, TD_TransCorr, rounded);
   Tests.Text(test, column::TransmissionCorrection, PlainNumber(rounded));

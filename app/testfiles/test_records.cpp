@@ -72,6 +72,7 @@ static void TakeCorrections() {
   SetSpaced(column::TransmissionCorrection, Config.transmission_correction);
   EngineControl->Test(0, TD_TransCorr, Config.transmission_correction);
   Set(column::CompensationTable, Config.use_comp_table ? Config.table_compensation_str : "-");
+  EngineControl->Test(0, TD_Compensation_Unit, MeasurementUnits.powerFactor);
   Set(column::UpdateLosses, Config.update_losses_by_compesation);
   EngineControl->Test(0, TD_UpdateLossesByComp, Config.update_losses_by_compesation);
   Set(column::AirDensity, FormatDecimals(CorrectionOfWeather(0).density, 3));

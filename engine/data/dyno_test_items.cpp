@@ -101,6 +101,7 @@ const std::map<int, Field> itemFields = {
     {TD_debug_info, &T::debug_info},
     {TD_Adds_Cell, &T::adds_cell},
     {TD_Steady_Only_Cell, &T::steady_only_cell},
+    {TD_Compensation_Unit, &T::compensation_unit},
 };
 
 struct Reader {

@@ -186,9 +186,13 @@ TEST_F(Names, AFileBelongsToTheTestThatWasWrittenToItLast) {
     // Neither a recalculation nor the end of the program puts the older one in its place.
     Config.autosave = 1;
     const MessageAnswers no(Answer::No);
-    RecalculateTests(HPC_ALL, 1);
+    for (int again = 0; again < 2; ++again) RecalculateTests(HPC_ALL, 1);
     EXPECT_EQ(no.shown.size(), 1u);
     EXPECT_TRUE(platform::ReadFile(Path("run1.qvx")) == newer);
+    Tests.Text(1, column::Name, "older");
+    RecalculateTests(HPC_ALL, 1);
+    EXPECT_EQ(Mark(1), "");
+    EXPECT_TRUE(QFile::remove(Path("older.qvx")));
     Config.autosave = 0;
     RemoveAllTests();
     QFile::remove(Path("run1.qvx"));

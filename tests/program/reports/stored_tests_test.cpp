@@ -1,6 +1,7 @@
 // A stored test belongs to its day: whatever the bench is set to now, its figures stay what they were.
 #include "app/analysis/analysis.h"
 #include "app/channels/channels.h"
+#include "app/configwindows/configwindows.h"
 #include "shared/bench.h"
 #include "shared/rec_ctrl.h"
 #include "tests/program/reports/reported_tests.h"
@@ -147,6 +148,31 @@ TEST_F(StoredTest, HasTheSecondTorqueThatIsAskedForHoweverItWasRecorded) {
     EXPECT_NEAR(peak(4), atEngine, atEngine * 0.01) << recorded;
     EXPECT_NEAR(peak(1), atEngine * 2.5, atEngine * 0.025) << recorded;
   }
+}
+
+// The table is in the power unit of its day.
+TEST_F(StoredTest, IsCompensatedAlikeInEveryPowerUnit) {
+  const auto choose = [this](int power) {
+    Bench.unit_hp = power;
+    ChangeUnits();
+    window.UpdateAll(HPC_NONE, -1);
+  };
+  choose(0);
+  Config.use_comp_table = 1;
+  Config.table_compensation_str = "1;5|1000;30|";
+  AddCar("table");
+  const auto percent = [] {
+    StoreProperty(Tests.Id(0), column::TransmissionCorrection, "0");
+    return Tests.Text(0, column::TransmissionCorrection).toStdString();
+  };
+  const std::string recorded = percent();
+  ASSERT_TRUE(SaveTest(0));
+  const QString path = Tests.Text(0, column::Path);
+  choose(1);
+  EXPECT_EQ(percent(), recorded);
+  OpenAgain(path);
+  EXPECT_EQ(percent(), recorded);
+  choose(0);
 }
 
 TEST_F(StoredTest, LosesItsLossesWithItsCoastDown) {
