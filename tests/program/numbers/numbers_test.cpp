@@ -48,12 +48,13 @@ const Run::Presets steps = {{"enables", "Sequencer", "1"},
                             {"step_test", "min_RPM", "3000"},
                             {"step_test", "rpm_threshold", "60"}};
 
-// What the wheels, the engine and the drivetrain of the virtual vehicle take; its losses come from the coast-down.
+// What the wheels, the engine and the drivetrain of the virtual vehicle take, beyond the slip that every run counts;
+// its losses come from the coast-down.
 const Run::Presets ofVehicle = {{"TestData", "drivetrain_inertia", "1.22"},
                                 {"TestData", "vehicle_engine_inertia", "0.08"},
                                 {"menu", "drivetrain_corr_enable", "Y"},
                                 {"menu", "engine_corr_enable", "Y"},
-                                {"menu", "transmission_correction", "6.4"}};
+                                {"menu", "transmission_correction", "4.3"}};
 
 // The second one has the coast-down of the first.
 void PullTwice(NumbersBench& program) {
