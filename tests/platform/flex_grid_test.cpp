@@ -129,6 +129,16 @@ TEST_F(Grid, LooksLikeATable) {
   grid.wordWrap = true;
   grid.Select(5, 1, 7, 2);
   SavePicture(grid, "grid");
+
+  const QImage picture = grid.grab().toImage();
+  const auto colour = [&](int row, int col) {  // beside the text, within the lines
+    const QPoint cell(int(grid.ColPos(col) / twipsPerPixel), int(grid.RowPos(row) / twipsPerPixel));
+    return picture.pixelColor(grid.viewport()->mapTo(&grid, cell + QPoint(3, 3))).name();
+  };
+  EXPECT_EQ(colour(2, 2), "#ffffd0");
+  EXPECT_EQ(colour(2, 1), "#ffffff");
+  EXPECT_EQ(colour(5, 2), colour(7, 1)) << "the selection";
+  EXPECT_NE(colour(5, 2), colour(2, 1));
 }
 
 }  // namespace

@@ -47,7 +47,7 @@ TEST(EndOfTest, SlowsTheBenchDownUntilTheEngineIsSlow) {
     on.Frame(2099);
     EXPECT_FALSE(EndOfTestHold);
     EXPECT_EQ(0, GetUnitParameter(CMD_MODE));
-    EXPECT_EQ(0, GetUnitParameter(CMD_BRAKE1));
+    for (const int output : {CMD_BRAKE1, CMD_BRAKE2}) EXPECT_EQ(0, GetUnitParameter(output));
   }
 }
 

@@ -19,9 +19,9 @@ struct Faults : RecordedTests {
 
 // No file can grow while it lives.
 struct FullDisk {
-  FullDisk() : handler(std::signal(SIGXFSZ, SIG_IGN)) {
+  explicit FullDisk(rlim_t room = 4096) : handler(std::signal(SIGXFSZ, SIG_IGN)) {
     getrlimit(RLIMIT_FSIZE, &before);
-    const rlimit full{4096, before.rlim_max};
+    const rlimit full{room, before.rlim_max};
     setrlimit(RLIMIT_FSIZE, &full);
   }
   ~FullDisk() {
@@ -72,6 +72,23 @@ TEST_F(Faults, AFailedSaveKeepsFileAndMark) {
   EXPECT_EQ(Files(), QStringList("run1.qvx"));
   ASSERT_TRUE(SaveTest(0));
   EXPECT_EQ(Mark(0), "");
+}
+
+// All of it waits in memory until the file is closed: each write before that goes well.
+TEST_F(Faults, ASmallFileOutlivesAFullDiskToo) {
+  Record("run1");
+  engine.Core().Test(0)->Cut(0, 60);
+  ASSERT_TRUE(SaveTest(0));
+  const QByteArray good = Content("run1.qvx");
+  ASSERT_LT(good.size(), 16000);
+  MarkTestEdited(0);
+  {
+    const FullDisk full(100);
+    EXPECT_FALSE(SaveTest(0));
+    EXPECT_FALSE(platform::WriteFile(Path("run1.qvx"), QByteArray(1000, 'x')));
+  }
+  EXPECT_EQ(Mark(0), "*");
+  EXPECT_TRUE(Content("run1.qvx") == good);
 }
 
 TEST_F(Faults, AFileThatIsGoneIsToldAndWrittenAnew) {

@@ -72,6 +72,18 @@ TEST(Alarms, ActWithinASecondWhileTheUnitIsStopped) {
   EXPECT_EQ(ConnectionState, LINK_STOPPED);
 }
 
+// No oil pressure was measured: that is not too little of it.
+TEST(Alarms, AChannelWithoutAValueTripsNone) {
+  RelayBench program(RelayBench::Pc,
+                     WithAlarms({QString("%1,Oil,0,0,0,Lower,10,3-Fan 1,0,").arg(QString::number(CH_OBD_LAST, 16))}));
+  StreamData();
+  program.Pass(2);
+  EXPECT_FALSE(program.IsOn(RELAY_FAN1));
+  EngineControl->ChValue(CH_OBD_LAST, 5);
+  program.Pass(1);
+  EXPECT_TRUE(program.IsOn(RELAY_FAN1));
+}
+
 TEST(Alarms, IgnitionStaysOffThoughTheSequenceSwitchesItOffToo) {
   RelayBench program(RelayBench::Console, WithAlarms({FanAlarm("0,0,0", "Higher,70,1-Ignition OFF")}));
   StreamData();
