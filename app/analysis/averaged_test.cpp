@@ -1,6 +1,7 @@
 #include "app/analysis/averaged_test.h"
 
 #include <QScopeGuard>
+#include <QScopedValueRollback>
 #include <cmath>
 #include <numeric>
 
@@ -214,8 +215,10 @@ bool BuildAveragedTest(const AverageRequest& request) {
     if (filled == 0) return false;
     axis.points = axis.Position(axis.overTime ? filled + 1 : axis.points);
 
-    Bench.GearRatio = float(axis.meanRatio);
-    AddTestToList("Average");
+    {
+      const QScopedValueRollback<float> mean(Bench.GearRatio, float(axis.meanRatio));  // a new test has the bench's
+      AddTestToList("Average");
+    }
     TakeMeanCells(tests);
     EngineControl->Test(0, TD_PreCount, EngineControl->Test(tests.front() + 1, TD_PreCount));
     EngineControl->testsize(0, axis.points);

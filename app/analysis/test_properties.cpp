@@ -73,16 +73,20 @@ void StoreNumber(int test, const NumberProperty& property, QString text) {
   Tests.Text(test, property.column, text);
 }
 
-// The next test starts from this weather too. Without its factor the test works that out anew.
+// The next test starts from the weather of a run today. Without its factor the test works that out anew.
 void NormaliseWeather(int test) {
   const auto number = [test](int column) { return float(Tests.Number(test, column)); };
   Weather weather{number(column::Temperature), number(column::Pressure), number(column::Humidity)};
   ClampWeatherInputs(weather);
-  NextTest& next = Config.CurrentTestHeader;
-  Tests.Text(test, column::Temperature, FormatDecimals(next.temperature = weather.temperature, 1));
-  Tests.Text(test, column::Pressure, FormatDecimals(next.pressure = weather.pressure, 0));
-  Tests.Text(test, column::Humidity, FormatDecimals(next.humidity = weather.humidity, 1));
+  Tests.Text(test, column::Temperature, FormatDecimals(weather.temperature, 1));
+  Tests.Text(test, column::Pressure, FormatDecimals(weather.pressure, 0));
+  Tests.Text(test, column::Humidity, FormatDecimals(weather.humidity, 1));
   Tests.Text(test, column::CorrectionFactor, {});
+  if (!Tests.Is(test, TestList::Recorded)) return;
+  NextTest& next = Config.CurrentTestHeader;
+  next.temperature = weather.temperature;
+  next.pressure = weather.pressure;
+  next.humidity = weather.humidity;
 }
 
 // What hangs on a number that was stored.

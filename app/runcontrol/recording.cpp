@@ -76,6 +76,7 @@ bool BeginRecording() {
 static void NameTest() {
   const QString name = GetNumberedTestName();
   AddTestToList(name);
+  Tests.Set(0, TestList::Recorded, true);
   hooks::AddProfileGpsChannels(0);
   FillTestIdentification();
   EngineControl->TestSelCUR(0);
@@ -96,7 +97,7 @@ static void AddChannels() {
   if (EngineControl->Test(0, TD_Freq0).toInt() == 0) EngineControl->Test(0, TD_Freq0, 50);
   const int length = int(RecCtrl(CTRL_Max_Test_Length));
   for (int channel = 0; channel < ChannelCount(); ++channel) {
-    if (EngineControl->Gch(channel, ch_available).toInt() < 1) continue;
+    if (EngineControl->Gch(channel, ch_available).toInt() < AVAIL_HW) continue;  // nothing of stored tests alone
     const int key = EngineControl->Gch(channel, ch_key).toInt();
     EngineControl->AddCh(0, key, length);
     CopyChannelToTest(0, key);
@@ -257,10 +258,8 @@ static void CalculateTest() {
   }
   EngineControl->HPcalculate(0, HPC_ALL);
   ApplyTestGridValues(0);
-  if (!Config.KeepLastCoastingData) {
-    const QString losses = FormatLossesData(0);
-    KeepLossesData(losses.startsWith('K') ? losses : 'K' + losses);
-  }
+  const QString losses = FormatLossesData(0);
+  KeepLossesData(losses.startsWith('K') ? losses : 'K' + losses);
   RefreshTestResults(true);
 }
 

@@ -86,7 +86,7 @@ bool TellsLosses(QString text) {
 }
 
 void KeepLossesData(const QString& text) {
-  if (TellsLosses(text)) Config.LastCoastingData = text;
+  if (!Config.KeepLastCoastingData && TellsLosses(text)) Config.LastCoastingData = text;
 }
 
 constexpr int lossesPoints = 20;

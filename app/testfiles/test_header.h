@@ -15,8 +15,8 @@ void ParseSlipTable(int test, QString text);
 QString FormatLossesData(int test);  // "A;B", after a "K" when the losses are kept
 void ParseLossesData(int test, QString text);
 bool TellsLosses(QString text);  // not that of a test without a coast-down
-void KeepLossesData(
-    const QString& text);  // for runs that use the last coasting data; what tells nothing changes nothing
+// For runs that will use the last coasting data. What tells nothing changes nothing, nor does any while they use it.
+void KeepLossesData(const QString& text);
 QString FormatStaticLosses(int test);
 void ParseStaticLosses(int test, QString text);
 

@@ -180,7 +180,7 @@ bool ImportConfigFile(const QString& path) {
   bool takesAlarms = false;
   {
     const KeepBenchState kept;
-    const int16_t ownProfiles = Config.DynoCount;
+    const int16_t ownProfiles = Config.DynoCount, ownBench = Config.SelectedDyno;
     OpenSettingsFile(path, 0);
     if (!SettingsRedirected) return false;
     LoadAllSettings();
@@ -199,7 +199,8 @@ bool ImportConfigFile(const QString& path) {
     }
     CloseSettingsFile();
     takesAlarms = file.StoreAlarms();
-    LoadDynoProfile(takesProfiles ? Config.DynoCount : 0);
+    // The operator stands at the same bench as before, as far as it is still there.
+    LoadDynoProfile(file.IsSingleProfile() ? Config.DynoCount : std::min(ownBench, Config.DynoCount));
   }
   // Limits that the file does not hold are in the units that it replaces.
   const UnitChange units = TakeChosenUnits();

@@ -23,7 +23,7 @@ class Averages : public LoadedTests {
   }
   static int PositionOf(float rpm) {
     int at = 1;
-    while (at < EngineControl->testsize(0) && Sample(0, CH_ROLLER_M, at) * Bench.GearRatio < rpm) ++at;
+    while (at < EngineControl->testsize(0) && Sample(0, CH_ROLLER_M, at) * Tests.Number(0, column::Ratio) < rpm) ++at;
     return at;
   }
 };
@@ -31,7 +31,8 @@ class Averages : public LoadedTests {
 TEST_F(Averages, OfRunsOfDifferentLengthAndGearCountThoseThatReachAPoint) {
   const TestId to4000 = AddFlatRun(450, 2, 60000, 100, ""), to6000 = AddFlatRun(850, 4, 80000, 200, "1.25");
   ASSERT_TRUE(BuildAveragedTest({{to4000, to6000}, {CH_POWER, CH_TORQUE}}));
-  EXPECT_EQ(Bench.GearRatio, 3);
+  EXPECT_EQ(Tests.Number(0, column::Ratio), 3);
+  EXPECT_EQ(Bench.GearRatio, 1) << "the next run has the bench's own";
   EXPECT_EQ(Tests.Text(0, column::Channels), "01234:");
   EXPECT_EQ(Tests.Text(0, column::Teeth1), "23");
   EXPECT_NEAR(Sample(0, CH_ENGINE, 50), 2000, 20) << "the curve begins where those of its runs do";

@@ -51,7 +51,10 @@ TEST_F(Properties, AreStoredAsTheirColumnDemands) {
     EXPECT_EQ(Tests.Text(1, row.other), row.otherText) << row.column;
   }
   EXPECT_EQ(Tests.Text(0, Mark), "");
-  EXPECT_EQ(Config.CurrentTestHeader.humidity, 100);
+  EXPECT_NE(Config.CurrentTestHeader.humidity, 100) << "an old test's weather is none of today";
+  Tests.Set(1, TestList::Recorded, true);
+  StoreProperty(Tests.Id(1), Humidity, "95");
+  EXPECT_EQ(Config.CurrentTestHeader.humidity, 95);
 }
 
 TEST_F(Properties, NoTextDamagesTheSamples) {
