@@ -65,7 +65,7 @@ void EngineEvents::TakeFrame(int position) {
   StepTestFrame(position);
   SyncRelaysFromUnit();  // first: an alarm in the first frame of a connection must know which relays are on
   if (nextAlarmCheck.Passed()) {
-    nextAlarmCheck.Set(0.9);
+    nextAlarmCheck.Set(0.4);  // with every frame of a stopped unit, which comes every half second
     CheckAlarms();
   }
   CountRunningHours();
