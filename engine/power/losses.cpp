@@ -140,7 +140,9 @@ void CalculateLosses(DynoTest& test) {
   if (test.engine.link->RecCtrl(CTRL_aux_torque_mode) != 0)
     test.AddWithAttributes(CH_AUX_TQ, header.testsize, CH_CALC_RPM);
   if (!main.lossesChannel) return;
-  if (header.pos_negative > header.power_pos) header.pos_negative = header.valid_losses_pos = 0;
+  // A run that ends under power is fastest in its last measured sample: nothing behind it is a coast-down.
+  const int32_t lastMeasured = std::min(header.power_pos, end - header.postcount - 1);
+  if (header.pos_negative >= lastMeasured) header.pos_negative = header.valid_losses_pos = 0;
   main.lossesChannel->Clear();
   if (!header.RecalculateCoast) {
     ApplyFit(test, header.testsize, true);

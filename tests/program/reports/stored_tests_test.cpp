@@ -183,6 +183,13 @@ TEST_F(StoredTest, LosesItsLossesWithItsCoastDown) {
   const MessageAnswers yes(Answer::Yes);
   CutTestAtCursor(0);
   EXPECT_NEAR(peak(CH_ENGINE_HP), peak(CH_POWER), 1);
+  // However often it is calculated, and up to its end.
+  for (int again = 0; again < 2; ++again) {
+    window.UpdateAll(HPC_ALL, 0);
+    const auto power = [](int at, int key) { return EngineControl->DataMatrixF(0, at, EngineControl->FindCh(0, key)); };
+    for (int at = TestValue(0, TD_PreCount); at < EngineControl->testsize(0); ++at)
+      ASSERT_NEAR(power(at, CH_ENGINE_HP), power(at, CH_POWER), 1) << at;
+  }
 }
 
 }  // namespace
