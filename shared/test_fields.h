@@ -107,6 +107,8 @@ enum TD_ENUM : int {
   TD_Adds_Cell = 81,          // the load cells count
   TD_Steady_Only_Cell = 82,   // at a held speed nothing else does
   TD_Compensation_Unit = 83,  // W, one unit of power in its compensation table
+  TD_Algorithm = 84,          // as the engine's AlgorithmCompatib
+  TD_Glitch_Filter = 85,
 };
 
 // How much a power calculation does.

@@ -171,6 +171,8 @@ void StoreProperty(TestId id, int col, const QString& typed) {
   static const QRegularExpression controlCharacters("[\\x00-\\x1F]+");
   QString text = col == column::Comments ? EncodeCommentText(typed) : typed;
   text.replace(controlCharacters, " ");
+  if (std::ranges::find(numberProperties, col, &NumberProperty::column) != std::end(numberProperties))
+    text.replace(',', '.');
   if (col == column::Name) {
     SanitizeFileName(text);
     if (Config.CurrentTestHeader.use_upper_case) text = text.toUpper();

@@ -272,6 +272,8 @@ static const HeaderLine headerLines[] = {
     {.key = "record_accel", .item = TD_record_accel, .written = Plain, .usual = "1"},
     {.key = "add_load_cell", .item = TD_Adds_Cell, .written = Plain, .usual = "1"},
     {.key = "steady_only_cell", .item = TD_Steady_Only_Cell, .written = Plain, .usual = "1"},
+    {.key = "glitch_filter", .item = TD_Glitch_Filter, .written = Plain, .usual = "1"},
+    {.key = "algorithm_compatibility", .item = TD_Algorithm, .written = Plain},  // older files: as the bench has it
     {.key = "length",
      .aliases = "longitud lenght",
      .lines = [](int test) { return Line("length", QString::number(EngineControl->testsize(test))); },

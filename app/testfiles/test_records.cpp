@@ -295,6 +295,7 @@ void ApplyFiltersToTests() {
     plain(TD_EnhancedFilter, column::EnhancedFilter, Config.EnhancedFilter);
     plain(TD_UsePolynomCoast, column::PolynomCoasting, Config.UsePolynomCoast);
     plain(TD_UsePolynomHP, column::PolynomPower, Config.UsePolynomHP);
+    EngineControl->Test(test, TD_Glitch_Filter, EngineControl->GlitchFilter());
     EngineControl->HPcalculate(test, HPC_ALL);
     MarkTestEdited(test);
   }

@@ -33,7 +33,7 @@ struct TestDataT {
   int16_t precount = 0, postcount = 0, qvx_device = 0, dyno_type = 0, rollers = 1;
   int32_t rollers_array = 0;  // enabled calculators, four bits each
   int16_t this_is_grid = 0, this_is_simul = 0;
-  int16_t adds_cell = 1, steady_only_cell = 1;
+  int16_t adds_cell = 1, steady_only_cell = 1, algorithm = 1, glitch_filter = 1;
   float compensation_unit = 745;
   int16_t record_accel = 1, chk_errors = 0, hp_recorded = 0, histo_ch = 49, delay_comp = 0;
   int32_t test_mode = 0;

@@ -102,6 +102,8 @@ const std::map<int, Field> itemFields = {
     {TD_Adds_Cell, &T::adds_cell},
     {TD_Steady_Only_Cell, &T::steady_only_cell},
     {TD_Compensation_Unit, &T::compensation_unit},
+    {TD_Algorithm, &T::algorithm},
+    {TD_Glitch_Filter, &T::glitch_filter},
 };
 
 struct Reader {

@@ -281,6 +281,8 @@ void DynoTest::TakeSwitches() {
   header.adds_cell = engine.options.AddLoadCell;
   header.steady_only_cell = engine.link->RecCtrl(CTRL_steady_only_cell) != 0;
   header.static_loss_enabled = engine.options.AddStaticLosses;
+  header.algorithm = engine.options.AlgorithmCompatib;
+  header.glitch_filter = engine.options.GlitchFilter;
 }
 
 void DynoTest::RecomputeDelays() {

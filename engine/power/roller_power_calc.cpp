@@ -92,8 +92,7 @@ void RollerPowerCalc::SetUpFilters() {
 void RollerPowerCalc::Step(int32_t n) {
   if (!powerChannel || !torqueChannel) return;
   TestDataT& header = test.header;
-  const int algorithm = test.engine.options.AlgorithmCompatib;
-  const bool olderAlgorithm = algorithm == 2 || (algorithm == 1 && header.version < 3.5f);
+  const bool olderAlgorithm = header.algorithm == 2 || (header.algorithm == 1 && header.version < 3.5f);
 
   for (ChannelSeries* output : {powerChannel, torqueChannel, auxTorqueChannel})
     SetPosition(output, n - header.delay_comp - 1);
@@ -150,7 +149,7 @@ float RollerPowerCalc::Pull(int32_t position, int32_t reach) const {
 void RollerPowerCalc::ReadLoad(int32_t n) {
   if (!loadChannel) return;
   load = loadChannel->Raw(n);
-  if (load == 0 && test.engine.options.GlitchFilter && speedChannel && n > 0 && n < speedChannel->size - 2) {
+  if (load == 0 && test.header.glitch_filter && speedChannel && n > 0 && n < speedChannel->size - 2) {
     const float before = loadChannel->Raw(n - 1), after = loadChannel->Raw(n + 1);
     if (before != 0 && after != 0) load = (before + after) * 0.5f;
   }

@@ -149,10 +149,10 @@ ShownUnit LiveUnitOf(int key) {
   return UnitOf(TEST_GRD, EngineControl->FindGch(key));
 }
 
-// The shortest number within reach.
+// The short number within reach, as operators type them; with more digits too many others would pass for one.
 static float AsTyped(double value, double reach) {
   reach *= 2e-6;  // a stored number has 7 digits
-  for (int digits = 1; digits <= 6; ++digits) {
+  for (int digits = 1; digits <= 4; ++digits) {
     const double shorter = QString::number(value, 'g', digits).toDouble();
     if (std::abs(shorter - value) <= reach) return float(shorter);
   }

@@ -89,6 +89,8 @@ TEST_F(StoredTest, KeepsItsFiguresUnderSettingsThatDifferInEverything) {
          EngineControl->AddStaticLosses(!EngineControl->AddStaticLosses());
          EngineControl->AddLoadCell(!EngineControl->AddLoadCell());
          EngineControl->RecCtrl(CTRL_steady_only_cell, 0);
+         EngineControl->AlgorithmCompatib(2);
+         EngineControl->GlitchFilter(0);
          EngineControl->Test(TEST_GRD, TD_record_accel, 0);
        }},
       {"compensation table and engine type",
