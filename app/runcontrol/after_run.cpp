@@ -102,10 +102,17 @@ static void RestBench() {
   SendUnitParameter(CMD_MODE, TM_INERTIAL);
 }
 
+// At the speed at which the run has ended, which may be a low one.
+static bool HoldsDriver() {
+  const auto mode = int(UnitParameterOr(CMD_MODE, TM_INERTIAL));
+  const bool holdsSpeed = !Run.isBraked && (mode == TM_STEADY || mode == TM_RAMP);
+  return holdsSpeed && EngineControl->Core().link->BrakeOutput() > 5;
+}
+
 void CheckStartRpmReached() {
   if (!IsSpeedCurrent()) return;
   const float speed = EngineControl->ChValue(CH_CALC_RPM), start = EngineControl->RecCtrl(CTRL_auto_rpm_ini);
-  const bool mustStandFirst = IsEmergencyBraked() && EngineControl->ChValue(CH_ROLLER_M) > 0;
+  const bool mustStandFirst = (IsEmergencyBraked() || HoldsDriver()) && EngineControl->ChValue(CH_ROLLER_M) > 0;
   if (EndOfTestHold && !mustStandFirst && speed < start + (Config.enable_direct_ratio_mode ? 0 : 100)) {
     EndOfTestHold = false;
     // Without the gauges a run that is armed by now was armed by the operator.

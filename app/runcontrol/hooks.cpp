@@ -85,6 +85,7 @@ void ConnectRunControl() {
   hooks::EndTest = EndTest;
   hooks::WarnOfHiddenGauges = WarnOfHiddenGauges;
   hooks::DropEndOfTestHold = DropEndOfTestHold;
+  hooks::IsHeldAfterRun = [] { return EndOfTestHold; };
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, NoticeRunCalledOff);
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, FollowRunRatio);
   OnWayOut(EngineControl, CloseThrottle);

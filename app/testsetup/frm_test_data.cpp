@@ -77,8 +77,10 @@ void frmTestData::LoadAll() {
     const Loading loading(this);
     optTestType.Index(Config.DisableInertialMode && OfferOfTestType(TM_RAMP).enabled ? TM_RAMP : TM_INERTIAL);
   }
-  hooks::DropEndOfTestHold();
-  if (!Config.enable_direct_ratio_mode) SendUnitParameter(CMD_MODE, TM_INERTIAL);
+  // These types have the brake at once.
+  if (Config.enable_direct_ratio_mode || Config.TestTypeMode == TM_BRAKE || Config.TestTypeMode == TM_TORQUE)
+    hooks::DropEndOfTestHold();
+  if (!Config.enable_direct_ratio_mode) FreeBrakeOfLastType();
   UpdateQVxEnables();
   SetRatioEnabled(-2);
   // It waits for the unit: not while the frame is still putting itself together.

@@ -9,6 +9,7 @@ namespace hooks {
 
 // The run and the main window.
 inline Hook<void()> DropEndOfTestHold{"DropEndOfTestHold"};  // the bench no longer slows down after the last run
+inline Hook<bool()> IsHeldAfterRun{"IsHeldAfterRun"};        // until the vehicle is slow
 inline Hook<void()> UpdateButtons{"UpdateButtons"};          // toolbar and menus follow the state of the run
 
 // Sequencer and step tests.

@@ -81,6 +81,11 @@ static void ApplyStartStopForTestType() {
   SendRampToUnit();
 }
 
+// After a run it may still hold a driver who has his foot down: the engine would race. Who ends that hold frees it.
+void FreeBrakeOfLastType() {
+  if (!hooks::IsHeldAfterRun()) SendUnitParameter(CMD_MODE, TM_INERTIAL);
+}
+
 static void SendChosenType(int type) {
   const bool isDirect = Config.enable_direct_ratio_mode;
   switch (type) {
@@ -88,7 +93,7 @@ static void SendChosenType(int type) {
       if (isDirect && Config.steady_inertia_on) {
         SendTestModeToUnit();
       } else {
-        SendUnitParameter(CMD_MODE, TM_INERTIAL);
+        FreeBrakeOfLastType();
       }
       return ApplyRampDirection();
     case TM_STEADY:
@@ -96,12 +101,12 @@ static void SendChosenType(int type) {
         SendUnitParameter(CMD_MIN_RPM, 0);
         SendUnitParameter(CMD_MAX_RPM, 0);
       }
-      return isDirect ? SendTestModeToUnit() : void(SendUnitParameter(CMD_MODE, TM_INERTIAL));
+      return isDirect ? SendTestModeToUnit() : FreeBrakeOfLastType();
     case TM_SEQUENCER:
-      SendUnitParameter(CMD_MODE, TM_INERTIAL);
-      return;
+      return FreeBrakeOfLastType();
     case TM_RAMP:
     case TM_ROAD_SIMUL:
+      if (!isDirect && hooks::IsHeldAfterRun()) return;  // the start sends it again
       SendRampToUnit();
       // Only a ramp has sent its target by now: the brake must not hold one that is left over.
       if (isDirect && type == TM_ROAD_SIMUL) SendUnitParameter(CMD_PID_TARGET, float(Config.RampStartRpm));
@@ -114,7 +119,7 @@ static void SendChosenType(int type) {
       if (std::abs(std::max(GetUnitParameter(CMD_BRAKE1), 0.F) - Config.manual_brake_Value) >= 0.5F) SendManualBrake();
       return;
     case TM_STEP_TEST:
-      SendUnitParameter(CMD_MODE, TM_INERTIAL);  // without a first step nothing else would end the last mode
+      FreeBrakeOfLastType();  // without a first step nothing else would end the last mode
       return hooks::PrepareStepTest();
     case TM_TORQUE:
       SendUnitParameter(CMD_MODE, TM_TORQUE);

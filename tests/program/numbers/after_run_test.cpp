@@ -57,4 +57,26 @@ TEST(SteadyPeaks, AreThoseOfTheSpeedsThatWereHeld) {
   EXPECT_NEAR(program.Listed().wheelPower, program.truth.wheelPower, program.truth.wheelPower * 0.02);
 }
 
+// His foot stays down, the next run is being prepared, and he goes on with it.
+TEST(ADriverWhoIsHeld, IsNotLetGoBeforeHeIsSlow) {
+  for (const float lowest : {2000.F, 4500.F}) {  // the speed at which pulls begin
+    SCOPED_TRACE(lowest);
+    NumbersBench program(steady);
+    program.Connect();
+    RecCtrl(CTRL_auto_rpm_ini, lowest);
+    program.Drive();
+    const auto races = [&] { return program.bench.Now().engineRpm > 3700; };
+    EXPECT_FALSE(program.Await(races, 2));
+    ChooseKind(program, TM_RAMP);
+    EXPECT_FALSE(program.Await(races, 2));
+    ChooseKind(program, TM_STEADY);
+    NextRunState(0);
+    EXPECT_TRUE(program.Await([&] { return races() || IsRecording(); }, 10));
+    EXPECT_FALSE(program.Await(races, 1));
+    NextRunState(0);
+    program.bench.driver.Stop();
+    EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_MODE) == 0; }, 10));
+  }
+}
+
 }  // namespace
