@@ -1,5 +1,7 @@
 #include "app/runcontrol/recording.h"
 
+#include <QApplication>
+
 #include "app/analysis/analysis.h"
 #include "app/channels/channels.h"
 #include "app/devices/devices.h"
@@ -139,7 +141,7 @@ bool StartTest() {
     Run.isHalted = false;
     MakeRoomForTest();
   }
-  EndOfTestHold = Run.isBraked = Run.isLeadingIn = false;
+  EndOfTestHold = Run.isBraked = Run.isLeadingIn = Run.isJoining = false;
   Run.fanStop.Clear();
   RecCtrl(CTRL_Pause_Data, 0);
   hooks::HideGauges();
@@ -188,6 +190,15 @@ void StopRun(const QString& reason) {
   StopRun();
 }
 
+// Who does that wants no more tests.
+static bool HasClosedGauges() {
+  return Run.hadGauges && !IsGaugeFrameOpen();
+}
+
+void NoticeJoinBroken() {
+  if (Run.isHalted || HasClosedGauges() || QApplication::activeModalWidget()) EndJoin();
+}
+
 static bool IsRunContinuous() {
   return Config.continuous_tests && Config.keep_gauges_open && !SequenceRecordsByItself();
 }
@@ -221,17 +232,26 @@ static void SetBrakeAfterTest() {
   }
 }
 
+static void LeaveBench() {
+  TellWayOut(WayOut::RunEnded);
+  if (SequencerState.ScriptRunActive) return;
+  EndOfTestHold = true;
+  if (SequencerState.sequencer_type != SEQ_SCRIPT && Config.ActiveTestType == TM_SEQUENCER) hooks::StopSequencer();
+  SetBrakeAfterTest();
+}
+
+void EndJoin() {
+  if (!std::exchange(Run.isJoining, false)) return;
+  Run.isStopped = true;
+  LeaveBench();
+}
+
 static void ReleaseBench() {
   hooks::ShowGaugesRunning(false);
   UnloadSafe(platform::Loaded<frmSemaphore>());
   RearmAfterRun();
   hooks::EndStepTest();
-  TellWayOut(WayOut::RunEnded);
-  if (!SequencerState.ScriptRunActive) {
-    EndOfTestHold = true;
-    if (SequencerState.sequencer_type != SEQ_SCRIPT && Config.ActiveTestType == TM_SEQUENCER) hooks::StopSequencer();
-    SetBrakeAfterTest();
-  }
+  if (!Run.isJoining) LeaveBench();
   EngineControl->running(0);
   hooks::UpdateButtons();
   if (UnitConnected) SetConnectionState(LINK_DECIDE);
@@ -303,17 +323,24 @@ void CutRecordingShort(const QString& reason) {
 
 void EndTest() {
   if (ProgramClosing) return;
+  EndJoin();  // Esc came first
   const bool wasRecording = std::exchange(Run.isRecording, false);
   const bool hasTest = wasRecording && EngineControl->TestCount() > 0;
-  if (hasTest && Run.hadGauges && !IsGaugeFrameOpen()) Run.isStopped = true;  // who closes them wants no more tests
-  if (!hasTest || !PausesForNextTest()) RecCtrl(CTRL_datarec, 0);
+  if (hasTest && HasClosedGauges()) Run.isStopped = true;
+  const bool pauses = hasTest && PausesForNextTest();
+  if (!pauses) RecCtrl(CTRL_datarec, 0);
+  Run.isJoining = pauses && FollowsAtOnce();
   SetRunStateIdle();
   if (wasRecording) ReleaseBench();
   if (!hasTest || ProgramClosing) return;
   FinishTest();
   const bool isStopped = std::exchange(Run.isStopped, false);
-  if (Run.isHalted) return EndPause();
-  if (!isStopped && IsRunContinuous()) GoOnWithRun();
+  if (!isStopped && !Run.isHalted && IsRunContinuous()) GoOnWithRun();
+  if (RunState() <= WM_GAUGES) {
+    EndJoin();
+    EndPause();
+  }
+  Run.isJoining = Run.isStopped = false;  // what is on now belongs to the next test
 }
 
 }  // namespace app

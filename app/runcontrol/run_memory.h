@@ -16,6 +16,7 @@ namespace app {
 //   isStopped          Esc, StopRun, a drive cycle       EndTest                   no test follows by itself
 //   isHalted           HaltRuns, lost link, console Esc  Start, StartTest          as isStopped; no open throttle
 //   isLeadingIn        a Start that leaves the gauges    StartTest                 its end is told as RunCalledOff
+//   isJoining          EndTest of a full test            its end, EndJoin          the bench stays as it is
 //   EndOfTestHold      end of a run or fixed profile     below start speed, Start  the brake keeps its mode
 //   isBraked           the brake after a run             with EndOfTestHold        clearing it frees the brakes
 //   KeepEmergencyBrake an alarm                          with EndOfTestHold        no other brake replaces this one
@@ -31,6 +32,7 @@ struct RunMemory {
   platform::Deadline nextPress{0};  // until then a press of Start is still the last one
   bool unconnectedStartAsked = false;
   bool isStopped = false, isHalted = false, isRecording = false, isLeadingIn = false;
+  bool isJoining = false;
   bool isBraked = false;
   bool hadGauges = false;  // they stayed open when the recording began
   platform::Deadline fanStop;
@@ -45,8 +47,12 @@ void StopRun(const QString& reason);
 
 void OpenRunThrottle();  // as far as the set-up says; a sequence sets its own
 
+bool FollowsAtOnce();       // a test that is started now records without a lead-in
 bool AreLightsOn();         // the steady phase or the start lights: the throttle is open, and nothing records yet
 void NoticeRunCalledOff();  // on every frame too: the engine may fall to idle without a word
+
+void EndJoin();           // no test follows the last one at once: its run is over
+void NoticeJoinBroken();  // a question is open, or no test may follow
 
 void ApplyEndOfTestBrake();
 void RearmAfterRun();

@@ -54,19 +54,26 @@ static bool IsReadyToStart() {
   return RunState() == before || RunState() == WM_GAUGES;  // else the run was called off meanwhile
 }
 
+static bool StartsWithoutLights() {
+  return Config.enable_direct_ratio_mode || (StartsDirectly() && RecCtrlInt(CTRL_RatioMode) != RM_TEST_RATIO);
+}
+
+bool FollowsAtOnce() {
+  return StartsWithoutLights() && RecCtrl(CTRL_AutomaticStart) == 0 && !SequencerState.SequencerRunning;
+}
+
 static void LeaveGauges() {
   // The unit still has the last vehicle's ratio. The set-up says what to do: a question would lock the console out.
   if (OpenTestSetup() && AwaitsRatio()) return SetRatioEnabled(2);
   if (!IsReadyToStart()) return;
   DropEndOfTestHold();
 
-  const int ratioMode = int(EngineControl->RecCtrl(CTRL_RatioMode));
-  if (Config.enable_direct_ratio_mode || (StartsDirectly() && ratioMode != RM_TEST_RATIO)) {
+  if (StartsWithoutLights()) {
     if (Config.TestTypeMode != TM_SEQUENCER) return RunState(WM_START);
     const int type = SequencerState.sequencer_type;
     hooks::StartSequencer(type);
     if (type == SEQ_DRIVE_PROFILE && SequencerState.SequencerRunning) RunState(WM_START_PAUSE);
-  } else if (ratioMode == RM_TEST_RATIO) {
+  } else if (RecCtrlInt(CTRL_RatioMode) == RM_TEST_RATIO) {
     if (Config.TestTypeMode == TM_STEP_TEST && Config.SteadyTarget > 0) hooks::PrepareStepTest();
     RunState(WM_RATIO);
   } else {
@@ -123,7 +130,7 @@ void GoOnWithRun(float step) {
 // --- What follows from a state ---------------------------------------------------------------------------------------
 
 static void EnterGaugesState() {
-  if (Config.CloseThrottle) SendUnitParameter(CMD_THR1, 0);
+  if (Config.CloseThrottle && !Run.isJoining) SendUnitParameter(CMD_THR1, 0);
   if (MainWindow.estado) MainWindow.estado->Text("comment", LangText(154));
   const int ratioMode = int(EngineControl->RecCtrl(CTRL_RatioMode));
   const bool isMeasured = ratioMode == RM_USE_CLAMP || ratioMode == RM_OBDII_KLN;
@@ -172,6 +179,7 @@ bool AreLightsOn() {
 }
 
 void NoticeRunCalledOff() {
+  NoticeJoinBroken();
   // The lights have opened the throttle, and a question takes Esc away from them.
   if (AreLightsOn() && QuestionOpen()) CallOffRun();
   if (RunState() <= WM_GAUGES && std::exchange(Run.isLeadingIn, false)) TellWayOut(WayOut::RunCalledOff);

@@ -63,6 +63,29 @@ TEST(Throttle, OpensOnlyWhenTheBrakeHoldsTheTarget) {
   }
 }
 
+TEST(Throttle, StaysOpenFromOneContinuousTestToTheNext) {
+  const std::function<void()> ends[] = {[] { HandleEscape(true); }, [] { Config.CurrentTestHeader.test_name.clear(); },
+                                        [] { Config.continuous_tests = 0; }};
+  for (const auto& end : ends) {
+    SCOPED_TRACE(&end - ends);
+    Bench program(staysOpen);
+    Config.continuous_tests = 1;
+    RecCtrl(CTRL_Max_Test_Length, 100);
+    const auto sent = program.SentBy([&] {
+      NextRunState(0);
+      ASSERT_TRUE(program.Await([] { return Tests.Count() == 3 && IsRecording(); }, 20));
+    });
+    EXPECT_THAT(sent, testing::Contains(std::pair<int, int>(CMD_THR1, 100)));
+    EXPECT_THAT(sent, testing::Not(testing::Contains(std::pair<int, int>(CMD_THR1, 0))));
+    program.Pass(0.6);
+    end();
+    program.Pass(3);
+    EXPECT_FALSE(IsRecording());
+    EXPECT_EQ(program.bench.Parameter(CMD_THR1), 0);
+    EXPECT_EQ(RecCtrl(CTRL_datarec), 0);
+  }
+}
+
 // The console's menu and its ratio button are reached as easily as Start.
 TEST(Throttle, StaysUnderTheBrakeThatItsRunBegan) {
   Bench program(staysOpen);
