@@ -256,7 +256,7 @@ void FindHeldPeaks(DynoTest& test) {
   const ChannelSeries* speed = test.calculators[0].speedChannel;
   if (header.test_mode != TM_STEADY || !speed || test.IsLiveOrSimulation()) return;
   std::vector<int32_t> held;
-  constexpr int32_t settling = 25;
+  constexpr int32_t settling = 50;
   for (int32_t reach = header.delay_comp + settling; reach > 0 && held.empty(); reach /= 2)
     held = HeldSamples(*speed, header.precount, header.testsize - header.postcount, reach);
   if (held.empty()) return;

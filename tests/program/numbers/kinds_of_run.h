@@ -42,6 +42,11 @@ inline void HoldSpeeds(NumbersBench& program) {
   }
   app::NextRunState(0);
 }
+inline void HoldSpeedsAndStop(NumbersBench& program) {
+  HoldSpeeds(program);
+  program.bench.driver.Stop();
+  EXPECT_TRUE(program.Await([&] { return program.bench.model.Stands(); }));
+}
 
 // The bench's brake joins an inertial run.
 inline void BrakeInAPull(NumbersBench& program) {
@@ -64,4 +69,60 @@ inline void StepThroughSpeeds(NumbersBench& program) {
   program.Watch([] { return app::RunState() == shared::WM_COASTING; }, 90, isHeld);
   program.bench.driver.Coast();
   ASSERT_TRUE(program.Await([] { return !app::IsRecording(); }));
+}
+
+// The brake lets the engine climb, or pulls it down, at a fixed rate.
+inline void Ramp(NumbersBench& program, int stopMode, float start, float end) {
+  ChooseKind(program, shared::TM_RAMP);
+  auto& setup = *platform::Loaded<app::frmTestData>();
+  hands::Reach<QAbstractButton>(setup, "optTimeRate(1)")->click();
+  hands::Reach<QAbstractButton>(setup, platform::At("optStopMode", stopMode))->click();
+  app::RecCtrl(shared::CTRL_auto_rpm_ini, start);
+  app::RecCtrl(shared::CTRL_auto_rpm_end, end);
+  program.bench.driver.Hold();
+  app::NextRunState(0);
+  ASSERT_TRUE(program.AwaitState(shared::WM_RECORD, 60));
+  program.Watch([] { return app::RunState() != shared::WM_RECORD; });
+  program.bench.driver.Stop();
+  if (app::IsRecording()) app::NextRunState(0);
+  EXPECT_TRUE(program.Await([&] { return program.bench.model.Stands(); }));
+}
+inline void RampUp(NumbersBench& program) {
+  Ramp(program, shared::SM_STOP_LOWER, 2500, 5200);
+}
+inline void RampDown(NumbersBench& program) {
+  Ramp(program, shared::SM_STOP_REVERSED, 5200, 2500);
+}
+
+// One pull over two tests: the second one has the peak.
+inline void PullThroughTests(NumbersBench& program) {
+  if (!app::OpenTestSetup()) app::NextRunState(0);
+  program.Pass(0.6);
+  app::Config.continuous_tests = app::Config.keep_gauges_open = 1;
+  app::RecCtrl(shared::CTRL_Max_Test_Length, 130);
+  program.Record();
+  program.bench.driver.Pull();
+  int tests = 1;
+  program.Watch([&] {
+    if (std::exchange(tests, app::Tests.Count()) != tests) program.truth = {};
+    return !program.bench.driver.Accelerates();
+  });
+  app::NextRunState(0);
+  EXPECT_GT(app::Tests.Count(), 1);
+  while (app::Tests.Count() > 1) app::Tests.Remove(1);
+  program.bench.driver.Stop();
+  EXPECT_TRUE(program.Await([&] { return program.bench.model.Stands(); }));
+}
+
+// From a steady speed up against the drag of a road.
+inline void PullOnTheRoad(NumbersBench& program) {
+  app::RecCtrl(shared::CTRL_auto_rpm_ini, 2500);
+  ChooseKind(program, shared::TM_ROAD_SIMUL);
+  program.bench.driver.Hold();
+  app::NextRunState(0);
+  ASSERT_TRUE(program.AwaitState(shared::WM_RECORD, 60));
+  program.Watch([&] { return program.bench.Now().engineRpm > 5500; });
+  app::NextRunState(0);
+  program.bench.driver.Stop();
+  EXPECT_TRUE(program.Await([&] { return program.bench.model.Stands(); }));
 }

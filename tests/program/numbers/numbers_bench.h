@@ -46,6 +46,10 @@ struct NumbersBench : SafetyBench {
     Preset("dyno1", "dyno_type", QString::number(run.type));
     Preset("dyno1", "AWD_MODE", QString::number(run.drive));
     Preset("enables", "enable_different_teeth", "1");
+    for (int cell = 0; cell < 4; ++cell) {
+      const double factor = std::abs(bench.model.sets[size_t(cell)].cellFactor);
+      Preset("dyno1", "load_cell_scale" + QString::number(cell), QString::number(factor));
+    }
     Preset("TestData", "pressure", "900");  // a factor far from 1
     Preset("TestData", "temperature", "35");
     if (run.hasFixedRatio) {

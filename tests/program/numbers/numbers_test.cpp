@@ -72,6 +72,8 @@ const Run::Presets tyre = {{"TestData", "tyre_diameter", "600"},
                            {"dyno1", "diameter2", "325"},
                            {"dyno1", "diameter3", "325"}};
 
+const Run::Presets reversed = {{"enables", "enable_inverted_tests", "1"}};
+
 const Run runs[] = {
     {"FrontAxle", Unlike(DEVICE_QV6)},
     {"RearAxle", Unlike(DEVICE_QV6), DT_CAR_AWD, WD_REAR},
@@ -90,6 +92,11 @@ const Run runs[] = {
     {"BrakedPull", Unlike(DEVICE_QV6), DT_CAR_SINGLE_AXLE, WD_FRONT, {}, BrakeInAPull},
     {"StepsOnFourHubs", Unlike(DEVICE_QV6, 0.6), DT_CAR_HUB4, WD_HUB4_AWD, steps, StepThroughSpeeds, true},
     {"Steps", Holding(Unlike(DEVICE_QV6)), DT_CAR_SINGLE_AXLE, WD_FRONT, steps, StepThroughSpeeds, true},
+    {"SteadySpeeds", Holding(Unlike(DEVICE_QV6)), DT_CAR_AWD, WD_REAR, {}, HoldSpeedsAndStop, true},
+    {"RampUp", Holding(Unlike(DEVICE_QV6)), DT_CAR_AWD, WD_REAR, {}, RampUp, true},
+    {"RampDown", Holding(Unlike(DEVICE_QV6)), DT_CAR_AWD, WD_AWD_MODE, reversed, RampDown, true},
+    {"ContinuousTests", Unlike(DEVICE_QV6), DT_CAR_AWD, WD_REAR, {}, PullThroughTests},
+    {"OnTheRoad", Holding(Unlike(DEVICE_QV6)), DT_CAR_AWD, WD_AWD_MODE, {}, PullOnTheRoad, true},
     {"TwoAxleUnitRear", Unlike(DEVICE_QV5), DT_CAR_AWD, WD_REAR},
     {"TwoAxleUnitAllWheels", Unlike(DEVICE_QV5), DT_CAR_AWD, WD_AWD_MODE},
 };
