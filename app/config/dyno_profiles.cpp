@@ -39,13 +39,19 @@ static QString SectionOf(int profile) {
   return SectionName(std::max(profile, 0));
 }
 
-// Left to right, only a unit with four hubs takes them. Until one has been there, profiles hold the usual value.
-static Place CachedForFourHubs(int key, const QString& usual) {
+// Until a unit has been there, profiles hold the usual value.
+static Place CachedOr(int key, const QString& usual) {
   Place place = Spaced(Cached(key));
+  place.text = [key, usual, text = place.text] { return HasUnitParameter(key) ? text() : usual; };
+  return place;
+}
+
+// Left to right, only a unit with four hubs takes them.
+static Place CachedForFourHubs(int key, const QString& usual) {
+  Place place = CachedOr(key, usual);
   place.setNumber = [set = place.setNumber](double number) {
     if (FourHubUnit) set(number);
   };
-  place.text = [key, usual, text = place.text] { return HasUnitParameter(key) ? text() : usual; };
   return place;
 }
 
@@ -109,17 +115,17 @@ static std::vector<Setting> ProfileSettings() {
       {"PID_AWD_TD", "0", Spaced(Cached(CMD_AWD_TD))},
       {"PID_AWD_KP_LR", "1", CachedForFourHubs(CMD_AWD_KP_LR, " 1")},
       {"PID_AWD_TI_LR", "0", CachedForFourHubs(CMD_AWD_TI_LR, " 0")},
-      {"PID_RDS_KP", "", Spaced(Cached(CMD_RDS_KP)), NotLoaded},
-      {"PID_RDS_TI", "", Spaced(Cached(CMD_RDS_TI)), NotLoaded},
-      {"PID_RDS_TD", "", Spaced(Cached(CMD_RDS_TD)), NotLoaded},
+      {"PID_RDS_KP", "", Spaced(Cached(CMD_RDS_KP)), KeptWhenMissing},
+      {"PID_RDS_TI", "", Spaced(Cached(CMD_RDS_TI)), KeptWhenMissing},
+      {"PID_RDS_TD", "", Spaced(Cached(CMD_RDS_TD)), KeptWhenMissing},
       {"road_A", "", Spaced(Item(CTRL_road_A))},
       {"road_B", "", Spaced(Item(CTRL_road_B))},
       {"road_C", "", Spaced(Item(CTRL_road_C))},
       {"simulated_mass", "", Spaced(Item(CTRL_road_Inertia))},
       {"max_accel", "", Spaced(Item(CTRL_road_max_accel))},
-      {"TQ_KP", "", Spaced(Cached(CMD_TQ_KP)), NotLoaded},
-      {"TQ_TI", "", Spaced(Cached(CMD_TQ_TI)), NotLoaded},
-      {"TQ_Brake", "", Spaced(Cached(CMD_BRAKE_TORQUE)), NotLoaded},
+      {"TQ_KP", "", Spaced(Cached(CMD_TQ_KP)), KeptWhenMissing},
+      {"TQ_TI", "", Spaced(Cached(CMD_TQ_TI)), KeptWhenMissing},
+      {"TQ_Brake", "", Spaced(Cached(CMD_BRAKE_TORQUE)), KeptWhenMissing},
       {"AIR_SPEED_MIN", "0", Spaced(Cached(CMD_AIR_SPEED_MIN))},
       {"AIR_SPEED_MAX", "0", Spaced(Cached(CMD_AIR_SPEED_MAX))},
       {"ABS_MIN_ROLLER", "200", Spaced(Cached(CMD_ABS_MIN_ROLLER))},
@@ -127,8 +133,8 @@ static std::vector<Setting> ProfileSettings() {
       {"AWD_MODE", "-1", Spaced(c.DriveMode)},
       {"Brake_Offset", "0", Spaced(Cached(CMD_BRAKE_OFFSET))},
       {"Brake_Panic", "60", Spaced(Cached(CMD_BRAKE_PANIC)), 0, 30},
-      {"RPM_Filter", "18000", Cached(CMD_RPM_FILTER), NotSaved},
-      {"AWD_Rol_Threshold", "200", Cached(CMD_AWD_ROL_THRES), NotSaved},
+      {"RPM_Filter", "18000", CachedOr(CMD_RPM_FILTER, "18000"), KeptWhenMissing},
+      {"AWD_Rol_Threshold", "200", CachedOr(CMD_AWD_ROL_THRES, "200"), KeptWhenMissing},
       {"TD_enable_adv_td", "0", Spaced(Item(CTRL_TD_ENABLE_ADV_TD))},
       {"TD_max_TD", "1", Spaced(Item(CTRL_TD_MAX_TD))},
       {"TD_min_TD", "0.05", Spaced(Item(CTRL_TD_MIN_TD))},
@@ -175,7 +181,10 @@ static void ApplyProfile() {
   EngineControl->RecCtrl(CTRL_vehicle, Config.DynoType > 0);
   if (Config.DriveMode >= 0) SetUnitParameter(CMD_DRIVE_MODE, float(Config.DriveMode));
   ApplyLiveTestInertias();
+  for (int i = 0; i < rollers; ++i) EngineControl->Test(TEST_GRD, TD_Diameter1 + i, Bench.RollerDiameter[size_t(i)]);
   ApplyTyreDiameter();
+  // Last: the engine works the run's limits out anew, with these diameters.
+  RecCtrl(CTRL_fixed_ratio, IsRpmMeasured() ? RecCtrl(CTRL_fixed_ratio) : Bench.GearRatio);
 }
 
 int LoadDynoProfile(int profile) {
@@ -334,11 +343,21 @@ void SendDynoProfileToUnit() {
   SendUnitParameter(CMD_BRAKE_OFFSET, stored("Brake_Offset", "0"));
   SendUnitParameter(CMD_BRAKE_PANIC, stored("Brake_Panic", "60"));
   if (model >= DEVICE_QV5) SendTeeth(1);
+  for (const int key : {CMD_RDS_KP, CMD_RDS_TI, CMD_RDS_TD, CMD_TQ_KP, CMD_TQ_TI, CMD_BRAKE_TORQUE, CMD_RPM_FILTER,
+                        CMD_AWD_ROL_THRES}) {
+    const bool isThere = EngineControl->ReadConfig(CFG_GET_IS_CONFIG, key) <= float(model);
+    if (isThere && HasUnitParameter(key)) SendUnitParameter(key, GetUnitParameter(key));
+  }
 }
 
-int AddDynoProfile() {
+int AddDynoProfile(int copyOf) {
   Config.SelectedDyno = ++Config.DynoCount;
-  DeleteSettingsSection(SectionName(Config.SelectedDyno));  // maps of a deleted bench would come back
+  const QString section = SectionName(Config.SelectedDyno), original = SectionName(copyOf);
+  DeleteSettingsSection(section);  // maps of a deleted bench would come back
+  platform::SettingsStore& store = platform::Settings();
+  for (const QString& key : copyOf > 0 ? store.Keys(settingsOwner, original) : QStringList()) {
+    store.Set(settingsOwner, section, key, store.Get(settingsOwner, original, key));
+  }
   return Config.SelectedDyno;
 }
 

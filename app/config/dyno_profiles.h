@@ -18,7 +18,7 @@ void SendDynoProfileToUnit();
 // prescaler where its own differ. A calibration that the profile lacks is the unit's. Runs events.
 void MatchUnitWithProfile();
 
-int AddDynoProfile();  // answers its number; the caller saves it
+int AddDynoProfile(int copyOf = 0);  // with the maps of that one; answers its number; the caller saves it
 void DeleteDynoProfile(int profile);
 
 // Controller maps: "PID_map", "Brake_map", "Brake_time", "Airspeed_map" with their two engine maps, MAP_TYPE_ENUM.

@@ -97,7 +97,9 @@ Place Scale(int item) {
 }
 
 Place Cached(int key) {
-  return {[key](double number) { SetUnitParameter(key, float(number)); },
+  return {[key](double number) {
+            if (float(number) != unsetParameter) SetUnitParameter(key, float(number));
+          },
           [key] { return PlainNumber(GetUnitParameter(key)); }};
 }
 

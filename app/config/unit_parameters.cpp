@@ -24,8 +24,6 @@ namespace app {
 
 int Tc1Trim = 0, Tc2Trim = 0;
 
-static constexpr float unset = -999999;
-
 static void Tell(EchoTurn turn, int& key, float& value) {
   for (platform::Form* form : platform::OpenForms()) {
     if (!platform::OpenForms().contains(form)) continue;  // it closed meanwhile
@@ -48,7 +46,8 @@ bool HasUnitParameter(int key) {
 }
 
 float GetUnitParameter(int key) {
-  return HasUnitParameter(key) ? std::clamp(EngineControl->ReadConfig(CFG_CURR_VALUE, key), unset, 100000.f) : unset;
+  return HasUnitParameter(key) ? std::clamp(EngineControl->ReadConfig(CFG_CURR_VALUE, key), unsetParameter, 100000.f)
+                               : unsetParameter;
 }
 
 float UnitParameterOr(int key, float otherwise) {
@@ -153,15 +152,15 @@ void OnUnitParameterReceived(int key, float& value) {
 void LoadUnitParameterCache() {
   if (!EngineControl) return;
   // The engine clears what the unit's model lacks. Before the first connection that is the last one's.
-  if (RecCtrlInt(CTRL_qvx_device) == 0) {
-    RecCtrl(CTRL_qvx_device, float(TextValue(platform::Settings().Get(settingsOwner, "main", "model"))));
+  if (EngineControl->Test(TEST_GRD, TD_QVx_device).toInt() == 0) {
+    EngineControl->Test(TEST_GRD, TD_QVx_device, platform::Settings().Get(settingsOwner, "main", "model").toInt());
   }
   for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
     const QString name = EngineControl->GetConfigName(key);
     if (name.isEmpty()) continue;
     float value = float(TextValue(GetSettingValue(settingsOwner, "QVX_data", name, "-999999")));
     if (key == CMD_RELAYS) value = 0;  // relays start off
-    if (value > unset) SetUnitParameter(key, value);
+    if (value > unsetParameter) SetUnitParameter(key, value);
   }
 }
 

@@ -124,6 +124,7 @@ frmMain::frmMain() : Form("frmMain", "Torvane") {
     SendDynoProfileToUnit();
     RefreshAvailableChannels();  // other rollers may be in use
     UpdateAll(shared::HPC_NONE, -1);
+    ReloadTestSetup();
   });
   MainWindow = {this,        optX, tbr,       Find<QMenu>("mnRecent"),     Find<QAction>("mnRestoreBackup"), estado,
                 txtComments, grd,  optGroups, {gauge.begin(), gauge.end()}};

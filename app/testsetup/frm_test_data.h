@@ -39,6 +39,7 @@ class frmTestData : public ProgramWindow,
   void UpdateGearsList();
   void LoadStepTestData();
   void LoadRampBoxes();
+  void LoadRatioFields();
   void LoadStartStop();
   void ArrangeSliders();
   void ShowThrottleValue(float percent);  // sends nothing
@@ -141,7 +142,6 @@ class frmTestData : public ProgramWindow,
 
   // --- Engine speed --------------------------------------------------------------------------------------------------
   platform::Layout EngineRpmPage();
-  void LoadRatioFields();
   void MatchUnitRatio();
   void ChooseRatioMode(int mode);
   void StoreRatio(float ratio);

@@ -107,6 +107,7 @@ void frmTestData::ChooseRatioMode(int mode) {
     return;
   }
   ShowRatio(RecCtrl(CTRL_fixed_ratio));
+  SaveDynoProfile();  // it may have been measured
   if (mode == RM_FIXED_RATIO) txtRatio->setFocus();
   if (mode != RM_TEST_RATIO || !Config.enable_direct_ratio_mode) return;
   CloseGaugeFrame();

@@ -78,6 +78,7 @@ static void ImportRun(int test) {
   }
   if (const float ratio = TypedNumber(cell(column::Ratio), 0, highestRatio).value_or(0); ratio > unknownRatio) {
     RecCtrl(CTRL_fixed_ratio, Bench.GearRatio = ratio);
+    SaveDynoProfile();
   }
   ForEachDetail(cell(column::InertiaDetails), '=', ImportInertiaDetail);
   if (cell(column::RampDetails).isEmpty()) {

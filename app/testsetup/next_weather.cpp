@@ -43,6 +43,10 @@ AirCorrection NextWeather::Update() {
   return correction;
 }
 
+void ApplyWeatherToFormulas() {
+  EngineControl->Test(TEST_GRD, TD_WSCorrFactor, TextValue(FormatDecimals(NextWeather().Update().factor, 3)));
+}
+
 void ApplyCorrectionFactor(float factor) {
   EngineControl->Test(-1, TD_WSCorrFactor, factor);
   ApplyUnitScaleFactors(factor);

@@ -31,6 +31,7 @@ void ConnectTestSetup() {
 void ReloadTestSetup() {
   frmTestData* window = Loaded<frmTestData>();
   if (!window) return;
+  window->LoadRatioFields();
   window->LoadRampBoxes();
   window->UpdateQVxEnables();
 }

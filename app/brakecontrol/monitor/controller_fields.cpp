@@ -45,7 +45,7 @@ const std::vector<ControllerField>& ControllerFields() {
       {"txtAWD_Ti",             CMD_AWD_TI,         0, 127,       2,        saved | sent, 0.1, 2},
       {"txtAWD_KP_LR",          CMD_AWD_KP_LR,      0, 127,       2,        saved,        0, 0, "HUB-4. KP: Left to Right synchronization"},
       {"txtAWD_TI_LR",          CMD_AWD_TI_LR,      0, 127,       2,        saved,        0, 0, "HUB-4. TI: Left to Right synchronization"},
-      {"txtAWDRollerThreshold", CMD_AWD_ROL_THRES,  0, 1000,      whole},
+      {"txtAWDRollerThreshold", CMD_AWD_ROL_THRES,  0, 1000,      whole,    saved},
       {"txtAWDFilter",          CMD_AWD_FILT,       1, 50,        whole},
       {"txtTeeth",              CMD_TEETH,          1, 255,       whole,    saved,        0, 0, "(FRONT Axle) This is the number of teeth at gear used on roller or flywheel for the Hall Sensor. Teeth can go from 1 to 150."},
       {"txtTeeth2",             CMD_TEETH2,         0, 255,       whole,    saved,        0, 0, "(REAR Axle) This is the number of teeth at gear used on roller or flywheel for the Hall Sensor. Teeth can go from 1 to 150."},

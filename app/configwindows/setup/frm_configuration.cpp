@@ -250,7 +250,7 @@ void frmConfiguration::ChooseProfile() {
 
 void frmConfiguration::AddProfile() {
   SaveDynoProfile();
-  const int profile = AddDynoProfile();
+  const int profile = AddDynoProfile(Config.SelectedDyno);
   Config.DynoName = "Dyno " + QString::number(profile);
   SaveDynoProfile(profile);
   StoreProfileCount();

@@ -118,9 +118,9 @@ TEST_F(DynoProfiles, TakeTheUsualValuesForWhatTheyDoNotHold) {
   EXPECT_EQ(GetUnitParameter(CMD_AWD_ROL_THRES), 200);
   SetUnitParameter(CMD_AWD_ROL_THRES, 300);
   SaveDynoProfile();
-  EXPECT_EQ(Stored("dyno1", "AWD_Rol_Threshold"), "missing");
+  SetUnitParameter(CMD_AWD_ROL_THRES, 400);
   LoadDynoProfile();
-  EXPECT_EQ(GetUnitParameter(CMD_AWD_ROL_THRES), 200);
+  EXPECT_EQ(GetUnitParameter(CMD_AWD_ROL_THRES), 300);
 }
 
 // Set up before a unit with four hubs was ever connected.

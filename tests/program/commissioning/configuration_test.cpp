@@ -98,10 +98,12 @@ TEST_F(Configuration, TheWheelChoosesNothingInAList) {
 }
 
 TEST_F(Configuration, AddsAndDeletesProfiles) {
+  SaveSettingValue(settingsOwner, "dyno1", "Brake_map", " 1500; 30;");
   Configure([&](Form& window) {
     Click(window, "cmdAddProfile");
     Type(window, "txtDiameter(0)", "500");
   });
+  EXPECT_EQ(Stored("dyno2", "Brake_map"), "1500; 30;");
   EXPECT_TRUE(program.Window().cmbProfiles->isVisible());
   Configure([&](Form& window) {
     Pick(window, "cmbProfiles", "TV325");

@@ -59,4 +59,54 @@ TEST_P(KeptSetup, GivesTheSameRampAndPull) {
   }
 }
 
+TEST(OtherBench, HasItsOwnRollersRatioAndGainsAtOnceAndAfterARestart) {
+  PlainRuns program(true);
+  program.ChooseType(TM_RAMP);
+  RecCtrl(CTRL_ramp_rpm_mode, RAM_SPEED);
+  RecCtrl(CTRL_auto_speed_ini, 30);
+  RecCtrl(CTRL_auto_speed_end, 90);
+  SaveAutoStartSettings();
+  const std::pair<int, float> tuned[] = {
+      {CMD_TQ_KP, 5}, {CMD_RDS_KP, 6}, {CMD_BRAKE_TORQUE, 700}, {CMD_RPM_FILTER, 9000}, {CMD_AWD_ROL_THRES, 300}};
+  for (const auto& [key, value] : tuned) SendUnitParameter(key, value);
+  SendUnitParameter(CMD_APPROX, 3);
+  SaveDynoProfile();
+
+  ChooseBench(program, 1);
+  const double rpmPerSpeed = 9 / (M_PI * 0.7 * 0.06);
+  EXPECT_NEAR(RecCtrl(CTRL_auto_rpm_end), 90 * rpmPerSpeed, 1);
+  program.Click("cmdEmpezar");
+  program.Pass(1);
+  EXPECT_NEAR(program.bench.Parameter(CMD_MIN_RPM), 30 * rpmPerSpeed, 1);
+  EXPECT_EQ(program.bench.Parameter(CMD_RATIO), 9);
+  program.Rest();
+  for (const auto& [key, value] : tuned) SendUnitParameter(key, value + 1);
+  SaveDynoProfile();
+
+  ChooseBench(program, 0);
+  for (const auto& [key, value] : tuned) EXPECT_EQ(program.bench.Parameter(key), value) << key;
+  program.Restart();
+  EXPECT_TRUE(program.AwaitConnection());
+  for (const auto& [key, value] : tuned) EXPECT_EQ(program.bench.Parameter(key), value) << key;
+  EXPECT_EQ(program.bench.Parameter(CMD_APPROX), 3);
+}
+
+TEST(FixedRatio, OutlivesARestartAlsoWhenItWasMeasuredOrImported) {
+  PlainRuns program(false);
+  const float weather = TestValue(TEST_GRD, TD_WSCorrFactor);
+  EXPECT_GT(weather, 1.05f);
+  program.Click("optRatioMode(0)");
+  RecCtrl(CTRL_fixed_ratio, 2.5f);  // the engine has measured it
+  program.Click("optRatioMode(2)");
+  program.Restart();
+  EXPECT_EQ(Bench.GearRatio, 2.5f);
+  EXPECT_EQ(TestValue(TEST_GRD, TD_WSCorrFactor), weather);
+
+  AddTestToList("old");
+  Tests.Text(0, column::Ratio, "4.5");
+  ImportTestSetup(0);
+  program.Restart();
+  EXPECT_EQ(Bench.GearRatio, 4.5f);
+}
+
 }  // namespace
