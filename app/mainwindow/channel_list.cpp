@@ -51,8 +51,9 @@ void ChannelList::LoadChannelListCtrl() {
   list->setHeaderLabels({LangText(185), LangText(212), "key"});
   list->header()->setSectionResizeMode(NameColumn, QHeaderView::Stretch);
   list->header()->setSectionResizeMode(ValueColumn, QHeaderView::Fixed);
-  list->setColumnWidth(ValueColumn,
-                       std::max(1000 / platform::twipsPerPixel, list->fontMetrics().horizontalAdvance(" 18888 RPM ")));
+  const auto width = [list](const QString& text) { return list->fontMetrics().horizontalAdvance(text); };
+  const int widest = std::max(width(" 18888 RPM "), width(" 1888.88 " + MeasurementUnits.TorqueUnitText + ' '));
+  list->setColumnWidth(ValueColumn, std::max(1000 / platform::twipsPerPixel, widest));
   QList<QTreeWidgetItem*> rows;
   for (int channel = 0; channel < ChannelCount(); ++channel) {
     const auto item = [channel](int item) { return EngineControl->Gch(channel, item); };

@@ -91,7 +91,7 @@ TEST_F(Records, FollowUnitAndRun) {
   Config.ActiveTestType = TM_INERTIAL;
   AddTestToList("run");
   EXPECT_EQ(Cell(0, column::TestMode), "2");
-  EXPECT_EQ(Config.ActiveTestType, TM_RAMP);
+  EXPECT_EQ(Config.ActiveTestType, TM_INERTIAL);  // the next run is the operator's
   EXPECT_TRUE(Cell(0, column::InertiaDetails).startsWith("steady_inertia_on=1|steady_inertia="));
 }
 
