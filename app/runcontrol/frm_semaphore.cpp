@@ -137,7 +137,7 @@ void frmSemaphore::ShowMessage(int mode) {
   switch (mode) {
     case StartLights: {
       SetRatioEnabled(0);
-      OpenRunThrottle();
+      if (RunState() != WM_RED) OpenRunThrottle();  // the red light asks for less speed
       const bool isAutomatic = EngineControl->RecCtrl(CTRL_AutomaticStart) != 0;
       if (isAutomatic && EngineControl->RecCtrl(CTRL_auto_rpm_ini) == 0)
         EngineControl->RecCtrl(CTRL_auto_rpm_ini, 6000);

@@ -1,6 +1,7 @@
 // When a run opens the throttle, and what then holds the engine.
 #include "app/devices/keys/frm_remote_popup.h"
 #include "app/testsetup/frm_ratio.h"
+#include "tests/program/safety/safety_bench.h"
 #include "tests/program/sequencer/sequencer_bench.h"
 
 using namespace app;
@@ -24,6 +25,24 @@ TEST(Throttle, ClosesWhenTheLightsAskForTheClutch) {
   EXPECT_EQ(program.bench.Parameter(CMD_THR1), 0);
   program.Pass(1);
   EXPECT_LT(program.bench.Now().engineRpm, 4300);
+}
+
+TEST(Throttle, StaysClosedWhileTheLightsAskForLessSpeed) {
+  SafetyBench program;
+  program.Connect();
+  program.bench.driver.Cruise(3000);
+  program.Pass(15);
+  RecCtrl(CTRL_AutomaticStart, Config.inertial_auto_start = 1);
+  RecCtrl(CTRL_ramp_rpm_mode, RAM_ROLLER);
+  RecCtrl(CTRL_auto_rol_ini, 500);
+  program.PressStartTwice();
+  ASSERT_TRUE(program.AwaitState(WM_RED, 2));
+  program.Pass(2);
+  EXPECT_EQ(program.bench.Parameter(CMD_THR1), 0);
+  program.bench.driver.Stop();
+  ASSERT_TRUE(program.AwaitState(WM_GREEN));
+  program.Pass(0.2);
+  EXPECT_EQ(program.bench.Parameter(CMD_THR1), 100);
 }
 
 TEST(Throttle, OfAScriptIsNotTheLights) {
