@@ -10,7 +10,10 @@
 
 #ifdef Q_OS_LINUX
 #include <linux/serial.h>
+#include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <sys/ioctl.h>
+#include <sys/socket.h>
 #endif
 
 namespace platform {
@@ -140,6 +143,13 @@ void PassOnAtOnce([[maybe_unused]] int handle) {
   if (ioctl(handle, TIOCGSERIAL, &settings) != 0) return;
   settings.flags |= ASYNC_LOW_LATENCY;
   ioctl(handle, TIOCSSERIAL, &settings);
+#endif
+}
+
+void BreakWhenUndelivered([[maybe_unused]] qintptr socket, [[maybe_unused]] double seconds) {
+#ifdef Q_OS_LINUX
+  const auto milliseconds = static_cast<unsigned>(seconds * 1000);
+  setsockopt(static_cast<int>(socket), IPPROTO_TCP, TCP_USER_TIMEOUT, &milliseconds, sizeof milliseconds);
 #endif
 }
 

@@ -35,4 +35,8 @@ QString PortDevice(int number, const QStringList& descriptions = {});
 // port; nothing happens on others.
 void PassOnAtOnce(int handle);
 
+// Breaks a TCP connection, closed or not, whose peer has taken nothing for so long. The system would go on for minutes,
+// and deliver at last what nobody wants any more.
+void BreakWhenUndelivered(qintptr socket, double seconds);
+
 }  // namespace platform

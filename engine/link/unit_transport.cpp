@@ -9,6 +9,7 @@
 #include "engine/engine.h"
 #include "engine/trace.h"
 #include "platform/ports.h"
+#include "platform/timer.h"
 #include "platform/wait.h"
 
 namespace engine {
@@ -17,6 +18,8 @@ namespace {
 
 constexpr int16_t tcpPort = 0;
 constexpr char stopCommand = 'S';
+constexpr double deliveryTime = 1.2;  // later an order may surprise somebody
+constexpr int redialTime = 1000;      // ms
 const QStringList adapterDescriptions{"MIRELCO USB", "FT232R USB UART", "USB Serial Converter"};
 
 }  // namespace
@@ -64,11 +67,24 @@ void UnitTransport::Connect() {
   QObject::connect(socket.get(), &QTcpSocket::connected, socket.get(), [this] {
     connected = 1;
     socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
+    platform::BreakWhenUndelivered(socket->socketDescriptor(), deliveryTime);
     // A unit that goes on sending from an earlier session has to be stopped before it can be asked anything.
     if (std::exchange(stopWaits, false)) WriteSocket(&stopCommand, 1);
   });
   QObject::connect(socket.get(), &QTcpSocket::disconnected, socket.get(), [this] { connected = 0; });
-  socket->connectToHost(host, static_cast<uint16_t>(engine.options.TCPport));
+  // Behind a pulled cable the unit still waits for us, maybe at full throttle. One that has hung up does not.
+  QObject::connect(socket.get(), &QTcpSocket::stateChanged, socket.get(), [this](auto state) {
+    if (state != QAbstractSocket::UnconnectedState || socket->error() == QAbstractSocket::RemoteHostClosedError) return;
+    platform::Timer::singleShot(redialTime, socket.get(), [this] {
+      stopWaits = true;
+      Dial();
+    });
+  });
+  Dial();
+}
+
+void UnitTransport::Dial() {
+  socket->connectToHost(engine.options.RemoteHost, static_cast<uint16_t>(engine.options.TCPport));
 }
 
 bool UnitTransport::OpenSerial(int port) {

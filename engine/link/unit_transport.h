@@ -35,6 +35,7 @@ class UnitTransport {
 
  private:
   void Connect();
+  void Dial();
   bool OpenSerial(int port);
   int16_t WriteSocket(const char* bytes, int length);
   int16_t WriteSerial(const char* bytes, int length);

@@ -86,6 +86,20 @@ TEST(UnitTransport, StaysOpenWhenTheUnitRefuses) {
   EXPECT_EQ(engine.transport->Write("S", 1), -1);
 }
 
+// As behind a pulled cable. What was written meanwhile may surprise somebody when it comes at last.
+TEST(UnitTransport, BreaksWithAPeerThatTakesNothingAndCallsItAgain) {
+  Engine engine;
+  UnitPeer peer;
+  ASSERT_TRUE(peer.Connect(engine));
+  peer.socket->setReadBufferSize(1);
+  const QByteArray orders(30000, 'x');
+  for (int i = 0; i < 500; ++i) engine.transport->Write(orders, 30000);
+  ASSERT_TRUE(platform::WaitUntil([&] { return peer.server.hasPendingConnections(); }, 30));
+  ASSERT_TRUE(peer.Accept());
+  EXPECT_EQ(engine.transport->Write("S", 1), 1);
+  EXPECT_EQ(peer.Received(), "S");
+}
+
 TEST(UnitTransport, MovesBytesOverASerialPort) {
   virtualbench::VirtualBench bench;
   const QString device = bench.OpenSerial();
