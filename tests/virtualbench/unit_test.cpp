@@ -175,6 +175,23 @@ TEST(OwnDriver, WhoWaitsPullsOnceFromALowSpeedInHisGearWheneverTheLightsCome) {
   }
 }
 
+// The gauges may stay open, and the start lights be red.
+TEST(OwnDriver, WhoWaitsCoastsAsLongAsThePcRecordsAndThenSlowsDown) {
+  VirtualBench bench({.ownDriver = true, .driverWaits = true});
+  bench.Receive("R");
+  Order(bench, shared::CMD_THR1, 100);
+  for (int step = 0; step < 600 && bench.Now().engineRpm < 6000; ++step) bench.Advance(0.1);
+  Order(bench, shared::CMD_THR1, 0);
+  for (int repeat = 0; repeat < 20; ++repeat) {
+    bench.Receive("R");
+    bench.Advance(0.5);
+    ASSERT_EQ(bench.model.footBrake, 0);
+  }
+  bench.Advance(15);
+  EXPECT_EQ(bench.model.gear, 3);
+  EXPECT_LT(bench.Now().engineRpm, 2000);
+}
+
 TEST(OwnDriver, WhoWaitsKeepsAnOrderUntilTheWindowThatNeedsItIsClosed) {
   VirtualBench bench({.ownDriver = true, .driverWaits = true});
   bench.driver.Cruise(2000);

@@ -154,10 +154,10 @@ bool VirtualBench::Heard(const Command& command) {
     driver.Follow(cycle);
   log.push_back(command);
   if (log.size() > 100000) log.pop_front();
-  if (command.letter == 'R' && !options.driverWaits) {
+  if (command.letter == 'R') {
     // While it records, the PC repeats this order twice a second. Any other distance is the start of a recording.
     const double distance = time - std::exchange(lastRun, time);
-    recordingStarts = unit->streams && (distance < 0.3 || distance > 0.8);
+    if (!options.driverWaits) recordingStarts = unit->streams && (distance < 0.3 || distance > 0.8);
   }
   if (options.ownDriver && command.good) Listen(command);
   Q_EMIT Received(command);
@@ -233,7 +233,8 @@ void VirtualBench::WatchRun() {
   } else if (driver.Holds()) {
     driver.Stop();
   } else if (options.driverWaits && !recordingStarts) {
-    if (!streamed && (!driver.Busy() || driver.Coasts() || driver.Stops())) {
+    const bool isRecorded = time - lastRun < 2;
+    if (streamed ? driver.Coasts() && !isRecorded : !driver.Busy() || driver.Coasts() || driver.Stops()) {
       cycle.empty() ? driver.GetReady() : driver.Stop();  // a cycle begins at rest
     }
   } else if (recordingStarts ? !driver.Accelerates() : !driver.Busy() && time - lastPull > 15) {
