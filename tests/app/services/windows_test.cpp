@@ -170,9 +170,10 @@ TEST_F(Windows, APictureFillsTheScreen) {
   EXPECT_TRUE(messages.shown.empty());
   form.ShowWarning("STOP");  // nothing stays behind its text
   EXPECT_EQ(form.grab().toImage().pixelColor(20, form.height() / 2), QColor(Qt::red));
-  form.ShowImage("none.png");
-  EXPECT_EQ(messages.shown.size(), 1);
+  form.ShowImage("none.png");  // a script goes on with it
+  EXPECT_TRUE(messages.shown.empty());
   EXPECT_TRUE(form.isVisible());
+  EXPECT_TRUE(form.lblWarning->text().contains("none.png"));
 }
 
 TEST_F(Windows, ResultsFillTheirWindow) {
