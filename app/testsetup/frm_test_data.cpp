@@ -77,10 +77,7 @@ void frmTestData::LoadAll() {
     const Loading loading(this);
     optTestType.Index(Config.DisableInertialMode && OfferOfTestType(TM_RAMP).enabled ? TM_RAMP : TM_INERTIAL);
   }
-  // These types have the brake at once.
-  if (Config.enable_direct_ratio_mode || Config.TestTypeMode == TM_BRAKE || Config.TestTypeMode == TM_TORQUE)
-    hooks::DropEndOfTestHold();
-  if (!Config.enable_direct_ratio_mode) FreeBrakeOfLastType();
+  Config.enable_direct_ratio_mode ? hooks::DropEndOfTestHold() : FreeBrakeOfLastType();
   UpdateQVxEnables();
   SetRatioEnabled(-2);
   // It waits for the unit: not while the frame is still putting itself together.

@@ -136,6 +136,7 @@ void ChooseTestType(int type) {
   ApplyStartStopForTestType();
   if (type == TM_INERTIAL && IsRpmMeasured()) SetRatioEnabled(2);
   if (type != TM_INERTIAL && Config.enable_direct_ratio_mode) SetRatioEnabled(0);
+  if (type == TM_BRAKE || type == TM_TORQUE) hooks::DropEndOfTestHold();  // these have the brake at once
   SendChosenType(type);
 }
 

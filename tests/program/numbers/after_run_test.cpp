@@ -79,4 +79,20 @@ TEST(ADriverWhoIsHeld, IsNotLetGoBeforeHeIsSlow) {
   }
 }
 
+TEST(ABrakeThatWasChosen, StaysWhenTheRollersOfTheLastRunAreSlow) {
+  NumbersBench program(steady);
+  program.Connect();
+  program.Record();
+  program.bench.driver.Pull();
+  program.Pass(3);
+  NextRunState(0);
+  ChooseKind(program, TM_BRAKE);
+  EXPECT_GT(program.bench.Now().rollerRpm, 700);
+  program.bench.driver.Stop();
+  program.Await([&] { return program.bench.model.Stands(); });
+  program.Pass(1);
+  EXPECT_EQ(Config.TestTypeMode, TM_BRAKE);
+  EXPECT_EQ(int(program.bench.Parameter(CMD_MODE)), TM_BRAKE);
+}
+
 }  // namespace
