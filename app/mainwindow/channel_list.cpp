@@ -57,8 +57,9 @@ void ChannelList::LoadChannelListCtrl() {
   QList<QTreeWidgetItem*> rows;
   for (int channel = 0; channel < ChannelCount(); ++channel) {
     const auto item = [channel](int item) { return EngineControl->Gch(channel, item); };
-    const bool isListed = item(ch_available).toInt() >= 1 && !item(ch_hide).toInt() &&
-                          (Config.show_internal_channels || !item(ch_IsInternal).toInt());
+    // What a tool has shown can be taken away again.
+    const bool isWanted = Config.show_internal_channels || !item(ch_IsInternal).toInt() || item(ch_visible).toInt();
+    const bool isListed = item(ch_available).toInt() >= 1 && !item(ch_hide).toInt() && isWanted;
     if (!isListed) continue;
     auto* row = new QTreeWidgetItem({item(ch_name).toString(), {}, item(ch_key).toString()});
     row->setCheckState(NameColumn, item(ch_visible).toInt() ? Qt::Checked : Qt::Unchecked);

@@ -162,6 +162,7 @@ void CreateDifferenceTest(int first, int second) {
     for (const int item : {ch_group, ch_graph_scale, ch_unit})
       EngineControl->GchKey(key, item, EngineControl->GchKey(of, item));
     EngineControl->GchKey(key, ch_name, name);
+    EngineControl->GchKey(key, ch_visible, 1);
     EngineControl->AddCh(second, key, 0);
     CopyChannelToTest(second, key);
   }

@@ -119,6 +119,7 @@ TEST_F(Averages, OverARangeFollowEachChange) {
 }
 
 TEST_F(Averages, TheDifferenceGoesToTheMarkedTest) {
+  Config.show_internal_channels = 0;
   platform::Form* compare = Open("mnCompareChTests", "frmCompareChTests");
   auto* grid = compare->Find<platform::FlexGrid>("grd");
   ClickCell(grid, 2, 0);
@@ -128,6 +129,9 @@ TEST_F(Averages, TheDifferenceGoesToTheMarkedTest) {
   ClickButton(compare, "cmdAceptar");
   EXPECT_NEAR(Sample(1, CH_WHP_DIF, 200), Sample(2, CH_POWER, 200) / 2, 20);
   EXPECT_EQ(Tests.Text(1, column::Mark), "*");
+  const auto listed = window.lstChannels->findItems("WHP Difference", Qt::MatchExactly);
+  ASSERT_EQ(listed.size(), 1);
+  EXPECT_EQ(listed[0]->checkState(0), Qt::Checked);
   EXPECT_LT(EngineControl->FindCh(0, CH_WHP_DIF), 0);
 
   compare = Open("mnCompareChTests", "frmCompareChTests");
