@@ -101,6 +101,11 @@ void UpdateChannelAvailability() {
   if (EngineControl->Test(TEST_SIMULATION, TD_GPS_valid_data).toInt()) Mark({CH_GPS_LON, CH_GPS_LAT});
 }
 
+void OfferAvailableChannels() {
+  RefreshAvailableChannels();
+  TellWindows(&UnitWindow::ChannelListChanged);
+}
+
 void RefreshAvailableChannels() {
   UpdateChannelAvailability();
   Config.AvailableChannelKeys.clear();

@@ -9,4 +9,7 @@ void UpdateChannelAvailability();
 // The same, and lists the available ones in AvailableChannelKeys.
 void RefreshAvailableChannels();
 
+// The same, and the open windows list them.
+void OfferAvailableChannels();
+
 }  // namespace app

@@ -100,7 +100,7 @@ static Rows FirstEnables() {
           {"enable_gps_main_window", "0", c.enable_gps_main_window},
           {"enable_engine_OFF", "0", c.enable_engine_OFF},
           {"enableVFD", "0", c.enableVFD},
-          {"enableVESC", "0", c.enableVESC, NotSaved},
+          {"enableVESC", "0", c.enableVESC},
           {"check_CAN_brakes", "0", c.check_CAN_brakes},
           {"disable_ballpoint", "0", c.disable_ballpoint},
           {"enable_maintenance_notice", "0", c.enable_maintenance_notice, NotImported},

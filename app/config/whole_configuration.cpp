@@ -142,7 +142,8 @@ void SaveAllSettings() {
   Save("modes", "inertial_auto_start inertial_auto_stop steady_inertia_rpm steady_inertia_on");
   Save("main", "ConfigureSteady RemapRPMChannels");
   Save("enables",
-       "enable_max_button enable_gps_main_window enable_engine_OFF enableVFD check_CAN_brakes disable_ballpoint "
+       "enable_max_button enable_gps_main_window enable_engine_OFF enableVFD enableVESC check_CAN_brakes "
+       "disable_ballpoint "
        "enable_maintenance_notice enable_gears enable_auto_rpm_assign enable_wheel_base max_vrx show_internal_channels "
        "enable_direct_ratio_mode enable_external_sources show_add_static_losses enable_inverted_tests show_throttle "
        "set_air_speed_on_fan1 set_air_speed_on_fan2 last_air_speed UseSteadyTimer SteadyTimerValue Calculated "

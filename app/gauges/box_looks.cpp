@@ -132,7 +132,7 @@ void frmBoxProperties::Spread() {
     for (int i = 0; all_colours_changed && i < boxColours; ++i) SetBoxColour(box, i, UserColours[size_t(i)]);
   }
   all_colours_changed = false;
-  if (Config.gauges_apply_to_drive_label) ForeColour(dashboard->lblStatus, int(UserColours[IDC_TEXT]));
+  if (Config.gauges_apply_to_drive_label) dashboard->ColourDriveLabel();
   if (Config.gauges_apply_to_main_window) hooks::updateMyGaugesStyle();
 }
 

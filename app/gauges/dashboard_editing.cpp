@@ -5,6 +5,7 @@
 #include "app/gauges/frm_gauge.h"
 #include "app/gauges/gauges.h"
 #include "app/gauges/mdi_gauge.h"
+#include "engine/chart/colours.h"
 #include "shared/channel_fields.h"
 #include "shared/rec_ctrl.h"
 
@@ -212,9 +213,15 @@ void frmGauge::RemoveAll() {
 void frmGauge::ChooseStyle(int style) {
   Config.style = int16_t(style);
   for (Box* box : gauge) ApplyGaugeStyle(box);
-  if (Config.gauges_apply_to_drive_label) ForeColour(lblStatus, int(gauge[0]->color(IDC_NUMBER)));
+  if (Config.gauges_apply_to_drive_label) ColourDriveLabel();
   BackColour(picRelays, int(gauge[0]->color(IDC_BG_CONTROL)));
   if (Config.gauges_apply_to_main_window) hooks::updateMyGaugesStyle();
+}
+
+// As the boxes' numbers, where that can be read.
+void frmGauge::ColourDriveLabel() {
+  const uint32_t numbers = gauge[0]->color(IDC_NUMBER), ground = uint32_t(BackColour(this));
+  ForeColour(lblStatus, int(engine::ReadableColour(numbers, ground)));
 }
 
 void frmGauge::ShowRelays(bool show) {

@@ -3,6 +3,7 @@
 #include <QWindow>
 
 #include "app/gauges/frm_gauge.h"
+#include "platform/forms/final_size.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 
@@ -116,6 +117,7 @@ void frmBoxProperties::OfferOnlyChannel() {
 
 void frmBoxProperties::ShowFor(Dialix41* box) {
   UpdateProp(box);
+  if (!windowHandle()) TakeFinalSize(this);
   create();
   QWindow* owner = box->window()->windowHandle();
   if (windowHandle()->transientParent() != owner) hide();  // the desktop learns of an owner when a window is shown

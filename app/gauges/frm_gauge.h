@@ -43,6 +43,7 @@ class frmGauge : public platform::Form,
   Box* AddGaugeBox(int kind);  // null when there are too many
   void Select(Box* box);
   void mnFindHiddenControls_Click();
+  void ColourDriveLabel();  // after the boxes
 
   // Layout and background: dashboard_layout.cpp.
   std::vector<Box*> ShownBoxes() const;  // the topmost first

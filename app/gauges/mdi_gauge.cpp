@@ -11,6 +11,7 @@ namespace app {
 using namespace platform;
 
 constexpr QSize frameBorder(4, 32);  // about what a desktop puts around a window
+constexpr int lampWidth = 210;       // the main window's, top right, stays in sight
 constexpr int leastSide = 1000 / twipsPerPixel;
 
 MDIgauge::MDIgauge()
@@ -67,7 +68,8 @@ void MDIgauge::FitToContent() {
   resize(QSize(std::max(gauges->width(), dataSize.width()), gauges->height() + below)
              .boundedTo(room.size() - frameBorder));
   const QSize spare = room.size() - frameBorder - size();
-  move(room.topLeft() + QPoint(spare.width(), spare.height()) / 2);
+  move(room.topLeft() +
+       QPoint(std::max(std::min(spare.width() / 2, spare.width() - lampWidth), 0), spare.height() / 2));
 }
 
 void MDIgauge::Activate() {

@@ -76,7 +76,11 @@ void frmSequencerStatus::Load() {
   if (!SequencerState.SequencerRunning) UpdateTimerStatus();
   if (!WasPlaced() && MainWindow.window) {
     resize(minimumWidth(), 240);
-    move(MainWindow.window->geometry().bottomRight() - rect().bottomRight() - QPoint(0, 30));  // and its title bar
+    const QPoint frame(0, 30);  // its title bar
+    // Over the vehicle's data, which rest during a run: Stop and the sliders stand on the right.
+    const auto* setup = dynamic_cast<QWidget*>(OpenTestSetup());
+    move(setup && setup->isVisible() ? setup->mapToGlobal(setup->rect().bottomLeft() - rect().bottomLeft()) - frame
+                                     : MainWindow.window->geometry().bottomRight() - rect().bottomRight() - frame);
   }
   tmrBlink.start();
 }

@@ -394,8 +394,8 @@ void ChartView::DrawCurve(QPainter& painter, const Curve& curve, int32_t start) 
   int32_t position = std::max({start - 10, 0, -shift});
   if (channel.IsPower() || channel.IsAnyTorque()) position = std::max(position, 3);
   if (options.graphMode != GM_MODE_TIME) position = std::max<int32_t>(position, header.precount);
-  int32_t end = std::min(channel.size - 1, channel.size - shift);
-  if (kind != Simulation) end = std::min(end, channel.position);
+  const int32_t last = std::min(channel.size - 1, channel.position);
+  int32_t end = std::min(kind == Simulation ? channel.size : last, channel.size - shift);
   if (options.graphMode > GM_MODE_RPM && curve.x) end = std::min(end, curve.x->position);
   if (options.hideNegative && header.pos_negative > 0 && header.pos_negative < end) end = header.pos_negative + 1;
 

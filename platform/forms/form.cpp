@@ -7,6 +7,7 @@
 #include <QScreen>
 #include <QWindow>
 
+#include "platform/forms/final_size.h"
 #include "platform/forms/focus.h"
 #include "platform/forms/layout.h"
 #include "platform/waiting.h"
@@ -137,6 +138,7 @@ void Form::ShowModal() {
       move(std::max(room.left(), std::min(at.x(), room.right() - width())),
            std::max(room.top(), std::min(at.y(), room.bottom() - height())));
     }
+    if (!windowHandle() && border == Border::Fixed) TakeFinalSize(this);
     create();
     windowHandle()->setTransientParent(owner->windowHandle());
   }

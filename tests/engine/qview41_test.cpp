@@ -464,6 +464,26 @@ TEST_F(QVView41Test, ReportDrawsAllTestsAndLeavesTheChartAsItWas) {
   EXPECT_EQ(view.Info(0, view.FindCh(0, CH_POWER), ch_visible), 1);
 }
 
+TEST_F(QVView41Test, AProfileIsDrawnToItsLastRow) {
+  constexpr int rows = 5;
+  view.testsize(TEST_SIMULATION, rows);
+  view.Test(TEST_SIMULATION, TD_Freq0, 1);
+  for (const int key : {CH_ROLLER_M, CH_POWER}) {
+    const int channel = view.AddCh(TEST_SIMULATION, key, rows);
+    for (int row = 0; row < rows; ++row) view.DataMatrix(TEST_SIMULATION, row, channel, row < rows - 1 ? 1 : 10);
+    view.Info(TEST_SIMULATION, channel, ch_freq, 1);
+    view.Info(TEST_SIMULATION, channel, ch_color, red);
+    view.Info(TEST_SIMULATION, channel, ch_visible, int(key == CH_POWER));
+  }
+  QImage page(800, 500, QImage::Format_RGB32);
+  page.fill(Qt::white);
+  QPainter painter(&page);
+  view.Render(TEST_SIMULATION, &painter, 800, 500, 0);
+  int steep = 0;  // halfway up, where only the last row leads
+  for (int x = 400; x < 790; ++x) steep += qRed(page.pixel(x, 250)) > 200 && qGreen(page.pixel(x, 250)) < 100;
+  EXPECT_GT(steep, 0);
+}
+
 TEST_F(QVView41Test, ReportDrawsBothTorquesOnOneScale) {
   AddSteadyRun(100);
   for (const int key : {CH_TORQUE, CH_AUX_TQ}) {

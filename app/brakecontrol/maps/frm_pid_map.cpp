@@ -113,6 +113,7 @@ Item frmPIDmap::FeedforwardPanel() {
     if (cargando) return;
     RecCtrl(CTRL_CELL_FF_ENABLE, chkCellFFEnable->isChecked());
     RefreshMapButtons();
+    OfferAvailableChannels();
     if (!chkCellFFEnable->isChecked()) SendPlainValue(CMD_KP);
   };
   // clang-format off
@@ -260,6 +261,7 @@ void frmPIDmap::EnableMap(int tab) {
   SaveSettingValue(settingsOwner, ProfileSection(), "Cell_FF_enable", int(chkCellFFEnable->isChecked()));
   if (tab <= BrakeMap && chkEnable[tab]->isChecked()) StoreBase(tab);  // what is shown is what works
   RefreshMapButtons();
+  OfferAvailableChannels();
   if (tab == GainMap && !chkEnable[tab]->isChecked()) SendPlainValue(CMD_KP);
 }
 

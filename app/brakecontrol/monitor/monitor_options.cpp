@@ -115,6 +115,7 @@ void frmPIDMonitor::EnableResistance() {
   if (cargando) return;
   RecCtrl(CTRL_ENABLE_R_MEAS, chkEnableRmeas->isChecked());
   SaveSettingValue(settingsOwner, "rmeas", "enable_r_meas", int(chkEnableRmeas->isChecked()));
+  OfferAvailableChannels();
   RefreshVrxTable();
 }
 

@@ -253,7 +253,7 @@ void frmChannelConf::Export() {
   for (int channel = 0; channel < ChannelCount(); ++channel) {
     if (grd1->RowHeight(channel + 1) > 0) shown.push_back(channel);
   }
-  ExportChannelList(shown, Find<QAction>("mnShowGroup", view.group)->text().replace("&&", "&"), path);
+  ExportChannelList(shown, Find<QAction>("mnShowGroup", view.group)->iconText(), path);
 }
 
 void frmChannelConf::Import() {

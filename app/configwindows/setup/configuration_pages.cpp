@@ -268,6 +268,7 @@ Layout frmConfiguration::OptionsPage() {
               f.Switch({"enables/enable_engine_OFF", "Engine stop by relay", "The test set-up offers to stop the engine after a run."}),
               f.Switch({"enables/enable_wheel_base", "Motorised wheel base", "The test set-up can drive the rollers to the vehicle's wheel base."}),
               f.Switch({"enables/enableVFD", "Fan inverter", "The fan is driven through an inverter among the external devices."}),
+              f.Switch({"enables/enableVESC", "Motor controller", "An electric motor's controller among the external devices follows the throttle."}),
               f.Switch({"enables/set_air_speed_on_fan1", "Fan 1 switches the air speed", "The air speed output goes on and off with this relay."}),
               f.Switch({"enables/set_air_speed_on_fan2", "Fan 2 switches the air speed", "The air speed output goes on and off with this relay."}),
               f.Switch({"enables/enable_external_sources", "External data sources", "Exhaust gas analyser, infrared sensors, CAN adapters and other instruments."}),

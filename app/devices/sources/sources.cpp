@@ -29,8 +29,7 @@ static std::vector<ObdiiQuery> askedQueries;
 
 static void BindAndTell() {
   if (!BindSourceChannels()) return;
-  RefreshAvailableChannels();
-  TellWindows(&UnitWindow::ChannelListChanged);
+  OfferAvailableChannels();
   // A gauge must not show one source's value under the name that another has given.
   for (gauge::Dialix41* dial : MainWindow.gauge) {
     const int channel = dial ? EngineControl->FindGch(dial->Key()) : -1;

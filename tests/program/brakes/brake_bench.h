@@ -41,6 +41,11 @@ struct BrakeBench : SafetyBench {
     Enter("txtGrd", text);
   }
 
+  static bool IsListed(int channel) {
+    const auto& list = *platform::Loaded<app::frmMain>()->lstChannels;
+    return !list.findItems(QString::number(channel), Qt::MatchExactly, 2).isEmpty();
+  }
+
   // The parameters that have reached the unit since the last call: "210=3000 205=1".
   std::string Sent() {
     Pass(0.06);

@@ -32,6 +32,7 @@ TEST(ControllerMaps, TableAndGraphShowWhatTheUnitGets) {
 
   program.Click("chkEnablePIDMap");
   EXPECT_EQ(RecCtrl(CTRL_enable_mapped_PID), 1);
+  EXPECT_TRUE(program.IsListed(CH_KP_FB));
   program.Click("chkEnablePIDMap");
   EXPECT_EQ(program.Sent(), "208=2");
   program.Click("chkEnableBrakeTime");

@@ -136,6 +136,9 @@ TEST(PidMonitor, OptionsChangeTheirOwnBits) {
   program.Pass(0.1);
   EXPECT_EQ(program.bench.Parameter(CMD_QVX_OPTIONS), 0x9500);
   EXPECT_FALSE(program.Control<QCheckBox>("chkOptions2(0)").isEnabled());
+  EXPECT_FALSE(program.IsListed(CH_VRX2_R));
+  program.Click("chkEnableRmeas");
+  EXPECT_TRUE(program.IsListed(CH_VRX2_R));
 }
 
 TEST(PidMonitor, KeepsItsChannelsAndFollowsAUnitThatComesLater) {

@@ -148,6 +148,7 @@ TEST_F(ChannelEditor, FilesCarryChannelsAndCanDefinitionsAndBadOnesChangeNothing
     Choose(window, "mnShowGroup(2)");
     use("mnExport", can);
     const QByteArray listed = platform::ReadFile(list), defined = platform::ReadFile(can);
+    EXPECT_FALSE(listed.left(listed.indexOf('\n')).contains('&')) << "a title is no menu entry";
     Choose(window, "mnResetChannels");
     EngineControl->SetCanData(31, CAN_ID, 0);
 

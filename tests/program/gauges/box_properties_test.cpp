@@ -60,6 +60,16 @@ TEST_F(BoxProperties, StaysAboveTheDashboardAndPassesStartOn) {
   EXPECT_TRUE(AwaitState(WM_RECORD, 5));
 }
 
+TEST_F(BoxProperties, OpensWhereItWasClosed) {
+  Edit(CH_POWER);
+  Pass(0.2);
+  const QRect place = Dialog().geometry();
+  Dialog().close();
+  Command("mnProperties");
+  Pass(0.2);
+  EXPECT_EQ(place, Dialog().geometry());
+}
+
 TEST_F(BoxProperties, KindSizeAndChannelsChangeAtOnce) {
   Edit(CH_POWER);
   Box* box = BoxOf(CH_POWER);
@@ -109,6 +119,15 @@ TEST_F(BoxProperties, ColoursReachTheOtherBoxesASecondAfterTheLastChange) {
   CloseGaugeFrame();
   Open();
   EXPECT_EQ(coloured, Boxes());
+}
+
+TEST_F(BoxProperties, NoStyleHidesTheDriveModeOnItsBlackGround) {
+  Edit(CH_POWER);
+  for (int style = gauge::GS_CYAN; style <= gauge::GS_USER; ++style) {
+    List("cmbStyle")->setCurrentIndex(style);
+    Pass(1.1);
+    EXPECT_GT(qGray(platform::Colour(platform::ForeColour(Gauges().lblStatus)).rgb()), 80) << style;
+  }
 }
 
 TEST_F(BoxProperties, AGaugeOfTheMainWindowOffersItsChannelOnly) {
