@@ -11,6 +11,7 @@
 #include "app/mainwindow/unit_ports.h"
 #include "app/reports/preview/printer.h"
 #include "app/sequencer/alarms/alarms.h"
+#include "app/sequencer/sequencer_settings.h"
 #include "app/services/windows/nobody_there.h"
 #include "platform/files.h"
 #include "tests/program/restless/fence.h"
@@ -164,14 +165,46 @@ class RestlessRound : QObject {
     if (stage == Stage::Calm || HasEnded()) return;
     stored.NoticeOpened();
     if (ProgramClosing) return;
-    wasHeard = UnitConnected && EngineControl->Connected() && !fence.IsCableCut();
+    // Where a fifth of the orders never arrives, the last ones of a life may be among them.
+    wasHeard = UnitConnected && EngineControl->Connected() && !fence.IsCableCut() && program.bench.faults.lost == 0;
     stopsFan = SequencerState.stop_air_speed;
+    ExpectThrottleHeld();
     if (std::exchange(wasConnected, UnitConnected) != UnitConnected) ++counts[UnitConnected ? "links" : "links lost"];
     if (!std::exchange(wasSequencing, SequencerState.SequencerRunning) && wasSequencing) ++counts["sequences"];
     if (std::exchange(wasRecording, IsRecording()) || !IsRecording()) return;
     ++counts["runs"];
     ++counts[QString("runs of type %1").arg(Config.TestTypeMode)];
     runEnd.Set(2 + hands.Below(10));
+  }
+
+  static float OrderedThrottle() { return UnitParameterOr(CMD_THR1, 0); }
+
+  static bool IsBenchInUse() { return RunState() > WM_RATIO || IsRecording() || SequencerState.SequencerRunning; }
+
+  // The throttle is open while a run or a sequence holds it, where the settings leave it open after that, and where his
+  // own hand has opened it.
+  void ExpectThrottleHeld() {
+    if (IsBenchInUse()) {
+      const bool isSequence = SequencerState.SequencerRunning, isRun = !isSequence || IsRecording();
+      mayStayOpen = !(isRun && Config.CloseThrottle) && !(isSequence && SequencerSettings.close_throttle);
+    } else if (platform::LoadedForm("frmThrottle")) {
+      mayStayOpen = true;  // there it is tried out
+    } else if (OrderedThrottle() <= 0) {
+      mayStayOpen = false;
+    }
+    const bool isBadLine = !wasHeard || program.bench.faults.silent;
+    if (IsBenchInUse() || mayStayOpen || isBadLine || program.bench.Parameter(CMD_THR1) <= 0) {
+      unheldEnd.Set(isBadLine ? 10 : 2);
+    } else if (unheldEnd.Passed() && !testing::Test::HasFailure()) {
+      ADD_FAILURE() << "nobody holds the open throttle";
+      ShowWhatTheBenchHeard();
+    }
+  }
+
+  void UseHands() {
+    const float before = OrderedThrottle();
+    hands.Act();
+    if (!HasEnded() && !IsBenchInUse() && OrderedThrottle() != before) mayStayOpen = OrderedThrottle() > 0;
   }
 
   void DoAnything() {
@@ -192,7 +225,7 @@ class RestlessRound : QObject {
       hands.Note("open a test");
       return program.Window().Find<QAction>("mnAbrir")->trigger();
     }
-    hands.Act();
+    UseHands();
   }
 
   void ExpectTrueList() const {
@@ -305,7 +338,11 @@ class RestlessRound : QObject {
     EXPECT_EQ(bench.Relays() & (1 << RELAY_START | 1 << RELAY_BED_IN | 1 << RELAY_BED_OUT), 0) << "starter, bed";
     // Else the operator has chosen to let it cool on.
     EXPECT_TRUE(!stopsFan || bench.Parameter(CMD_AIR_SPEED_TEST) == 0) << "fan";
-    if (!testing::Test::HasFailure()) return;
+    if (testing::Test::HasFailure()) ShowWhatTheBenchHeard();
+  }
+
+  void ShowWhatTheBenchHeard() const {
+    const virtualbench::VirtualBench& bench = program.bench;
     QString heard = "the bench heard:";
     for (const virtualbench::Command& command : bench.Log()) {
       const double age = bench.Now().time - command.time;
@@ -319,7 +356,8 @@ class RestlessRound : QObject {
   RestlessOperator hands;
   Stage stage = Stage::Calm;
   int deedsLeft = 0, steps = 0, depth = 0;
-  platform::Deadline rest, runEnd, busyUntil;
+  platform::Deadline rest, runEnd, busyUntil, unheldEnd;
+  bool mayStayOpen = false;  // the throttle, beside a run
   bool wasHeard = false, stopsFan = false, wasConnected = true, wasRecording = false, wasSequencing = false;
   bool isTypeChosen = false;
   // Queued: a timer does not tick while its own handler waits.
