@@ -40,7 +40,7 @@ void ApplyFit(const DynoTest& test, int32_t end, bool keepPosition) {
   for (int32_t i = 0; i < end; ++i) {
     const float loss = test.lossesFit.Power(speed.Filtered(i) * radPerSecond);
     losses.Write(i, loss);
-    if (loss > largest) {
+    if (loss > largest && i <= test.header.power_pos) {  // as in a test that was opened
       largest = loss;
       at = i;
     }

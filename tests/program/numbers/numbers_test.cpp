@@ -19,6 +19,10 @@ void ExpectTrue(const NumbersBench& program) {
   near(shown.speed, truth.speed, "vehicle speed");
 }
 
+double MostLosses() {
+  return EngineControl->Info(0, EngineControl->FindCh(0, CH_LOSSES_HP), ch_max).toDouble();
+}
+
 class Numbers : public testing::TestWithParam<Run> {};
 
 TEST_P(Numbers, AreThoseOfTheVehicleListedAndSavedAndAfterARestart) {
@@ -29,10 +33,12 @@ TEST_P(Numbers, AreThoseOfTheVehicleListedAndSavedAndAfterARestart) {
     program.Drive();
     ExpectTrue(program);
     const std::string speed = Tests.Text(0, column::MaxSpeed).toStdString();
+    const double losses = MostLosses();
     const QString path = Tests.Text(0, column::Path);
     RemoveAllTests();
     OpenTestFiles(path);
     ASSERT_EQ(Tests.Count(), 1);
+    EXPECT_FLOAT_EQ(MostLosses(), losses);
     SCOPED_TRACE("in its file");
     ExpectTrue(program);
     EXPECT_EQ(Tests.Text(0, column::MaxSpeed).toStdString(), speed);
