@@ -74,6 +74,7 @@ bool CountDownSteadyTimer() {
 void ConnectBrakeControl() {
   StepListMode = 0;
   HeldOutput::HearWaysOut();
+  WatchLoans();
   hooks::ShowPidMapModal = [] { ShowPidMap(0, true); };
   hooks::ResetControllerFields = [] {
     if (auto* monitor = Loaded<frmPIDMonitor>()) monitor->ResetControllerFields();

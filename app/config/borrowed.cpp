@@ -2,6 +2,7 @@
 
 #include <QScopedValueRollback>
 #include <algorithm>
+#include <cmath>
 #include <map>
 
 #include "app/config/connection.h"
@@ -10,6 +11,7 @@
 #include "app/config/whole_configuration.h"
 #include "app/services/services.h"
 #include "shared/rec_ctrl.h"
+#include "shared/unit_commands.h"
 
 namespace app {
 
@@ -25,6 +27,23 @@ std::map<int, Loan> loans;  // of the unit's parameters
 int parameterBeingSent = 0;
 
 }  // namespace
+
+// A program that is killed gives it back at its next start.
+static void StoreLoans() {
+  QStringList lent;
+  for (const auto& [key, loan] : loans) lent << QString("%1 %2").arg(key).arg(loan.own);
+  platform::Settings().Set(settingsOwner, "unit", "lent", lent.join('|'));
+}
+
+static void RecallLoans() {
+  loans.clear();
+  for (const QString& lent : platform::Settings().Get(settingsOwner, "unit", "lent").split('|', Qt::SkipEmptyParts)) {
+    bool isNumber = false;
+    const float own = lent.section(' ', 1).toFloat(&isNumber);
+    const int key = lent.section(' ', 0, 0).toInt();
+    if (isNumber && std::isfinite(own) && key >= CMD_MIN_KEY && key <= CMD_MAX_KEY) loans[key] = {own, true};
+  }
+}
 
 static void SendLoan(int key, float value) {
   const QScopedValueRollback sending(parameterBeingSent, key);
@@ -43,14 +62,17 @@ static void ReturnAll(WayOut way) {
   for (const auto& [key, loan] : all) {
     if (loan.isBack == (way == WayOut::LinkBack)) Return(key);
   }
-  if (way == WayOut::LinkBack) std::erase_if(loans, [](const auto& one) { return one.second.isBack; });
+  if (way == WayOut::LinkBack || (way == WayOut::ProgramEnds && UnitConnected)) {
+    std::erase_if(loans, [](const auto& one) { return one.second.isBack; });
+    StoreLoans();
+  }
 }
 
-static void FollowEngine() {
+void WatchLoans() {
   static QPointer<QObject> owner;
   if (owner == EngineControl) return;
   owner = EngineControl;
-  loans.clear();
+  RecallLoans();
   OnWayOut(EngineControl, ReturnAll);
 }
 
@@ -60,13 +82,15 @@ static bool IsLent(int parameter) {
 }
 
 void EndLoan(int parameter) {
-  if (parameter != parameterBeingSent) loans.erase(parameter);
+  if (parameter != parameterBeingSent && loans.erase(parameter) > 0) StoreLoans();
 }
 
 void Borrowed::Parameter(int key, float value) {
-  FollowEngine();
+  WatchLoans();
   if (HasUnitParameter(key)) {
-    loans.try_emplace(key, Loan{GetUnitParameter(key)}).first->second.isBack = false;
+    const auto [loan, isNew] = loans.try_emplace(key, Loan{GetUnitParameter(key)});
+    loan->second.isBack = false;
+    if (isNew) StoreLoans();
     if (std::ranges::find(parameters, key) == parameters.end()) parameters.push_back(key);
   }
   SendLoan(key, value);
@@ -87,25 +111,15 @@ void Borrowed::Item(int item, float value) {
   std::ranges::find(items, item, &LentItem::item)->lent = RecCtrl(item);
 }
 
-void Borrowed::Setting(float& setting, float value) {
-  const auto known = std::ranges::find(settings, &setting, &LentSetting::setting);
-  if (known != settings.end()) {
-    known->lent = value;
-  } else {
-    settings.push_back({&setting, setting, value});
-  }
-  setting = value;
-}
-
 void Borrowed::Keep() {
   for (const int key : parameters) loans.erase(key);
+  StoreLoans();
   *this = {};
 }
 
 void Borrowed::GiveBack() {
-  for (const LentSetting& lent : std::exchange(settings, {})) {
-    if (*lent.setting == lent.lent) *lent.setting = lent.own;
-  }
+  const auto lentSettings = std::exchange(settings, {});
+  for (auto giveBack = lentSettings.rbegin(); giveBack != lentSettings.rend(); ++giveBack) (*giveBack)();
   for (const int key : std::exchange(parameters, {})) {
     if (IsLent(key)) Return(key);
   }

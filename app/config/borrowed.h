@@ -1,19 +1,27 @@
 #pragma once
 
+#include <functional>
 #include <optional>
+#include <utility>
 #include <vector>
 
 namespace app {
 
 // What a sequence, a step test or a tune needs otherwise than the operator has set it up, for a while. Its owner gives
 // it back wherever it ends, on every way out too (ways_out.h). What somebody else has set meanwhile is his decision,
-// and stays. What went back into a dead link is sent again at the next connection.
+// and stays. What went back into a dead link is sent again at the next connection, and what a program had lent when it
+// was killed, at its next start.
 class Borrowed {
  public:
   void Parameter(int key, float value);  // of the unit: sends it
   void Item(int item, float value);      // of the engine's run control
   void Item(int item);                   // the same, and whoever changes it changes it for the owner
-  void Setting(float& setting, float value);
+  template <class T>
+  void Setting(T& setting, const T& value) {
+    settings.push_back([&setting, own = std::exchange(setting, value), value] {
+      if (setting == value) setting = own;
+    });
+  }
   void Keep();  // the operator has accepted all that is lent
   void GiveBack();
 
@@ -23,15 +31,12 @@ class Borrowed {
     float own;
     std::optional<float> lent;
   };
-  struct LentSetting {
-    float* setting;
-    float own, lent;
-  };
   std::vector<int> parameters;
   std::vector<LentItem> items;
-  std::vector<LentSetting> settings;
+  std::vector<std::function<void()>> settings;  // each gives one back
 };
 
+void WatchLoans();            // when the program starts
 void EndLoan(int parameter);  // it is being sent: whatever was lent, this is what holds from now on
 
 }  // namespace app

@@ -49,8 +49,12 @@ void MakeRoomForTest() {
   }
 }
 
+static bool ReplaysProfile() {
+  return SequencerState.SequencerRunning && SequencerState.sequencer_type == SEQ_DRIVE_PROFILE;
+}
+
 static bool SequenceRecordsByItself() {
-  return SequencerState.SequencerRunning && SequencerState.sequencer_type != SEQ_DRIVE_PROFILE;
+  return SequencerState.SequencerRunning && !ReplaysProfile();
 }
 
 bool BeginRecording() {
@@ -79,7 +83,7 @@ static void NameTest() {
   const QString name = GetNumberedTestName();
   AddTestToList(name);
   Tests.Set(0, TestList::Recorded, true);
-  hooks::AddProfileGpsChannels(0);
+  if (ReplaysProfile()) hooks::AddProfileGpsChannels(0);
   FillTestIdentification();
   EngineControl->TestSelCUR(0);
   EngineControl->Test(0, TD_Edited, 1);
@@ -101,6 +105,8 @@ static void AddChannels() {
   for (int channel = 0; channel < ChannelCount(); ++channel) {
     if (EngineControl->Gch(channel, ch_available).toInt() < AVAIL_HW) continue;  // nothing of stored tests alone
     const int key = EngineControl->Gch(channel, ch_key).toInt();
+    const bool isOfProfile = key == CH_GPS_LON || key == CH_GPS_LAT || key == CH_RD_COEF_A;
+    if (isOfProfile && !ReplaysProfile()) continue;  // one is loaded, and tells nothing about this run
     EngineControl->AddCh(0, key, length);
     CopyChannelToTest(0, key);
   }

@@ -278,6 +278,7 @@ static void EndSequence(bool endsRecording) {
   StopScriptRun();
   // First: the end of a recording may ask the operator.
   sequence->borrowed.GiveBack();  // the throttle closes as fast as he has set it up
+  ParseGearList();
   ReleaseSequenceOutputs();
   TestSetupWindow* setup = OpenTestSetup();
   if (setup && sequence->mode == SEQ_FIXED_PROFILE) setup->ReleaseBrakeSlider();

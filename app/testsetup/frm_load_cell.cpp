@@ -155,9 +155,7 @@ void frmLoadCell::Load() {
 
 void frmLoadCell::Unload() {
   if (!EngineControl) return;
-  if (SavedDriveMode && GetUnitParameter(CMD_DRIVE_MODE) != float(*SavedDriveMode)) {
-    SendUnitParameter(CMD_DRIVE_MODE, float(*SavedDriveMode));
-  }
+  borrowed.GiveBack();
   KeepUnitRunning = false;
   DecideOnLiveData();
 }
@@ -172,8 +170,7 @@ void frmLoadCell::KeyDown(int& key, int shift) {
 void frmLoadCell::CheckAWDmode() {
   const int mode = std::max<int>(ToInteger(GetUnitParameter(CMD_DRIVE_MODE)), WD_FRONT);
   if (RecCtrl(CTRL_has_LPC) != 0 || mode != WD_FRONT || RecCtrlInt(CTRL_qvx_device) == DEVICE_QV6) return;
-  SavedDriveMode = mode;
-  SendUnitParameter(CMD_DRIVE_MODE, WD_AWD_MODE);
+  borrowed.Parameter(CMD_DRIVE_MODE, WD_AWD_MODE);
 }
 
 // --- What it shows ---------------------------------------------------------------------------------------------------

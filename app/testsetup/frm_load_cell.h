@@ -39,8 +39,8 @@ class frmLoadCell : public ProgramWindow, public UnitWindow, public LoadCellWind
   void CommandZero();
   void Confirm();
 
-  std::optional<int> SavedDriveMode;  // while another one is forced
-  int RemoteSelection = -1;           // a cell, or loadCellCount for OK
+  Borrowed borrowed;         // the drive mode
+  int RemoteSelection = -1;  // a cell, or loadCellCount for OK
 
   template <class T>
   using EachCell = std::array<T*, loadCellCount>;

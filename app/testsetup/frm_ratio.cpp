@@ -144,7 +144,9 @@ void frmRatio::Load() {
 void frmRatio::Unload() {
   if (!EngineControl) return;
   RecCtrl(CTRL_ratio_only_on_accel, 1);
+  borrowed.GiveBack();
   if (UnitTakesCommands()) SendUnitParameter(CMD_MODE, TM_INERTIAL);
+  if (brakes) SendBrakes(Config.TestTypeMode == TM_BRAKE ? Config.manual_brake_Value : 0);
   if (ProgramClosing) return;
   DecideOnLiveData();
   if (ContinuedToNextStep || RunState() < WM_RATIO || RunState() >= WM_START_PAUSE) return;
@@ -294,7 +296,7 @@ void frmRatio::Trim(float by) {
   if (CalibrationStep == Inertial) return;
   TrimmedRatio = shownRatio = std::clamp(shownRatio + by, 2 * unknownRatio, highestRatio);
   ShowRatioValue(true);
-  SendUnitParameter(CMD_RATIO, float(shownRatio));
+  borrowed.Parameter(CMD_RATIO, float(shownRatio));
 }
 
 void frmRatio::cmdContinue_Click() {
@@ -324,6 +326,7 @@ void frmRatio::cmdContinue_Click() {
 
 void frmRatio::ApplyFixedBrake() {
   const auto percent = float(std::round(txtBrake->Value()));
+  brakes = true;
   SendUnitParameter(CMD_MODE, TM_BRAKE);
   SendBrakes(percent);
   ShowBrakeBars();

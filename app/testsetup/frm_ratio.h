@@ -42,7 +42,8 @@ class frmRatio : public ProgramWindow, public UnitWindow, public RatioWindow, pu
   Step CalibrationStep = Inertial;
   float shownRatio = 0, TrimmedRatio = 0;
   float engineRpm = 0;  // 0 while it is not known
-  bool ContinuedToNextStep = false;
+  bool ContinuedToNextStep = false, brakes = false;
+  Borrowed borrowed;  // the ratio that is being trimmed
 
   platform::PictureBox* Picture1;
   gauge::Dialix41 *gaugeECU, *gaugeRoller, *gaugeRATIO, *gaugeDIF;

@@ -102,10 +102,7 @@ void BenchControl::DerivativeTime() {
 }
 
 void BenchControl::Brake(float value, bool sends) {
-  if (sends) {
-    link.SendCommand(CMD_BRAKE1, value);
-    link.SendCommand(CMD_BRAKE2, value);
-  }
+  if (sends) link.SendBrakes(value);
   link.SetKeyValue(CH_BRAKE1, value);
   link.SetKeyValue(CH_BRAKE2, value);
 }

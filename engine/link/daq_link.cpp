@@ -4,6 +4,7 @@
 #include "engine/engine.h"
 #include "engine/link/numbers.h"
 #include "engine/link/parts.h"
+#include "engine/link/unit_param_store.h"
 #include "engine/link/unit_transport.h"
 #include "engine/trace.h"
 #include "platform/text.h"
@@ -121,10 +122,15 @@ void DaqLink::OutsideControlStep() {
   SendCommand(CMD_THR1, input[CH_HID_THR]);
   if (mode == float(TM_STEADY)) SendCommand(CMD_PID_TARGET, input[CH_HID_RPM]);
   SendCommand(CMD_AIR_SPEED_TEST, input[CH_HID_AIR]);
-  if (mode == float(TM_BRAKE)) {
-    SendCommand(CMD_BRAKE1, input[CH_HID_BRAKE]);
-    SendCommand(CMD_BRAKE2, input[CH_HID_BRAKE]);
-  }
+  if (mode == float(TM_BRAKE)) SendBrakes(input[CH_HID_BRAKE]);
+}
+
+void DaqLink::SendBrakes(float percent) {
+  SendCommand(CMD_BRAKE1, percent);
+  SendCommand(CMD_BRAKE2, percent);
+  if (engine.parameters->Current(CMD_DRIVE_MODE) < float(WD_HUB2_FRONT)) return;
+  SendCommand(CMD_BRAKE3, percent);
+  SendCommand(CMD_BRAKE4, percent);
 }
 
 void DaqLink::SendCommand(int16_t key, float value) {

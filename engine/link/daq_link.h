@@ -37,6 +37,7 @@ class DaqLink {
 
   // Commands to the unit, and what came back.
   void SendCommand(int16_t key, float value);
+  void SendBrakes(float percent);  // to all, on a bench with four hubs to four
   float ReadCommand(int16_t key);  // the last value sent
   float ReadCmdBuffer(int16_t id);
   bool IsUnderWay(int key) const;  // ordered just now: what the unit reports may be older

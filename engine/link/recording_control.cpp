@@ -118,8 +118,7 @@ void RecordingControl::BrakeWhileCoasting(float speed) {
   brakeSent = true;
   if (link.Unit().BrakeOutputs() == 0) return;
   link.SendCommand(CMD_MODE, TM_BRAKE);
-  link.SendCommand(CMD_BRAKE1, brake);
-  link.SendCommand(CMD_BRAKE2, brake);
+  link.SendBrakes(brake);
 }
 
 bool RecordingControl::IsBrakedCoasting() const {

@@ -7,9 +7,12 @@
 #include "engine/link/controller_maps.h"
 #include "engine/link/daq_link.h"
 #include "engine/link/resistance_meter.h"
+#include "engine/link/unit_param_store.h"
 #include "platform/clock.h"
+#include "shared/bench.h"
 #include "shared/channel_keys.h"
 #include "shared/chart_options.h"
+#include "shared/config_exchange.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
@@ -261,6 +264,10 @@ TEST_F(ControlTest, ForwardsAThrottleBox) {
   link.Tick();
   EXPECT_EQ(link.ReadCommand(CMD_MODE), 4);
   EXPECT_EQ(link.ReadCommand(CMD_BRAKE2), 40);
+  EXPECT_EQ(link.ReadCommand(CMD_BRAKE4), 0);
+  engine.parameters->SetConfig(CFG_CURR_VALUE, CMD_DRIVE_MODE, WD_HUB4_AWD);
+  link.Tick();
+  EXPECT_EQ(link.ReadCommand(CMD_BRAKE4), 40);
 }
 
 TEST_F(ControlTest, SendsAFormulaToTheFan) {

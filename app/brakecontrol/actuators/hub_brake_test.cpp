@@ -28,7 +28,11 @@ void HubBrakeTest::SendOrders() {
   while (!orders.empty()) {
     const Order order = orders.front();
     orders.pop_front();
-    SendUnitParameter(order.key, order.value);
+    if (order.key == CMD_DRIVE_MODE) {
+      borrowed.Parameter(order.key, order.value);
+    } else {
+      SendUnitParameter(order.key, order.value);
+    }
     if (order.pauseAfter) return pause.start();
   }
 }
@@ -42,12 +46,13 @@ void HubBrakeTest::BrakesOff() {
 // A controller that was switched on since may be holding an engine under load: its mode is not taken away.
 void HubBrakeTest::Interrupt() {
   if (!orders.empty() || ToInteger(GetUnitParameter(CMD_MODE)) == TM_BRAKE) LeaveTest();
+  borrowed.GiveBack();
 }
 
 void HubBrakeTest::LeaveTest() {
   pause.stop();
   orders.clear();
-  SendUnitParameter(CMD_DRIVE_MODE, float(WD_HUB4_AWD));
+  borrowed.GiveBack();
   SendUnitParameter(CMD_MODE, float(TM_INERTIAL));
 }
 

@@ -24,6 +24,7 @@ class HubBrakeTest {
   void LeaveTest();
 
   std::deque<Order> orders;
+  Borrowed borrowed;
   platform::Timer pause{100, [this] { SendOrders(); }};
   HeldOutput brakes{HeldOutput::Brakes, [this] { Interrupt(); }};
 };

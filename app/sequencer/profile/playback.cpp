@@ -23,6 +23,7 @@ using namespace shared;
 
 static struct {
   QString path;
+  QDateTime written;
   int rows = 0;
   bool isLoading = false;
 } loadedProfile;
@@ -31,8 +32,15 @@ int ProfileRowCount() {
   return loadedProfile.rows;
 }
 
+static QDateTime WrittenAt(const QString& path) {
+  return QFileInfo(FindPath(path)).lastModified();
+}
+
+// One that has been edited since is not; one whose file is gone can still be played.
 bool IsProfileLoaded(const QString& path) {
-  return loadedProfile.rows > 0 && loadedProfile.path == path;
+  const QDateTime written = WrittenAt(path);
+  return loadedProfile.rows > 0 && loadedProfile.path == path &&
+         (!written.isValid() || written == loadedProfile.written);
 }
 
 void ForgetProfile() {
@@ -115,6 +123,7 @@ bool LoadCsvProfile(const QString& path) {
   ShowSequenceFileName();
 
   QString error;
+  loadedProfile.written = WrittenAt(path);
   const QByteArray file = ReadFile(FindPath(path), &error);
   if (error.isEmpty()) {
     const HoldOffRuns whileLoading;

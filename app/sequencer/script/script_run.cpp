@@ -55,7 +55,7 @@ class BenchOfScripts : public ScriptBench {
     Send(CMD_RATIO, ratio);
   }
   void Gears(const QString& list) override {
-    Config.CurrentTestHeader.gears_list = list;
+    LentToSequence().Setting(Config.CurrentTestHeader.gears_list, list);
     ParseGearList();
   }
 

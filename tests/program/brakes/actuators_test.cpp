@@ -135,6 +135,7 @@ TEST(HubMonitor, BrakesEachHubSinglyAndLetsGoOnEveryWayOut) {
   const std::function<void()> ways[] = {[&] { program.Click("cmdBrakesOFF"); }, [&] { program.window->close(); },
                                         [&] { program.LoseLinkAndReturn(); },
                                         [&] { program.Click("cmdTestBrake(0)"), program.window->close(); }};
+  SendUnitParameter(CMD_DRIVE_MODE, Config.DriveMode = WD_HUB2_FRONT);
   for (int hub = 0; hub < 4; ++hub) {
     program.Open("frmHubMonitor", ShowHubMonitor);
     program.Click(platform::At("cmdTestBrake", hub));
@@ -145,6 +146,7 @@ TEST(HubMonitor, BrakesEachHubSinglyAndLetsGoOnEveryWayOut) {
     ways[hub]();
     program.Pass(0.5);
     EXPECT_THAT(program.bench.model.brake, testing::Each(0)) << hub;
+    EXPECT_EQ(program.bench.Parameter(CMD_DRIVE_MODE), WD_HUB2_FRONT) << hub;
   }
 }
 

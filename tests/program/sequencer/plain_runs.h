@@ -68,7 +68,9 @@ struct PlainRuns : SequencerBench {
     for (const int item : {TD_Losses_A, TD_Losses_B, TD_RecalculateCoast, TD_rollers_array}) {
       state["of the test " + std::to_string(item)] = TestValue(0, item);
     }
+    state["channels"] = TestValue(0, TD_Channels);
     state["weather"] = TestValue(TEST_GRD, TD_WSCorrFactor);
+    state["gears"] = double(Config.CurrentTestHeader.gears_list.size());
     // Free rollers follow no target.
     for (const int key : {CMD_RAMP_RATE, CMD_MIN_RPM, CMD_MAX_RPM, CMD_PID_TARGET}) {
       if (type == TM_INERTIAL) state.erase("parameter " + std::to_string(key));
@@ -89,7 +91,7 @@ struct PlainRuns : SequencerBench {
   void Script(const char* end) {
     SequencerSettings.FileName_seq = Written(
         "all.seq", QByteArray("MIN_RPM = 3000\nMAX_RPM = 3500\nSTOP_MODE = H\nRAMP_TRANS_TIME = 3\n"
-                              "RAMP_CHANGE_RPM = 3200\nRAMP_CHANGE_SLOPE = 50\nAUTO_START = ON\n"
+                              "SET_GEARS = 9-8-7\nRAMP_CHANGE_RPM = 3200\nRAMP_CHANGE_SLOPE = 50\nAUTO_START = ON\n"
                               "AUTO_STOP = ON\nRATIO = 2\nKP = 7\nTI = 9\nTD = 3\nMODE = S\nREF = 3000\nTHR = 30\n") +
                        end);
     StartSequencer(SEQ_SCRIPT);

@@ -1,4 +1,9 @@
 // A run does what the set-up shows, whatever was run, clicked or broken off before it.
+#include "app/sequencer/profile/csv_profile.h"
+#include "app/sequencer/profile/playback.h"
+#include "app/testsetup/frm_load_cell.h"
+#include "app/testsetup/frm_ratio.h"
+#include "app/testsetup/frm_speed_cal.h"
 #include "tests/program/sequencer/plain_runs.h"
 
 using namespace app;
@@ -26,9 +31,58 @@ TEST_P(WhatCameBefore, ChangesNeitherARampNorAPull) {
        [&] { program.ChooseType(TM_RAMP), program.Click("optStopMode(2)"), program.ChooseType(TM_INERTIAL); }},
       {"profile, broken off", [&] { StartSequencer(SEQ_FIXED_PROFILE), program.Pass(1.2); }},
       {"profile", [&] { StartSequencer(SEQ_FIXED_PROFILE), program.Finish(); }},
+      {"profile, link lost",
+       [&] {
+         StartSequencer(SEQ_FIXED_PROFILE), program.Pass(1.2);
+         program.bench.Unplug();
+         EXPECT_TRUE(program.Await([] { return !UnitConnected; }, 20));
+         program.bench.Plug();
+         EXPECT_TRUE(program.AwaitConnection());
+         program.Pass(3);
+       }},
+      {"profile, program ended",
+       [&] { StartSequencer(SEQ_FIXED_PROFILE), program.Pass(1.2), program.Restart(), program.AwaitConnection(); }},
       {"script, broken off", [&] { program.Script("TIME = 99\n"), program.Pass(1); }},
       {"script", [&] { program.Script("TIME = 0.2\n"), program.Finish(); }},
-      {"distance, broken off", [&] { program.Profile("far.csv", "0;300;60\n900;400;60\n"), program.Pass(2); }},
+      {"ratio, trimmed and left",
+       [&] {
+         HandleEscape(true), program.Pass(0.5);
+         ShowRatioWindow(false), program.Pass(0.5);
+         const Hands ratio{platform::Loaded<frmRatio>()};
+         ASSERT_TRUE(ratio.window);
+         ratio.Type("txtRPM", "1500");
+         ratio.Click("cmdBrake"), program.Pass(0.3);
+         ratio.Key(Qt::Key_F7);
+         for (int i = 0; i < 10; ++i) ratio.Key(Qt::Key_PageUp);
+         program.Pass(0.2);
+         ratio.Key(Qt::Key_Escape), program.Pass(0.3);
+         EXPECT_FALSE(platform::Loaded<frmRatio>());
+       }},
+      {"speedometer",
+       [&] {
+         ShowSpeedCalibration(), program.Pass(0.5);
+         const Hands check{platform::Loaded<frmSpeedCal>()};
+         ASSERT_TRUE(check.window);
+         check.Click("cmdStart"), program.Pass(0.3);
+         check.window->close(), program.Pass(0.3);
+       }},
+      {"load cells",
+       [&] {
+         ShowLoadCellWizard(), program.Pass(1.5);
+         const Hands cells{platform::Loaded<frmLoadCell>()};
+         ASSERT_TRUE(cells.window);
+         cells.window->close(), program.Pass(0.3);
+       }},
+      {"brake pulse",
+       [&] {
+         ShowPIDMonitor(), program.Pass(0.5);
+         const Hands monitor{platform::LoadedForm("frmPIDMonitor")};
+         ASSERT_TRUE(monitor.window);
+         monitor.Click("cmdBrakeConnTest"), program.Pass(0.8);
+         monitor.window->close(), program.Pass(0.3);
+       }},
+      {"distance, broken off",
+       [&] { program.Profile("far.csv", "0;300;60;41.1;2.1\n900;400;60;41.2;2.2\n"), program.Pass(2); }},
       {"distance", [&] { program.Profile("near.csv", "0;300;60\n5;400;60\n"), program.Finish(); }},
   };
   const PlainRuns::State first = program.Run(type);
@@ -37,6 +91,35 @@ TEST_P(WhatCameBefore, ChangesNeitherARampNorAPull) {
     act();
     program.Rest();
     EXPECT_EQ(program.Difference(program.Run(type), first), "");
+  }
+}
+
+TEST(AfterTheProgramWasKilled, TheUnitGetsBackWhatASequenceHadBorrowed) {
+  SequencerBench program;
+  StartSequencer(SEQ_FIXED_PROFILE);
+  program.Pass(1);
+  const auto rate = [&] { return program.bench.Parameter(CMD_THR1_OPR); };
+  const double lent = rate();
+  const QString stored = platform::Settings().Get(settingsOwner, "unit", "lent");
+  StopSequencer();
+  program.Pass(0.5);
+  const double own = rate();
+  ASSERT_NE(lent, own);
+  EngineControl->SendCommand(CMD_THR1_OPR, float(lent));
+  program.Pass(0.5);
+  program.Restart([&] { program.Preset("unit", "lent", stored); });
+  program.AwaitConnection();
+  program.Pass(1);
+  EXPECT_EQ(rate(), own);
+}
+
+TEST(DriveProfile, IsReadAgainOnceItsFileHasChanged) {
+  PlainRuns program(false);
+  for (const char* rows : {"0;300;60\n900;400;60\n", "0;300;60\n450;400;60\n900;400;60\n"}) {
+    program.Profile("edited.csv", rows);
+    program.Pass(0.5);
+    EXPECT_EQ(ProfileRowCount(), ReadCsvProfile(QByteArray("//TYPE=SPACE\n") + rows).rows.size());
+    StopSequencer();
   }
 }
 
