@@ -1,6 +1,8 @@
 #include "app/channels/can_settings.h"
 
+#include "app/config/config.h"
 #include "app/services/services.h"
+#include "platform/wait.h"
 #include "shared/config_exchange.h"
 #include "shared/rec_ctrl.h"
 
@@ -26,6 +28,12 @@ static QString ChannelKey(int channel) {
   return "CAN_ch" + QString::number(channel);
 }
 
+constexpr int buses = -1;  // in place of a channel
+
+static QString RateKey(int bus) {
+  return "CAN_rate" + QString::number(bus);
+}
+
 // Currents, voltages and temperatures of up to four supplies: identifier and definition word of each channel.
 static void StorePowerSupplyChannels() {
   static const uint16_t words[] = {0x15, 0x15, 0x15, 0x15, 0x14, 0x14, 0x14, 0x14,
@@ -45,6 +53,9 @@ void LoadCanSettings() {
     EngineControl->SetCanData(channel, CAN_ID, HexToLong(PopToken(definition, '|')));
     EngineControl->SetCanData(channel, CAN_Word, HexToLong(definition));
   }
+  for (int bus = 0; bus < 2 && !UnitConnected; ++bus) {
+    if (const int rate = Stored(RateKey(bus), "0").toInt(); rate > 0) EngineControl->SetCanData(buses, bus, rate);
+  }
   if (isFirst) Store("set_all_can_vrx", "0");
   CanRatioChannel = ToInteger(DecimalOrHex(Stored("CAN_ratio_CH", "0x00")));
 }
@@ -54,8 +65,40 @@ void SaveCanSettings() {
     Store(ChannelKey(channel), HexText(uint32_t(EngineControl->GetCANdata(channel, CAN_ID))) + '|' +
                                    HexText(uint32_t(EngineControl->GetCANdata(channel, CAN_Word))));
   }
+  for (int bus = 0; bus < 2; ++bus) {
+    if (const int rate = EngineControl->GetCANdata(buses, bus); rate > 0) Store(RateKey(bus), QString::number(rate));
+  }
   Store("HP_dataframe_ID", "0x" + HexText(uint32_t(ToLong(EngineControl->RecCtrl(CTRL_HP_CAN_ID)))));
   Store("CAN_ratio_CH", "0x" + HexText(uint32_t(CanRatioChannel)));
+}
+
+static const QString unsentKey = "unsent";
+
+static QStringList Unsent() {
+  return Stored(unsentKey, {}).split(' ', Qt::SkipEmptyParts);
+}
+
+void EditCan(int channel, int field, int value) {
+  EngineControl->SetCanData(channel, field, value);
+  if (UnitConnected) return;
+  const QString name = QString::number(channel);
+  if (const QStringList unsent = Unsent(); !unsent.contains(name))
+    Store(unsentKey, (unsent + QStringList(name)).join(' '));
+  SaveCanSettings();
+}
+
+void SendEditedCanSettings() {
+  if (RecCtrlInt(CTRL_has_commands) == 0) return;
+  for (const QString& name : Unsent()) {
+    if (!EngineControl || !EngineControl->Connected()) return;  // the next connection sends them all
+    const int channel = name.toInt();
+    const auto field = [channel](int item) { return EngineControl->GetCANdata(channel, item); };
+    // Both rates go together: one that is not known would stop its bus.
+    if (channel == buses && (field(0) == 0 || field(1) == 0)) continue;
+    EngineControl->SetCanData(channel, CAN_Word, field(CAN_Word));
+    platform::Wait(0.1);  // for the unit to take it
+  }
+  Settings().Delete(settingsOwner, section, unsentKey);
 }
 
 }  // namespace app

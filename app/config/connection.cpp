@@ -176,6 +176,7 @@ static bool AgreeOnParameters() {
 // The rollers in use and the channels follow from the parameters, which were not known at the first list.
 static bool SettleSetUp() {
   MatchUnitWithProfile();
+  hooks::SendEditedCanSettings();
   ChannelListReceived = false;
   AskChannelList();
   return Await(0.3, [] { return ChannelListReceived; });

@@ -166,11 +166,11 @@ static bool IsCanLine(const QStringList& fields) {
 
 static void ImportCanLine(int n, const QStringList& fields) {
   const auto number = [&fields](int index) { return TextValue(fields.value(index)); };
-  EngineControl->SetCanData(n, CAN_ID, int32_t(Identifier(fields[CAN_FILE_ID]).value_or(0)));
-  EngineControl->SetCanData(n, CAN_Data_Position, ToInteger(number(CAN_FILE_POSITION)));
-  EngineControl->SetCanData(n, CAN_DataSize, ToInteger(number(CAN_FILE_SIZE)));
-  EngineControl->SetCanData(n, CAN_BigEndian, ToInteger(number(CAN_FILE_BIG_ENDIAN)));
-  EngineControl->SetCanData(n, CAN_Ch_Enabled, ToInteger(number(CAN_FILE_ENABLED)));
+  EditCan(n, CAN_ID, int32_t(Identifier(fields[CAN_FILE_ID]).value_or(0)));
+  EditCan(n, CAN_Data_Position, ToInteger(number(CAN_FILE_POSITION)));
+  EditCan(n, CAN_DataSize, ToInteger(number(CAN_FILE_SIZE)));
+  EditCan(n, CAN_BigEndian, ToInteger(number(CAN_FILE_BIG_ENDIAN)));
+  EditCan(n, CAN_Ch_Enabled, ToInteger(number(CAN_FILE_ENABLED)));
   const int channel = EngineControl->FindGch(CH_CAN_BASE + n);
   if (channel < 0) return;
   RenameChannel(channel, fields.value(CAN_FILE_NAME).trimmed());
@@ -208,7 +208,7 @@ bool ImportCanDefinitions(const QString& path) {
   }
   if (!hasDefinition) return RefuseFile(path, "The file holds no CAN channels.");
 
-  for (const auto& [bus, rate] : rates) EngineControl->SetCanData(-1, bus, rate);
+  for (const auto& [bus, rate] : rates) EditCan(-1, bus, rate);
   for (const auto& [number, fields] : channels) {
     ImportCanLine(number, fields);
     if (UnitConnected) platform::Wait(0.1);  // for the unit to take it

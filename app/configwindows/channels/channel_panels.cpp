@@ -23,7 +23,7 @@ Layout ChannelPanels::Controls() {
   const auto rate = [this](int bus) {
     QComboBox* list = Combo(At("cmbCANkbaud", bus), Entries{{"100", "125", "250", "500", "800", "1000"}});
     platform::Give(list, [=, this] {
-      if (!window->cargando) EngineControl->SetCanData(-1, bus, list->currentText().toInt());
+      if (!window->cargando) EditCan(-1, bus, list->currentText().toInt());
     });
     return cmbCANkbaud[size_t(bus)] = list;
   };
@@ -261,7 +261,7 @@ void ChannelPanels::ShowCanChannel() {
 
 void ChannelPanels::StoreCan(int field, int value) {
   if (!IsTyping() || CanChannel() < 0) return;
-  EngineControl->SetCanData(CanChannel(), field, value);
+  EditCan(CanChannel(), field, value);
   if (field == CAN_Ch_Enabled) RequestChannelList();
 }
 

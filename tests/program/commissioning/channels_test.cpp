@@ -59,6 +59,30 @@ TEST_F(ChannelEditor, EditsActAtOnceOutliveARestartAndGoWithAReset) {
   EXPECT_EQ(OfChannel(CH_ANA3, ch_interpolate), "0");
 }
 
+TEST_F(ChannelEditor, ACanChannelEditedWithoutTheUnitReachesItAtTheNextConnection) {
+  const auto sent = [&] {
+    QByteArrayList definitions;
+    for (const virtualbench::Command& command : program.bench.Log()) {
+      if (command.bytes.startsWith('(')) definitions << command.bytes;
+    }
+    return definitions;
+  };
+  EXPECT_TRUE(sent().isEmpty()) << "the defaults of this PC";
+  program.bench.Unplug();
+  ASSERT_TRUE(program.Await([] { return !UnitConnected; }));
+  EditChannels([&](Form& window) {
+    Choose(window, "mnShowOnlyActive");
+    ClickCell(window, CH_CAN_BASE + 20, COL_KEY);
+    Type(window, "txtCAN_address", "7e8");
+  });
+  program.bench.ClearLog();
+  program.bench.Plug();
+  ASSERT_TRUE(program.AwaitConnection());
+  program.Pass(1);
+  ASSERT_EQ(sent().size(), 1);
+  EXPECT_TRUE(sent().front().contains(QByteArray("\xE8\x07\0\0", 4)));
+}
+
 TEST_F(ChannelEditor, EditsLeftWithoutOkOutliveTheConfigurationWindow) {
   EditChannels([](Form& window) { TypeCell(window, "grd1", RowOfKey(CH_LAMBDA1), COL_USER_SCALE, "7"); });
   Configure([](Form&) {});
