@@ -43,17 +43,23 @@ static void Tell(int) {
   [[maybe_unused]] const auto written = write(pipeEnds[1], &any, 1);
 }
 
+static void Listen() {
+  struct sigaction action {};
+  action.sa_handler = Tell;
+  action.sa_flags = SA_RESETHAND | SA_RESTART;
+  for (const int signal : {SIGTERM, SIGINT, SIGHUP}) sigaction(signal, &action, nullptr);
+}
+
 void OnEndRequest(std::function<void()> end) {
   if (pipe2(pipeEnds, O_CLOEXEC | O_NONBLOCK) != 0) return;
   auto* notifier = new QSocketNotifier(pipeEnds[0], QSocketNotifier::Read, qApp);
   QObject::connect(notifier, &QSocketNotifier::activated, [end = std::move(end)] {
     char any;
-    if (read(pipeEnds[0], &any, 1) == 1) end();
+    if (read(pipeEnds[0], &any, 1) != 1) return;
+    end();
+    Listen();  // the operator may have called it off
   });
-  struct sigaction action {};
-  action.sa_handler = Tell;
-  action.sa_flags = SA_RESETHAND | SA_RESTART;
-  for (const int signal : {SIGTERM, SIGINT, SIGHUP}) sigaction(signal, &action, nullptr);
+  Listen();
 }
 
 #else

@@ -9,7 +9,9 @@
 TEST(EndRequest, IsAnsweredByTheEventLoop) {
   int requests = 0;
   platform::OnEndRequest([&requests] { ++requests; });
-  std::raise(SIGTERM);
-  EXPECT_EQ(requests, 0);
-  EXPECT_TRUE(platform::WaitUntil([&requests] { return requests == 1; }, 1));
+  for (int request = 0; request < 3; ++request) {  // the operator stays
+    std::raise(SIGTERM);
+    EXPECT_EQ(requests, request);
+    EXPECT_TRUE(platform::WaitUntil([&] { return requests == request + 1; }, 1));
+  }
 }
