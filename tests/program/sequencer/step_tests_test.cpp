@@ -35,6 +35,18 @@ struct StepBench : SequencerBench {
 // Only the load cell counts in a step. In the usual band the speed may still creep, which is worth some percent.
 const StepBench::Presets::value_type settled = {"step_test", "rpm_threshold", "60"};
 
+TEST(StepTest, ItsStatusLeavesStopAndTheSlidersOfAnOpenSetUpInSight) {
+  StepBench program({{"main", "keep_gauges_open", "1"}});
+  // As on a low screen, where both end in one corner.
+  MainWindow.window->setGeometry(QRect(program.window->mapToGlobal(QPoint()), program.window->size()));
+  ASSERT_TRUE(program.StartsSteps(1));
+  const QRect status = program.Status()->frameGeometry();
+  for (const char* name : {"cmdEmpezar", "vThrottle", "vBrake"}) {
+    const QWidget& control = program.Control(name);
+    EXPECT_FALSE(status.intersects(QRect(control.mapToGlobal(QPoint()), control.size()))) << name;
+  }
+}
+
 struct StepsAtThrottle : testing::TestWithParam<int> {};
 INSTANTIATE_TEST_SUITE_P(Throttles, StepsAtThrottle, testing::Values(0, 1));
 
