@@ -60,14 +60,14 @@ TEST_F(BoxProperties, StaysAboveTheDashboardAndPassesStartOn) {
   EXPECT_TRUE(AwaitState(WM_RECORD, 5));
 }
 
-TEST_F(BoxProperties, OpensWhereItWasClosed) {
-  Edit(CH_POWER);
+// A desktop moves a window up by its title bar when it is resized as it appears.
+TEST_F(BoxProperties, HasItsSizeBeforeItAppears) {
+  Open();
+  Click(BoxOf(CH_POWER));
+  Gauges().Find<QAction>("mnProperties")->trigger();
+  const QSize size = Dialog().size();
   Pass(0.2);
-  const QRect place = Dialog().geometry();
-  Dialog().close();
-  Command("mnProperties");
-  Pass(0.2);
-  EXPECT_EQ(place, Dialog().geometry());
+  EXPECT_EQ(size, Dialog().size());
 }
 
 TEST_F(BoxProperties, KindSizeAndChannelsChangeAtOnce) {
