@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QString>
+
 namespace app {
 
 // After a run the engine still turns the rollers fast. The bench is held in the mode that slows them down until the

@@ -120,7 +120,7 @@ static void TakeRun() {
   // A steady phase before an inertial run brakes the rollers.
   const bool isBraked =
       Config.ActiveTestType == TM_INERTIAL && Config.mark_steady_inertia_as_ramp && Config.steady_inertia_on;
-  const int type = isBraked ? TM_RAMP : Config.ActiveTestType;
+  const int type = isBraked ? int(TM_RAMP) : Config.ActiveTestType;
   Set(column::TestMode, type);
   EngineControl->Test(0, TD_Test_Mode, type);
   Set(column::InertiaDetails, FormatInertiaDetails());
