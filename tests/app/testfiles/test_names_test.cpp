@@ -179,7 +179,9 @@ TEST_F(Names, AFileBelongsToTheTestThatWasWrittenToItLast) {
     opened ? void(LoadTestFile("run1.qvx")) : Record("run1", {CH_LCELL1});
     messages.shown.clear();
     ASSERT_TRUE(SaveTest(0));
-    if (!opened) EXPECT_EQ(Shown(), QStringList(Path("run1.qvx") + "\r\ntext 397"));
+    if (!opened) {
+      EXPECT_EQ(Shown(), QStringList(Path("run1.qvx") + "\r\ntext 397"));
+    }
     const QByteArray newer = platform::ReadFile(Path("run1.qvx"));
     EXPECT_EQ(Mark(0) + Mark(1), "n");
 

@@ -112,7 +112,9 @@ TEST_F(ShownUnits, AValueReadsTheSameInEveryPlace) {
       EXPECT_EQ(InChannelList(key).toStdString(), text.toStdString());
       EXPECT_EQ(InExport(key).toStdString(), text.toStdString());
       EXPECT_EQ(InGauge(key, value).toStdString(), text.toStdString());
-      if (key != CH_VRX1_TEMP) EXPECT_TRUE(PageTexts(2).contains(text.section(' ', 0, 0))) << qPrintable(text);
+      if (key != CH_VRX1_TEMP) {
+        EXPECT_TRUE(PageTexts(2).contains(text.section(' ', 0, 0))) << qPrintable(text);
+      }
     }
     EXPECT_EQ(Tests.Text(0, column::PeakPower).section(' ', 0, 0), texts[2].section(' ', 0, 0));
     EXPECT_TRUE(Tests.Caption(column::PeakPower).startsWith(texts[2].section(' ', 1)));
@@ -133,7 +135,9 @@ TEST_F(ShownUnits, LimitsKeepTheirPhysicalValueThereAndBack) {
   SaveSettingValue(settingsOwner, "alarms", "alarm2", "32,Power,0,0,0,Higher,100,0,,0,");
   LoadAlarms();
   GaugeLayout layout;
-  layout.boxes.push_back({.kind = gauge::E_GAUGE, .keys = {CH_TERMO1}, .max = 250, .min = 50});
+  GaugeLayoutRecord& box = layout.boxes.emplace_back();
+  box.keys = {CH_TERMO1};
+  std::tie(box.max, box.min) = std::pair(250, 50);
   StoreLayout("gauges", layout);
 
   const auto limits = [] {

@@ -230,7 +230,9 @@ class RestlessRound : QObject {
 
   void ExpectTrueList() const {
     StoredTests::ExpectSavedTestsInTheirFiles();
-    if (Tests.Count() > 0) EXPECT_EQ(program.Window().grd->Row(), EngineControl->TestSelCUR() + 1);
+    if (Tests.Count() > 0) {
+      EXPECT_EQ(program.Window().grd->Row(), EngineControl->TestSelCUR() + 1);
+    }
   }
 
   void CutLink() {
