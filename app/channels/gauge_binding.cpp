@@ -93,16 +93,14 @@ static void Show(Dialix41* gauge, const ShownUnit& unit) {
   if (gauge->WarningMax() != 0 || gauge->WarningMin() != 0) TakeChannelWarnings(gauge);
 }
 
-static void TakeSlotScale(Dialix41* gauge, int slot) {
-  const ShownUnit unit = UnitInGauge(gauge, slot);
-  gauge->SlotScale(slot, unit.scale, unit.offset);
+static void ShowInSlot(Dialix41* gauge, int slot, const ShownUnit& unit) {
+  slot == 0 ? Show(gauge, unit) : gauge->SlotScale(slot, unit.scale, unit.offset);
 }
 
 void TakeChannelUnit(Dialix41* gauge) {
   if (EngineControl->FindGch(gauge->Key()) < 0) return;
-  Show(gauge, UnitInGauge(gauge, 0));
-  for (int slot = 1; slot < slots; ++slot) {
-    if (gauge->Keys(slot) > 0) TakeSlotScale(gauge, slot);
+  for (int slot = 0; slot < slots; ++slot) {
+    if (slot == 0 || gauge->Keys(slot) > 0) ShowInSlot(gauge, slot, UnitInGauge(gauge, slot));
   }
 }
 
@@ -121,7 +119,7 @@ void BindGaugeChannel(Dialix41* gauge, int slot, int key) {
   gauge->Keys(slot, key);
   const bool live = Config.gauges_self_update == 1 && ConnectionState > LINK_CONNECTING;
   if (slot > 0) {
-    if (key > 0) TakeSlotScale(gauge, slot);
+    if (key > 0) ShowInSlot(gauge, slot, UnitInGauge(gauge, slot));
   } else if (live) {
     Show(gauge, UnitInGauge(gauge, 0));
   } else {
@@ -217,8 +215,10 @@ void ApplyFormGaugeScales(QWidget* window, int flags) {
       gauge->Caption(EngineControl->GchKey(key, ch_name).toString());
       TakeChannelUnit(gauge);
     }
-    if (flags & 1 && IsPowerKey(key)) Show(gauge, UnitInGauges(CH_POWER));
-    if (flags & 2 && IsTorqueKey(key)) Show(gauge, UnitInGauges(CH_TORQUE));
+    for (int slot = 0; slot < slots; ++slot) {
+      if (flags & 1 && IsPowerKey(gauge->Keys(slot))) ShowInSlot(gauge, slot, UnitInGauges(CH_POWER));
+      if (flags & 2 && IsTorqueKey(gauge->Keys(slot))) ShowInSlot(gauge, slot, UnitInGauges(CH_TORQUE));
+    }
   }
 }
 

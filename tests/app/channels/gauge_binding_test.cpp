@@ -81,6 +81,11 @@ TEST_F(GaugeBinding, EverySlotHasTheScaleOfItsOwnChannel) {
     gauges[0]->Value(0, 10000);  // W
   }
   EXPECT_TRUE(colours().contains(0x563412)) << "drawn with the factor of power it lies at the bottom";
+
+  Set(CH_TORQUE, ch_graph_scale, 0.25f);  // another gear
+  UpdateGaugeScales(2);
+  for (int i = 0; i < 200; ++i) gauges[0]->Value(0, 10000);
+  EXPECT_FALSE(colours().contains(0x563412)) << "and with that of the last gear at the top";
 }
 
 TEST_F(GaugeBinding, EndsWithTheEngine) {
