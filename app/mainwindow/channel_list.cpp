@@ -197,12 +197,9 @@ void ChannelList::optGroups_Click() {
 void ChannelList::RemoveCh() {
   const int test = EngineControl->TestSelCUR(), key = EngineControl->SelKey();
   const TestId id = Tests.Id(test);
-  if (id == TestId::None || !HasChannelOrSaysSo(test, key, LangText(394))) return;
+  const QString title = LangText(394);
+  if (id == TestId::None || !HasChannelOrSaysSo(test, key, title) || !MayLoseChannelOrSaysSo(key, title)) return;
   const int channel = EngineControl->FindCh(test, key);
-  if (channel == 0) {
-    return ShowMessage("All of a test is calculated from its roller speed: it stays.", MessageIcon::Warning,
-                       LangText(394));
-  }
   const QString question = QString(LangText(678))
                                .replace("%s1", EngineControl->Info(test, channel, ch_name).toString())
                                .replace("%s2", Tests.Text(test, column::Name));

@@ -40,8 +40,10 @@ void FilterAnalogChannel(int test) {
   const QString title = LangText(572);
   const int key = EngineControl->Gch(EngineControl->SelCh(), ch_key).toInt();
   if (id == TestId::None || !HasChannelOrSaysSo(test, key, title)) return;
+  if (EngineControl->GchKey(key, ch_IsRoller).toInt()) {
+    return ShowMessage("The roller speed cannot be filtered here.", MessageIcon::Warning, title);
+  }
   const int channel = EngineControl->FindCh(test, key);
-  if (channel == 0) return ShowMessage("The roller speed cannot be filtered here.", MessageIcon::Warning, title);
   const QString name = QChar(key) + ('-' + EngineControl->Info(test, channel, ch_name).toString());
   const int strength =
       ToLong(ParseDecimal(AskText(QString(LangText(663)).replace("%s", name), title, "15").value_or("")));

@@ -97,6 +97,12 @@ bool HasChannelOrSaysSo(int test, int key, const QString& tool) {
   return false;
 }
 
+bool MayLoseChannelOrSaysSo(int key, const QString& tool) {
+  if (key != CH_ROLLER_M) return true;
+  ShowMessage("All of a test is calculated from its roller speed: it stays.", MessageIcon::Warning, tool);
+  return false;
+}
+
 void FilterRpmGlitches() {
   const int test = EngineControl->TestSelCUR();
   if (EngineControl->TestCount() == 0 || !HasChannelOrSaysSo(test, CH_ENGINE, LangText(39))) return;

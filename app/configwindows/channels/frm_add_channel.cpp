@@ -208,7 +208,7 @@ void frmAddChannel::ApplyOnce() {
 
 void frmAddChannel::RemoveChannel() {
   const int asked = TestToEdit(), key = ChosenKey();
-  if (asked < 0 || EngineControl->FindCh(asked, key) < 1) return;
+  if (asked < 0 || EngineControl->FindCh(asked, key) < 1 || !MayLoseChannelOrSaysSo(key, LangText(394))) return;
   const int test = AskAboutTest(QString(LangText(678))
                                     .replace("%s1", DefinitionOfChannel(asked, key).name)
                                     .replace("%s2", Tests.Text(asked, column::Name)));
@@ -223,7 +223,9 @@ void frmAddChannel::ChangeKey() {
   if (TestToEdit() < 0 || (newKey == key && txtKey->hasFocus())) return;  // closing the window is no change
   txtKey->setText(HexText(key));
   if (newKey < 1 || newKey > 255) return lblFault->setText("A key is a hexadecimal number from 1 to FF.");
-  const int test = AskAboutTest(LangText(670), "Changing Key");
+  const QString title = "Changing Key";
+  if (!MayLoseChannelOrSaysSo(key, title)) return;
+  const int test = AskAboutTest(LangText(670), title);
   if (test < 0) return;
   if (!ChangeTestChannelKey(test, key, newKey)) return ShowMessage(LangText(671), MessageIcon::Warning);
   ShowChange(newKey);

@@ -250,4 +250,27 @@ TEST_F(CalculatedChannels, AreAddedComputedRewrittenAndRemovedInTheTestShownOnly
   EXPECT_TRUE(messages.shown.empty()) << "leaving the window asks nothing";
 }
 
+TEST_F(CalculatedChannels, NoToolTakesTheRollerSpeedOfARecordedTest) {
+  RecordPull(program);
+  const auto expectRefusal = [&] {
+    EXPECT_GT(EngineControl->FindCh(0, CH_ROLLER_M), 0) << "behind the channels of its wheels";
+    ASSERT_EQ(messages.shown.size(), 1u);
+    EXPECT_THAT(messages.shown[0].text.toStdString(), testing::HasSubstr("roller speed"));
+    messages.shown.clear();
+  };
+  messages.shown.clear();
+  EngineControl->SelKey(CH_ROLLER_M);
+  program.Choose("mnRemoveCh");
+  expectRefusal();
+  program.Choose("mnFiltrarAnalog");
+  expectRefusal();
+  program.Choose("mnAddCalcChannel");
+  Form& window = *platform::LoadedForm("frmAddChannel");
+  Pick(window, "cmbChannel", "30-");
+  Click(window, "cmdRemove");
+  expectRefusal();
+  Type(window, "txtKey", "90");
+  expectRefusal();
+}
+
 }  // namespace
