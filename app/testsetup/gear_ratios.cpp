@@ -48,7 +48,7 @@ void TakeFixedRatio(float ratio) {
 double ParseGearRatio(QString text) {
   if (text.startsWith('#')) PopToken(text, ' ');
   text.replace(':', '/');
-  const double driven = TextValue(PopToken(text, '/')), driving = TextValue(text);
+  const double driven = ParseDecimal(PopToken(text, '/')), driving = ParseDecimal(text);
   const double ratio = driving != 0 ? driven / driving : driven;
   return ratio > 0 ? std::min<double>(ratio, highestRatio) : 1;
 }

@@ -56,8 +56,9 @@ TEST(StepLists, AreReadInEveryFormAndWrittenInOne) {
 }
 
 TEST(GearRatio, OfTwoWheelsIsNeverZeroOrEndless) {
-  const std::pair<const char*, double> cases[] = {{"46:16", 2.875}, {"#3 28/14", 2}, {"3", 3},       {"3:0", 3},
-                                                  {"0:5", 1},       {"", 1},         {"500:2", 127}, {"#328:17", 1}};
+  const std::pair<const char*, double> cases[] = {{"46:16", 2.875}, {"#3 28/14", 2},  {"3", 3},       {"3:0", 3},
+                                                  {"0:5", 1},       {"", 1},          {"500:2", 127}, {"#328:17", 1},
+                                                  {"4,125", 4.125}, {"#2 4,5:1,5", 3}};
   for (const auto& [text, ratio] : cases) EXPECT_EQ(ParseGearRatio(text), ratio) << text;
 }
 
