@@ -60,7 +60,7 @@ class FieldCondition {
         isNumeric(isNumeric),
         text(text),
         order(text.startsWith('>') - text.startsWith('<')),
-        number(TextValue(text.mid(order != 0))) {}
+        number(ParseDecimal(text.mid(order != 0))) {}
 
   bool Accepts(const QStringList& record) const {
     if (!isNumeric) return record[field].contains(text, Qt::CaseInsensitive);

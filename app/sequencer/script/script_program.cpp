@@ -86,7 +86,7 @@ float EvaluateExpression(const QString& text, const ScriptVariables& variables) 
     // A sign has an empty token before it.
     const bool isSigned = !isFirst && !rest.isEmpty() && operators.contains(rest[0]);
     const QString token = isSigned ? QString() : PopToken(rest, ' ');
-    result = token.startsWith('$') ? variables.value(token.mid(1).toUpper()) : float(TextValue(token));
+    result = token.startsWith('$') ? variables.value(token.mid(1).toUpper()) : float(ParseDecimal(token));
     rest = rest.trimmed();
     if (rest.isEmpty() || !operators.contains(rest[0])) break;
     terms.emplace_back(result, rest[0]);

@@ -77,9 +77,13 @@ TEST(Script, DoesWhatItsLinesSay) {
 
 TEST(Script, WaitsAsLongAsItSays) {
   const std::pair<const char*, double> scripts[] = {
-      {"LOOP 6|TIME = 600|ENDLOOP", 3600}, {"DELAY = 0|TIME = -1", 0},
-      {"WAIT_CH 31 > 3000", 3.1},          {"WAIT_CH @ > 50", 5.1},
-      {"WAIT_CH 31 < 3000", 0.1},          {"WAIT_END_OF_TEST", 0},
+      {"LOOP 6|TIME = 600|ENDLOOP", 3600},
+      {"DELAY = 0|TIME = -1", 0},
+      {"WAIT_CH 31 > 3000", 3.1},
+      {"WAIT_CH @ > 50", 5.1},
+      {"WAIT_CH 31 < 3000", 0.1},
+      {"WAIT_END_OF_TEST", 0},
+      {"TIME = 1,5", 1.5},
   };
   for (const auto& [text, seconds] : scripts) {
     PaperBench bench;

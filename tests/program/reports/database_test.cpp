@@ -48,6 +48,7 @@ TEST_F(Database, FiltersCompareNumbersAndFindTexts) {
       "1;FALCON GT;105.3 / 5500;;;;;;;;;;;;;;;old.qv1;\r\n2;Heron;100 / 6000;\r\n3;Falcon;80 / 9000;\r\n");
   const std::pair<std::vector<FieldFilter>, QString> cases[] = {{{{"power", ">100"}}, "1"},
                                                                 {{{"Power", "100"}}, "2"},
+                                                                {{{"Power", "105,3"}}, "1"},
                                                                 {{{"Brand", "falcon"}, {"Power", "<100"}}, "3"},
                                                                 {{{"Brand", "heron"}, {"Brand", "falcon"}}, "2"},
                                                                 {{{"Brand", ">1"}}, ""}};
