@@ -68,17 +68,22 @@ static bool Holds(const QString& command, int what) {
   return std::all_of(first, end, [what](const Rule* rule) { return rule->what != what || rule->holds(); });
 }
 
+bool CanUseCommand(const QString& name) {
+  // These serve the run itself.
+  static const QStringList always = {"run", "mnRun", "hp_engine", "mnLosses"};
+  const bool isRecording = EngineControl->RecCtrl(CTRL_datarec) != 0;
+  return (!isRecording || always.contains(name)) && Holds(name, Rule::Usable);
+}
+
 void Commands::Update() {
   if (ProgramClosing || !EngineControl) return;
   const bool isRecording = EngineControl->RecCtrl(CTRL_datarec) != 0;
-  // These serve the run itself.
-  static const QStringList always = {"run", "mnRun", "hp_engine", "mnLosses"};
   for (QAction* command : window.findChildren<QAction*>()) {
     const QString name = command->objectName();
     if (name.isEmpty() || command->isSeparator()) continue;
     // Lists of ports and files keep their own entries.
     if (!name.endsWith(')')) command->setVisible(Holds(name, Rule::Shown));
-    command->setEnabled((!isRecording || always.contains(name)) && Holds(name, Rule::Usable));
+    command->setEnabled(CanUseCommand(name));
   }
   for (QMenu* menu : window.findChildren<QMenu*>()) {
     const QList<QAction*> entries = menu->actions();

@@ -6,6 +6,8 @@ namespace app {
 
 class frmMain;
 
+bool CanUseCommand(const QString& name);  // now, also when the access level hides it
+
 // The menus and the toolbar. One table says when a command is there and when it can be used.
 class Commands {
  public:

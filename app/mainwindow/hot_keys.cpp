@@ -48,7 +48,8 @@ static bool PressWithCtrlAndShift(frmMain& window, int key) {
       if (window.Find<QAction>("mnCorrections")->isEnabled()) ReturnToCorrections();
       return true;
     case 'Z':
-      if (AskForFullAccess()) ChooseMenuEntry(window.Find<QAction>("mnLoadCell"));
+      // Its menu entry cannot be chosen while the access level hides it.
+      if (AskForFullAccess() && CanUseCommand("mnLoadCell")) ShowLoadCellWizard();
       return true;
     case 'R':
       ShowRampAdvanced();

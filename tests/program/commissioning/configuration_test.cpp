@@ -153,6 +153,10 @@ TEST_F(Configuration, APasswordGuardsAllButLanguageAndDisplayAndLeavesInNoFile) 
             }),
             2);
   Within(
+      "frmPassword", [&] { QTest::keyClick(&program.Window(), Qt::Key_Z, Qt::ControlModifier | Qt::ShiftModifier); },
+      [&](Form& window) { enter(window, "open sesame"); });
+  EXPECT_TRUE(platform::LoadedForm("frmLoadCell"));
+  Within(
       "frmConfiguration", [] { ShowConfiguration(0); },
       [](Form& window) {
         for (const char* name : {"txtPassword", "PasswordLevel", "txtTeeth(0)", "autosave", "cmdMaintenance"}) {
