@@ -78,6 +78,7 @@ class frmSequencer : public ProgramWindow, public LiveWindow {
   std::array<QLabel*, 5> lblLoop;
   bool programChanged = false;
   std::vector<ScriptLine> shownLines;
+  QString shownFile;  // the one that they came from
   int markedRow = 0, markedRowBack = 0, rowsBeforeKey = 0;
 
   QLineEdit* txtFileCSV;

@@ -160,6 +160,7 @@ void frmSequencer::ShowProgram(const ScriptProgram& program) {
   grd->Redraw(false);
   grd->Rows(1);
   shownLines = program.Lines;
+  shownFile = program.Lines.empty() ? QString() : SequencerSettings.FileName_seq;
   bool isMarked = false, isHidden = false;
   for (const ScriptLine& line : program.Lines) {
     const ProgramRow texts = RowOfLine(line);
@@ -211,7 +212,13 @@ bool frmSequencer::SaveProgramFile(bool binary) {
   ogrd.OcultarCajas();
   QString path = txtFileSEQ->text();
   if (path.isEmpty()) return ShowMessage("Type the name of the file first."), false;
+  const bool isShown = path == shownFile;
   if (binary && path.endsWith(".seq")) path += 'b';
+  // A name that was typed may be that of another script.
+  if (!isShown && QFile::exists(FindPath(path)) &&
+      (!AskBeforeDestroying(path + "\r\n" + LangText(397)) || !IsLoaded())) {
+    return false;
+  }
   std::vector<ProgramRow> rows;
   for (int row = 1; row < grd->Rows(); ++row) {
     const int line = grd->RowData(row);

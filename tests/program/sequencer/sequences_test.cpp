@@ -218,12 +218,26 @@ TEST(SequencerWindow, SavesWhatWasEditedOrKeepsIt) {
   window.Click("cmdSaveSEQ");
   EXPECT_EQ(platform::ReadFile(path), "WAIT_CH = 31 > 3000 ; up\r\nTHR = 75\r\n");
 
+  // The name of another script replaces that one only when the operator agrees.
+  const QString other = program.Written("other.seq", "THR = 0\n");
+  window.Control<platform::FlexGrid>("grd").Current(2, 2);
+  window.Type("txtGrd", "80");
+  window.Type("txtFileSEQ", other);
+  {
+    const MessageAnswers no(Answer::No);
+    window.Click("cmdSaveSEQ");
+    ASSERT_EQ(no.shown.size(), 1u);
+    EXPECT_TRUE(no.shown[0].destroys);
+  }
+  EXPECT_EQ(platform::ReadFile(other), "THR = 0\n");
+  window.Type("txtFileSEQ", path);
+
   window.Control<platform::FlexGrid>("grd").Current(1, 2);
   window.Key(Qt::Key_Escape);
   window.Reach("grd").setFocus();
   window.Key(Qt::Key_Delete);
   window.Click("cmdSaveBinary");
-  EXPECT_THAT(program.SentBy([&] { program.Tool("run"); }), testing::Contains(std::pair<int, int>(CMD_THR1, 75)));
+  EXPECT_THAT(program.SentBy([&] { program.Tool("run"); }), testing::Contains(std::pair<int, int>(CMD_THR1, 80)));
   EXPECT_EQ(SequencerSettings.FileName_seq, path + 'b');
 }
 
