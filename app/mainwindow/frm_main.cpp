@@ -254,7 +254,8 @@ void frmMain::Resize() {
   menuBar->setGeometry(0, 0, width(), menus);
   client->setGeometry(0, menus, width(), height() - menus);
   constexpr int profileWidth = 200;  // as the lamp below it
-  cmbProfiles->setGeometry(width() - profileWidth - 3, 1, profileWidth, menus - 1);
+  cmbProfiles->setFixedSize(profileWidth, menus - 1);
+  cmbProfiles->move(width() - profileWidth - 3, 1);
   LayoutMainWindow();
 }
 

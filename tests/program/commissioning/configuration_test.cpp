@@ -104,7 +104,9 @@ TEST_F(Configuration, AddsAndDeletesProfiles) {
     Type(window, "txtDiameter(0)", "500");
   });
   EXPECT_EQ(Stored("dyno2", "Brake_map"), "1500; 30;");
-  EXPECT_TRUE(program.Window().cmbProfiles->isVisible());
+  const frmMain& main = program.Window();
+  EXPECT_TRUE(main.cmbProfiles->isVisible());
+  EXPECT_LT(main.cmbProfiles->geometry().bottom(), main.Find("picREC")->mapTo(&main, QPoint()).y());
   Configure([&](Form& window) {
     Pick(window, "cmbProfiles", "TV325");
     EXPECT_NE(Bench.RollerDiameter[0], 500);
