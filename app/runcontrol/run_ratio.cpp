@@ -40,12 +40,19 @@ static bool DiffersClearly(float ratio, double other) {
   return std::abs(ratio - other) > ratio * 0.03;
 }
 
-// A clutch that slips passes through many ratios and stays at none.
+// A clutch that slips passes through many ratios and stays near none.
+static bool IsHeld(float ratio) {
+  constexpr float halfASecond = 75;  // in the histogram
+  float held = 0;
+  for (int bin = qRound(ratio * 98); bin <= qRound(ratio * 102); ++bin) held += EngineControl->GetHistoV(0, bin);
+  return held >= halfASecond;
+}
+
 static bool IsOverruled() {
-  constexpr float halfASecond = 75;  // in one bin of the histogram
   const float ratio = EngineControl->GetHisto(0);
-  return IsRpmMeasured() && ratio > unknownRatio && EngineControl->GetHistoV(0, qRound(ratio * 100)) >= halfASecond &&
-         DiffersClearly(ratio, Tests.Number(0, column::Ratio));
+  const double listed = Tests.Number(0, column::Ratio);
+  return IsRpmMeasured() && ratio > unknownRatio && DiffersClearly(ratio, listed) && IsHeld(ratio) &&
+         DiffersClearly(RatioOfRun(), listed);
 }
 
 static void TakeRatio(float ratio) {

@@ -48,6 +48,18 @@ TEST(RatioOfARun, IsThatOfTheGear) {
   }
 }
 
+// The engine idled while the rollers ran out: that was the last ratio before the run, which is a short one.
+TEST(RatioOfARun, IsThatOfTheGearAlsoAfterAWarmUp) {
+  NumbersBench program(withAverages);
+  program.Connect();
+  program.bench.driver.Pull();
+  program.Await([&] { return program.bench.driver.Stops(); });
+  program.Await([&] { return program.bench.model.Stands(); });
+  program.Drive();
+  const double ratio = program.bench.model.Ratio(3);
+  EXPECT_NEAR(Tests.Number(0, column::Ratio), ratio, ratio * 0.005);
+}
+
 const Run steady = {.name = "", .bench = Holding(Unlike(DEVICE_QV6)), .drives = HoldSpeeds, .hasFixedRatio = true};
 
 TEST(SteadyPeaks, AreThoseOfTheSpeedsThatWereHeld) {
