@@ -255,14 +255,17 @@ TEST(UnitParser, FindsBareRecordsAgainAfterNoise) {
 TEST(UnitParser, TakesNoValueForTheStartButton) {
   RawChannels raw{};
   for (const int key : {49, 65, 66}) raw[key] = 0x2323;
-  for (const auto& unit : {Unit(1, 3), Unit(3, 4), Unit(4, 5)}) {
-    UnitParser parser(unit);
-    const std::vector<int> keys = {49, 65, 66, 48};
-    const QByteArray frame = unit.model == 4 ? CheckedFrame(keys, raw) : PlainFrame(keys, raw);
-    for (qsizetype at = 0; at < frame.size(); ++at) {
-      const QByteArray damaged = QByteArray(frame).remove(at, 1);
-      const QStringList messages = Messages(parser, frame + damaged + frame + frame + "###\r");
-      EXPECT_EQ(messages.filter("text:").join(" "), "text:###") << unit.model << " " << at;
+  for (const int first : {0x2323, 0x2525}) {  // the latter looks like the beginning of a line
+    raw[49] = static_cast<uint16_t>(first);
+    for (const auto& unit : {Unit(1, 3), Unit(3, 4), Unit(4, 5)}) {
+      UnitParser parser(unit);
+      const std::vector<int> keys = {49, 65, 66, 48};
+      const QByteArray frame = unit.model == 4 ? CheckedFrame(keys, raw) : PlainFrame(keys, raw);
+      for (qsizetype at = 0; at < frame.size(); ++at) {
+        const QByteArray damaged = QByteArray(frame).remove(at, 1);
+        const QStringList messages = Messages(parser, frame + damaged + frame + frame + "###\r");
+        EXPECT_EQ(messages.filter("text:").join(" "), "text:###") << first << " " << unit.model << " " << at;
+      }
     }
   }
 }
