@@ -74,6 +74,7 @@ static bool ResumeTestMode(bool keepsBrake) {
 
 void DropEndOfTestHold() {
   KeepEmergencyBrake(false);
+  Run.isCalledOff = false;
   const bool wasHeld = std::exchange(EndOfTestHold, false), wasBraked = std::exchange(Run.isBraked, false);
   if ((!wasHeld && !wasBraked) || ResumeTestMode(true) || !wasBraked) return;
   SendBrakes(0);
@@ -109,6 +110,10 @@ static bool HoldsDriver() {
   return holdsSpeed && EngineControl->Core().link->BrakeOutput() > 5;
 }
 
+void HoldDriverOnceCalledOff() {
+  if (!Config.enable_direct_ratio_mode && HoldsDriver()) EndOfTestHold = Run.isCalledOff = true;
+}
+
 void CheckStartRpmReached() {
   if (!IsSpeedCurrent()) return;
   const float speed = EngineControl->ChValue(CH_CALC_RPM), start = EngineControl->RecCtrl(CTRL_auto_rpm_ini);
@@ -122,7 +127,7 @@ void CheckStartRpmReached() {
     Run.isBraked = false;
     KeepEmergencyBrake(false);
     EngineControl->Refresh();
-    if (SequencerState.stop_engine) RequestRelayState(RELAY_IGNITION, false);
+    if (SequencerState.stop_engine && !Run.isCalledOff) RequestRelayState(RELAY_IGNITION, false);
   }
   if (!Config.enable_direct_ratio_mode || speed >= start) return;
   TestSetupWindow* setup = OpenTestSetup();

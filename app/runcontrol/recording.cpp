@@ -147,7 +147,7 @@ bool StartTest() {
     Run.isHalted = false;
     MakeRoomForTest();
   }
-  EndOfTestHold = Run.isBraked = Run.isLeadingIn = Run.isJoining = false;
+  EndOfTestHold = Run.isCalledOff = Run.isBraked = Run.isLeadingIn = Run.isJoining = false;
   Run.fanStop.Clear();
   RecCtrl(CTRL_Pause_Data, 0);
   hooks::HideGauges();

@@ -18,6 +18,7 @@ namespace app {
 //   isLeadingIn        a Start that leaves the gauges    StartTest                 its end is told as RunCalledOff
 //   isJoining          EndTest of a full test            its end, EndJoin          the bench stays as it is
 //   EndOfTestHold      end of a run or fixed profile     below start speed, Start  the brake keeps its mode
+//   isCalledOff        the steady phase, called off      Start, StartTest          that hold leaves the engine on
 //   isBraked           the brake after a run             with EndOfTestHold        clearing it frees the brakes
 //   KeepEmergencyBrake an alarm                          with EndOfTestHold        no other brake replaces this one
 //   SequencerRunning   StartSequencer                    StopSequencer             Start ends it, nothing else
@@ -32,7 +33,7 @@ struct RunMemory {
   platform::Deadline nextPress{0};  // until then a press of Start is still the last one
   bool unconnectedStartAsked = false;
   bool isStopped = false, isHalted = false, isRecording = false, isLeadingIn = false;
-  bool isJoining = false;
+  bool isJoining = false, isCalledOff = false;
   bool isBraked = false;
   bool hadGauges = false;  // they stayed open when the recording began
   platform::Deadline fanStop;
@@ -55,6 +56,7 @@ void EndJoin();           // no test follows the last one at once: its run is ov
 void NoticeJoinBroken();  // a question is open, or no test may follow
 
 void ApplyEndOfTestBrake();
+void HoldDriverOnceCalledOff();  // his foot may be down: freed at once, the engine would race to its limiter
 void RearmAfterRun();
 
 }  // namespace app

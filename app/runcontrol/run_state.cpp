@@ -182,7 +182,9 @@ void NoticeRunCalledOff() {
   NoticeJoinBroken();
   // The lights have opened the throttle, and a question takes Esc away from them.
   if (AreLightsOn() && QuestionOpen()) CallOffRun();
-  if (RunState() <= WM_GAUGES && std::exchange(Run.isLeadingIn, false)) TellWayOut(WayOut::RunCalledOff);
+  if (RunState() > WM_GAUGES || !std::exchange(Run.isLeadingIn, false)) return;
+  HoldDriverOnceCalledOff();
+  TellWayOut(WayOut::RunCalledOff);
 }
 
 void OnRunStateChanged() {

@@ -1,6 +1,7 @@
 #include "app/testsetup/hand_controls.h"
 
 #include "app/testsetup/frm_test_data.h"
+#include "app/testsetup/test_types.h"
 #include "shared/bench.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
@@ -62,7 +63,7 @@ static void RestHandControls(WayOut way) {
   // The steady phase before the run had the brake hold its speed.
   if (way == WayOut::RunCalledOff && window && GetUnitParameter(CMD_MODE) == float(TM_STEADY) &&
       !Config.enable_direct_ratio_mode) {
-    SendUnitParameter(CMD_MODE, TM_INERTIAL);
+    FreeBrakeOfLastType();
   }
   if (way == WayOut::LinkLost && UnitConnected) {
     Hand.wereOn = Hand.wereOn || Hand.runsFan || std::ranges::any_of(HandKeys(), IsHandKeyOn);

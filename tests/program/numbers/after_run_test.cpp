@@ -1,3 +1,4 @@
+#include "app/devices/devices.h"
 #include "tests/program/numbers/kinds_of_run.h"
 
 using namespace app;
@@ -88,6 +89,30 @@ TEST(ADriverWhoIsHeld, IsNotLetGoBeforeHeIsSlow) {
     NextRunState(0);
     program.bench.driver.Stop();
     EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_MODE) == 0; }, 10));
+  }
+}
+
+TEST(ADriverWhoIsHeld, IsNotLetGoWhenHisRunIsCalledOff) {
+  NumbersBench program(steady);
+  program.Preset("sequencer", "stop_engine", "1");  // after a run, which this is not
+  program.Connect();
+  RequestRelayState(RELAY_IGNITION, true);
+  for (const int type : {TM_STEADY, TM_RAMP}) {
+    SCOPED_TRACE(type);
+    ChooseKind(program, type);
+    OpenTestSetup()->TakeSteadyTarget(3500);
+    Config.preload_time = 30;
+    program.bench.driver.Hold();
+    NextRunState(0);
+    program.Pass(10);
+    ASSERT_EQ(RunState(), WM_STEADY);
+    const double held = program.bench.Now().engineRpm;
+    HandleEscape(true);
+    EXPECT_FALSE(program.Await([&] { return program.bench.Now().engineRpm > held + 200; }, 5));
+    EXPECT_EQ(program.Throttle(), 0);
+    program.bench.driver.Stop();
+    EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_MODE) == 0; }, 10));
+    EXPECT_EQ(program.bench.Relays(), 1 << RELAY_IGNITION);
   }
 }
 
