@@ -53,6 +53,13 @@ void ApplyEndOfTestBrake() {
   EngineControl->RecCtrl(CTRL_ramp_transition_time, transition);
 }
 
+void HoldSpeedOfRamp() {
+  if (int(UnitParameterOr(CMD_MODE, TM_INERTIAL)) != TM_RAMP || !IsSpeedCurrent()) return;
+  const float ratio = UnitParameterOr(CMD_RATIO, Bench.GearRatio);
+  SendUnitParameter(CMD_PID_TARGET, EngineControl->ChValue(CH_ROLLER_M) * ratio);
+  SendUnitParameter(CMD_MODE, TM_STEADY);
+}
+
 static void ReleaseEndOfTestBrakes() {
   SendBrakes(0);
   if (TestSetupWindow* setup = OpenTestSetup()) setup->ReleaseBrakeSlider();

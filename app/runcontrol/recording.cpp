@@ -235,6 +235,8 @@ static void SetBrakeAfterTest() {
     ApplyEndOfTestBrake();
   } else if (RecCtrl(CTRL_braked_coasting_val) > 0) {
     SendUnitParameter(CMD_MODE, TM_INERTIAL);
+  } else {
+    HoldSpeedOfRamp();
   }
 }
 
