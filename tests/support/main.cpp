@@ -14,6 +14,7 @@ int main(int argc, char** argv) {
   if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
   QTemporaryDir home;
   qputenv("TORVANE_HOME", home.path().toUtf8());
+  qputenv("CUPS_SERVER", "/nowhere");  // the paper of this PC's printer changes no report
   QApplication application(argc, argv);
   testing::InitGoogleTest(&argc, argv);
   return RUN_ALL_TESTS();
