@@ -56,8 +56,15 @@ TEST(RatioOfARun, IsThatOfTheGearAlsoAfterAWarmUp) {
   program.bench.driver.Pull();
   program.Await([&] { return program.bench.driver.Stops(); });
   program.Await([&] { return program.bench.model.Stands(); });
-  program.Drive();
   const double ratio = program.bench.model.Ratio(3);
+  program.Record();
+  program.bench.driver.Pull();
+  program.Await([&] { return program.bench.Now().rollerRpm * ratio > 5000; }, 30);
+  const virtualbench::Truth now = program.bench.Now();
+  const double torque = now.wheelPower / (now.rollerRpm * M_PI / 30) / ratio;
+  EXPECT_NEAR(EngineControl->ChValue(CH_TORQUE), torque, torque * 0.05);
+  program.Await([&] { return program.bench.driver.Stops(); }, 90);
+  NextRunState(0);
   EXPECT_NEAR(Tests.Number(0, column::Ratio), ratio, ratio * 0.005);
 }
 
