@@ -57,6 +57,18 @@ TEST(SetupWindow, TakesTheSameRoomWhateverItOpensWith) {
   }
 }
 
+TEST(SetupWindow, EscDropsWhatIsBeingTyped) {
+  SetupBench program;
+  const NextTest& next = Config.CurrentTestHeader;
+  for (const auto& [name, stored] : {std::pair{"txtCustomer", &next.customer}, {"txtBrand", &next.brand}}) {
+    if (!platform::Loaded<frmTestData>()) program.Open();
+    program.Type(name, "Miller");
+    program.Type(name, "Xy", false);
+    QTest::keyClick(&program.Control(name), Qt::Key_Escape);
+    EXPECT_EQ(*stored, "Miller") << name;
+  }
+}
+
 TEST(SetupWindow, GrowsWithItsFrameWhenAskedTo) {
   SetupBench program({{"menu", "allow_resize_controls", "1"}});
   const auto typeSize = [&] { return program.Control("txtCustomer").font().pointSizeF(); };
