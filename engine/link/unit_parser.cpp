@@ -234,8 +234,10 @@ UnitMessage UnitParser::EndText() {
   if (state == State::Hashes && unit.model != 2 && unit.model <= 4) message.text = "###";
   // Frames that come before the unit has told its model are cut in the wrong places, and any byte of them may be a '#'.
   // Later it may be a value whose key was lost: that makes no more than two of them, and no end of a line.
-  const bool isLine = !streams || item.ends_with("###") || input[read - 1] == '\r';
-  if (state == State::Hashes && (unit.model == 0 || unit.firmware == 0 || !isLine)) message = {};
+  if (state == State::Hashes) {
+    const bool isLine = !streams || item.ends_with("###") || input[read - 1] == '\r';
+    if (unit.model == 0 || unit.firmware == 0 || !isLine) message = {};
+  }
   BecomeIdle();
   return message;
 }

@@ -76,7 +76,11 @@ TEST(HotKeys, EachDoesItsOwnAndNothingElse) {
          platform::Form* corrections = platform::LoadedForm("frmCorrections");
          return corrections && corrections->close();
        }},
-      {Qt::Key_Z, withBoth, "mnLoadCell"},
+      {Qt::Key_Z, withBoth, "",
+       [] {
+         platform::Form* wizard = platform::LoadedForm("frmLoadCell");
+         return wizard && wizard->close();
+       }},
       {Qt::Key_R, withBoth, "",
        [] {
          platform::Form* editor = platform::LoadedForm("frmRampAdvanced");
