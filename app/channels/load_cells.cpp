@@ -2,10 +2,8 @@
 
 #include "app/config/config.h"
 #include "app/services/services.h"
-#include "shared/bench.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
-#include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 
 namespace app {
@@ -31,17 +29,6 @@ struct CellRing {
   std::array<float, 50> values{};
   size_t next = 0;
 };
-
-float LiveLoad() {
-  const int rollers = EngineControl->Test(TEST_GRD, TD_rollers_array).toInt();
-  float load = 0;
-  for (int cell = 0; cell < 4; ++cell) {
-    const bool isOnly = cell == 0 && rollers <= 1;  // a bench with a single roller names none
-    const bool isThere = EngineControl->GchKey(LoadCellKey(cell), ch_available).toInt() > 0;
-    if (isOnly || (isThere && IsInUse(rollers, cell))) load += EngineControl->ChValue(LoadCellKey(cell));
-  }
-  return load;
-}
 
 void AverageLoadCell(int index, float& value) {
   static std::array<CellRing, cells> rings;

@@ -8,8 +8,6 @@ namespace app {
 int BrakeKey(int index);
 int LoadCellKey(int index);
 
-float LiveLoad();  // N·m, of the cells at the rollers in use together
-
 // Puts a new value of a cell into its mean and gives it back smoothed. Index -1 clears all means.
 void AverageLoadCell(int index, float& value);
 extern std::array<float, 4> LoadCellMean;  // of the last 50 values

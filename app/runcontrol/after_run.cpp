@@ -1,6 +1,7 @@
 #include "app/runcontrol/after_run.h"
 
 #include <cmath>
+#include <optional>
 
 #include "app/devices/devices.h"
 #include "app/runcontrol/hooks.h"
@@ -28,12 +29,23 @@ bool IsEmergencyBraked() {
   return EngineControl->Core().link->IsEmergencyBraked();
 }
 
+// As the unit controls it. None while speed or ratio are unknown: towards any other target it would brake at once.
+static std::optional<float> PresentSpeed() {
+  const float ratio = UnitParameterOr(CMD_RATIO, Bench.GearRatio);
+  if (std::min(ratio, Bench.GearRatio) <= unknownRatio || !IsSpeedCurrent()) return {};
+  return EngineControl->ChValue(CH_ROLLER_M) * ratio;
+}
+
+static void HoldSpeed(float speed) {
+  SendUnitParameter(CMD_PID_TARGET, speed);
+  SendUnitParameter(CMD_MODE, TM_STEADY);
+}
+
 void ApplyEndOfTestBrake() {
   EndOfTestHold = true;
   const bool isRamp = Config.decel_brake <= 0;
-  const float ratio = UnitParameterOr(CMD_RATIO, Bench.GearRatio);  // by which the unit controls
-  if (isRamp && (std::min(ratio, Bench.GearRatio) <= unknownRatio || !IsSpeedCurrent()))
-    return;  // it would not begin at the present speed but brake at once
+  const std::optional<float> speed = PresentSpeed();
+  if (isRamp && !speed) return;
   Run.isBraked = true;
   if (!isRamp) {
     SendBrakes(Config.decel_brake);
@@ -42,8 +54,7 @@ void ApplyEndOfTestBrake() {
   }
   // From the present speed down, without a transition. Towards a limit of the last test it would brake fully.
   for (const int limit : {CMD_MIN_RPM, CMD_MAX_RPM}) SendUnitParameter(limit, 0);
-  SendUnitParameter(CMD_PID_TARGET, EngineControl->ChValue(CH_ROLLER_M) * ratio);
-  SendUnitParameter(CMD_MODE, TM_STEADY);
+  HoldSpeed(*speed);
   const float transition = EngineControl->RecCtrl(CTRL_ramp_transition_time);
   EngineControl->RecCtrl(CTRL_ramp_transition_time, 0);
   if (Config.decel_ramp == 0) Config.decel_ramp = ToInteger(-UnitParameterOr(CMD_RAMP_RATE, 0));
@@ -54,10 +65,8 @@ void ApplyEndOfTestBrake() {
 }
 
 void HoldSpeedOfRamp() {
-  if (int(UnitParameterOr(CMD_MODE, TM_INERTIAL)) != TM_RAMP || !IsSpeedCurrent()) return;
-  const float ratio = UnitParameterOr(CMD_RATIO, Bench.GearRatio);
-  SendUnitParameter(CMD_PID_TARGET, EngineControl->ChValue(CH_ROLLER_M) * ratio);
-  SendUnitParameter(CMD_MODE, TM_STEADY);
+  const std::optional<float> speed = PresentSpeed();
+  if (speed && int(UnitParameterOr(CMD_MODE, TM_INERTIAL)) == TM_RAMP) HoldSpeed(*speed);
 }
 
 static void ReleaseEndOfTestBrakes() {

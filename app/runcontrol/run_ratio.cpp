@@ -48,11 +48,11 @@ static bool IsHeld(float ratio) {
   return held >= halfASecond;
 }
 
-static bool IsOverruled() {
-  const float ratio = EngineControl->GetHisto(0);
-  const double listed = Tests.Number(0, column::Ratio);
-  return IsRpmMeasured() && ratio > unknownRatio && DiffersClearly(ratio, listed) && IsHeld(ratio) &&
-         DiffersClearly(RatioOfRun(), listed);
+// By the histogram; whoever asks works out the ratio itself only then.
+static bool MayOverrule() {
+  const float found = EngineControl->GetHisto(0);
+  return IsRpmMeasured() && found > unknownRatio && DiffersClearly(found, Tests.Number(0, column::Ratio)) &&
+         IsHeld(found);
 }
 
 static void TakeRatio(float ratio) {
@@ -62,8 +62,9 @@ static void TakeRatio(float ratio) {
 
 void FollowRunRatio() {
   if (!Run.isRecording || RunState() != WM_RECORD || !HasTests()) return;
-  if (!IsOverruled()) return;
+  if (!MayOverrule()) return;
   const float ratio = RatioOfRun();
+  if (!DiffersClearly(ratio, Tests.Number(0, column::Ratio))) return;
   TakeRatio(ratio);
   ApplyTestGridValues(0);
   EngineControl->ScaleAdjust();
@@ -89,9 +90,11 @@ static void RecalculateEngineSpeed(float ratio) {
 void SettleRunRatio() {
   if (RecCtrlInt(CTRL_RatioMode) == RM_FIXED_RATIO) return;
   const float ratio = RatioOfRun();
-  const bool isUnknown = std::min(double(Bench.GearRatio), Tests.Number(0, column::Ratio)) <= unknownRatio;
-  const bool wasOverruled = DiffersClearly(float(Tests.Number(0, column::Ratio)), Tests.Number(0, column::FirstRatio));
-  if (ratio > 0 && (isUnknown || wasOverruled || Config.recalculate_ratio || IsOverruled())) TakeRatio(ratio);
+  const double listed = Tests.Number(0, column::Ratio);
+  const bool isUnknown = std::min(double(Bench.GearRatio), listed) <= unknownRatio;
+  const bool isOverruled = DiffersClearly(float(listed), Tests.Number(0, column::FirstRatio)) ||
+                           (MayOverrule() && DiffersClearly(ratio, listed));
+  if (ratio > 0 && (isUnknown || isOverruled || Config.recalculate_ratio)) TakeRatio(ratio);
   if (ratio > 0 && isUnknown) Bench.GearRatio = ratio;
   const auto taken = float(Tests.Number(0, column::Ratio));
   if (!IsRpmMeasured() || taken <= unknownRatio) return;

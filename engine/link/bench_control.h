@@ -17,6 +17,7 @@ class BenchControl {
   // While a coast-down is braked, the maps leave the brake alone.
   void Step(int testMode, float rollerSpeed, float torque, int32_t position, bool brakedCoasting);
   void HomingStep();  // watches the stepper motor find its end, on every frame
+  float Load() const;
 
   ControllerMaps maps;
 
@@ -27,7 +28,6 @@ class BenchControl {
   void DerivativeTime();
   void SendGain(float gain);
   void Brake(float value, bool sends);
-  float Load() const;
 
   Engine& engine;
   DaqLink& link;

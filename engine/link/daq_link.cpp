@@ -222,6 +222,10 @@ bool DaqLink::IsEmergencyBraked() const {
   return keepsEmergencyBrake && LastSent(CMD_MODE) == float(TM_BRAKE);
 }
 
+float DaqLink::Load() const {
+  return parts->bench.Load();
+}
+
 float DaqLink::BrakeOutput() const {
   constexpr std::array keys{CH_BRAKE1, CH_BRAKE2, CH_BRAKE3, CH_BRAKE4, CH_BRAKE1};
   float sum = 0;

@@ -91,6 +91,7 @@ class DaqLink {
   void SendOnce(int key, float value);  // without a second try or a trace in the last values sent
   void EnterState(int state);           // within a frame; its event follows when the frame is stored
   int32_t LastSample() const;           // the live test's newest whole one
+  float Load() const;                   // N·m, of the cells at the rollers in use together
   float BrakeOutput() const;            // average of the rollers in use
   float RollerDiameter() const;         // at least 10 mm
   float RollerTeeth() const;            // at least 1

@@ -4,12 +4,13 @@
 #include <optional>
 
 #include "app/analysis/analysis.h"
-#include "app/channels/channels.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/sequencer/frm_sequencer_status.h"
 #include "app/sequencer/sequencer_settings.h"
 #include "app/sequencer/steps/step_settings.h"
 #include "app/testfiles/testfiles.h"
+#include "engine/engine.h"
+#include "engine/link/daq_link.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/chart_options.h"
@@ -341,7 +342,7 @@ static void UpdateStepStability() {
     return filtered - before;
   };
   follow(StepRun.filteredRpm, EngineControl->ChValue(CH_CALC_RPM));
-  const float change = follow(StepRun.filteredLoad, LiveLoad());
+  const float change = follow(StepRun.filteredLoad, EngineControl->Core().link->Load());
 
   auto* status = Loaded<frmSequencerStatus>();
   if (!status) return;
