@@ -33,11 +33,15 @@ void TrackGearRatio() {
   next.Set(pause);
 }
 
-void SetRatioEnabled(int value) {
-  if (value >= 0) EngineControl->RecCtrl(CTRL_enable_ratio, float(value));
+void SetRatioEnabled(RatioUpdate update) {
+  if (update != RatioUpdate::ShownAgain) EngineControl->RecCtrl(CTRL_enable_ratio, float(update));
   const int enabled = int(EngineControl->RecCtrl(CTRL_enable_ratio));
   if (OpenTestSetup()) RatioUpdateFlag = enabled;
   TellWindows(&ShowsRatioUpdate::RatioUpdateSwitched, enabled != 0);
+}
+
+void ToggleRatioUpdate() {
+  SetRatioEnabled(EngineControl->RecCtrl(CTRL_enable_ratio) != 0 ? RatioUpdate::Off : RatioUpdate::On);
 }
 
 void SetAnalogResolution(bool high) {

@@ -18,11 +18,9 @@ namespace app {
 using namespace platform;
 using namespace shared;
 
-int MessageWindowMode = 0;
+LightsMode MessageWindowMode = LightsMode::None;
 
 constexpr int white = 0xFFFFFF;
-
-enum Mode { StartLights = 2, Steady = 3, Coasting = 4, HiddenGauges = 5 };
 
 // A strip, so that it finds room beside what the driver watches. All in it grows with it, to be read from his seat.
 constexpr QSize leastStrip(900, 150);
@@ -99,7 +97,8 @@ void frmSemaphore::Resize() {
   constexpr int blue = 0xFFC0C0, yellow = 0xA0FFFF;
   Background().Clear();
   // The lower half of the gradient lies outside.
-  PaintGradient(Background(), 0, width(), 2 * height(), MessageWindowMode == Coasting ? yellow : blue, white);
+  PaintGradient(Background(), 0, width(), 2 * height(), MessageWindowMode == LightsMode::Coasting ? yellow : blue,
+                white);
 }
 
 void frmSemaphore::Show(Lamp lamp, const QString& word) {
@@ -117,26 +116,26 @@ void frmSemaphore::ShowPrompt(const QString& caption, const QString& prompt, flo
   txtStartRPM->setText(Whole(speed));
 }
 
-void frmSemaphore::ShowMessage(int mode) {
-  const bool wasWarning = std::exchange(MessageWindowMode, mode) == HiddenGauges;
-  const bool isWarning = mode == HiddenGauges;
+void frmSemaphore::ShowMessage(LightsMode mode) {
+  const bool wasWarning = std::exchange(MessageWindowMode, mode) == LightsMode::HiddenGauges;
+  const bool isWarning = mode == LightsMode::HiddenGauges;
   {
     const Loading loading(this);
     const bool isEngineSpeed = int(EngineControl->RecCtrl(CTRL_ramp_rpm_mode)) == RAM_ENGINE;
     for (QLabel* unit : lblRpm) unit->setText(isEngineSpeed ? LangText(49) : MeasurementUnits.SpeedUnitText);
-    lblStart->setText(mode == Coasting ? "End" : "Start");
+    lblStart->setText(mode == LightsMode::Coasting ? "End" : "Start");
     picRPM->setVisible(!isWarning);
     lblStatus->setVisible(!isWarning);
     lblMessage->setSizePolicy(QSizePolicy::Expanding, isWarning ? QSizePolicy::Expanding : QSizePolicy::Preferred);
     cmdFixControls->setVisible(isWarning);
     cmdCancel->setVisible(isWarning);
-    chkDisable->setVisible(isWarning || mode == StartLights);
+    chkDisable->setVisible(isWarning || mode == LightsMode::Start);
     chkDisable->setText(LangText(isWarning ? 201 : 200));
     chkDisable->setChecked(false);
   }
   switch (mode) {
-    case StartLights: {
-      SetRatioEnabled(0);
+    case LightsMode::Start: {
+      SetRatioEnabled(RatioUpdate::Off);
       if (RunState() != WM_RED) OpenRunThrottle();  // the red light asks for less speed
       const bool isAutomatic = EngineControl->RecCtrl(CTRL_AutomaticStart) != 0;
       if (isAutomatic && EngineControl->RecCtrl(CTRL_auto_rpm_ini) == 0)
@@ -144,19 +143,21 @@ void frmSemaphore::ShowMessage(int mode) {
       ShowPrompt(LangText(32), LangText(isAutomatic ? 195 : 57), GetStartDisplayValue());
       break;
     }
-    case Steady:
-      SetRatioEnabled(0);
+    case LightsMode::Steady:
+      SetRatioEnabled(RatioUpdate::Off);
       ShowPrompt("Stabilization / Precharge", LangText(557), GetSteadyDisplayTarget());
       steady.Begin();
       break;
-    case Coasting:
+    case LightsMode::Coasting:
       ShowPrompt(LangText(33), LangText(551), GetCoastEndDisplayValue());
       Show(Lamp::Amber, "CLUTCH");
       break;
-    case HiddenGauges:
+    case LightsMode::HiddenGauges:
       for (QLabel* lamp : imgSemaphore) lamp->hide();
       setWindowTitle("Message");
       lblMessage->setText(LangText(812));
+      break;
+    case LightsMode::None:
       break;
   }
   EnsureLoaded();
@@ -170,8 +171,9 @@ void frmSemaphore::ShowMessage(int mode) {
 
 void WarnOfHiddenGauges(bool show) {
   // Start lights matter more.
-  if (show && MessageWindowMode == 0 && RunState() <= WM_GAUGES) Get<frmSemaphore>()->ShowMessage(HiddenGauges);
-  if (!show && MessageWindowMode == HiddenGauges) UnloadSafe(Loaded<frmSemaphore>());
+  if (show && MessageWindowMode == LightsMode::None && RunState() <= WM_GAUGES)
+    Get<frmSemaphore>()->ShowMessage(LightsMode::HiddenGauges);
+  if (!show && MessageWindowMode == LightsMode::HiddenGauges) UnloadSafe(Loaded<frmSemaphore>());
 }
 
 void frmSemaphore::Update() {
@@ -188,13 +190,13 @@ void frmSemaphore::Update() {
 }
 
 void frmSemaphore::Tick() {
-  MessageWindowMode == HiddenGauges ? void(close()) : Update();
+  MessageWindowMode == LightsMode::HiddenGauges ? void(close()) : Update();
 }
 
 void frmSemaphore::Disable() {
   if (cargando) return;
-  if (MessageWindowMode == StartLights) EngineControl->RecCtrl(CTRL_AutomaticStart, 0);
-  if (MessageWindowMode != HiddenGauges) return;
+  if (MessageWindowMode == LightsMode::Start) EngineControl->RecCtrl(CTRL_AutomaticStart, 0);
+  if (MessageWindowMode != LightsMode::HiddenGauges) return;
   if (chkDisable->isChecked()) Config.show_hidden_controls_message = 0;
   close();
 }
@@ -224,7 +226,7 @@ static void TakeRunBack() {
 }
 
 void frmSemaphore::Unload() {
-  if (std::exchange(MessageWindowMode, 0) == HiddenGauges) return;
+  if (std::exchange(MessageWindowMode, LightsMode::None) == LightsMode::HiddenGauges) return;
   SaveWindowPlacement(this, placement);
   // Once it is gone: the run may need a new one at once.
   if (IsWaiting(RunState()) || IsUnderWay(RunState())) {

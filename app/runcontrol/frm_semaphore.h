@@ -5,14 +5,16 @@
 
 namespace app {
 
+enum class LightsMode { None = 0, Start = 2, Steady = 3, Coasting = 4, HiddenGauges = 5 };
+
 // The start lights: above all windows while a run waits for the driver or the bench. Closing it takes the run back to
 // its beginning, or ends the recording.
 class frmSemaphore : public ProgramWindow {
  public:
   frmSemaphore();
 
-  void ShowMessage(int mode);  // 2 start lights, 3 steady phase, 4 coasting, 5 hidden gauges
-  void Update();               // from the state of the run
+  void ShowMessage(LightsMode mode);
+  void Update();  // from the state of the run
 
   void Load() override;
   void Resize() override;
@@ -40,6 +42,6 @@ class frmSemaphore : public ProgramWindow {
 
 void WarnOfHiddenGauges(bool show);
 
-extern int MessageWindowMode;  // of the open window, 0 while there is none
+extern LightsMode MessageWindowMode;  // of the open window
 
 }  // namespace app

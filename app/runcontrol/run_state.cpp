@@ -64,7 +64,7 @@ bool FollowsAtOnce() {
 
 static void LeaveGauges() {
   // The unit still has the last vehicle's ratio. The set-up says what to do: a question would lock the console out.
-  if (OpenTestSetup() && AwaitsRatio()) return SetRatioEnabled(2);
+  if (OpenTestSetup() && AwaitsRatio()) return SetRatioEnabled(RatioUpdate::On);
   if (!IsReadyToStart()) return;
   DropEndOfTestHold();
 
@@ -135,7 +135,7 @@ static void EnterGaugesState() {
   const int ratioMode = int(EngineControl->RecCtrl(CTRL_RatioMode));
   const bool isMeasured = ratioMode == RM_USE_CLAMP || ratioMode == RM_OBDII_KLN;
   if (isMeasured && EngineControl->RecCtrl(CTRL_enable_ratio) == 0 && Config.CurrentTestHeader.auto_update_ratio_on) {
-    SetRatioEnabled(2);
+    SetRatioEnabled(RatioUpdate::On);
   }
   if (!IsGaugeFrameOpen()) {
     GaugeFrameMode.clear();
@@ -155,7 +155,7 @@ static void LockSetup() {
   if (setup && Config.keep_gauges_open == 1) setup->SetEnable(false);
 }
 
-static void ShowLights(int mode) {
+static void ShowLights(LightsMode mode) {
   platform::Get<frmSemaphore>()->ShowMessage(mode);
 }
 
@@ -200,17 +200,17 @@ void OnRunStateChanged() {
       return ShowRatioWindow(true);
     case WM_STEADY:
       LockSetup();
-      return ShowLights(3);
+      return ShowLights(LightsMode::Steady);
     case WM_RED:
     case WM_GREEN:
-      return ShowLights(2);
+      return ShowLights(LightsMode::Start);
     case WM_START_PAUSE:
       if (QuestionOpen()) return CallOffRun();
       if (BeginRecording()) RunState(WM_RECORD);
       return;
     case WM_COASTING:
       if (Config.CloseThrottle && !SequencerState.SequencerRunning) SendUnitParameter(CMD_THR1, 0);
-      return ShowLights(4);
+      return ShowLights(LightsMode::Coasting);
     case WM_END_NOW:
       EndTest();
       GaugeFrameMode = "running";

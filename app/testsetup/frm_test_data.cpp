@@ -79,7 +79,7 @@ void frmTestData::LoadAll() {
   }
   Config.enable_direct_ratio_mode ? hooks::DropEndOfTestHold() : FreeBrakeOfLastType();
   UpdateQVxEnables();
-  SetRatioEnabled(-2);
+  SetRatioEnabled(RatioUpdate::ShownAgain);
   // It waits for the unit: not while the frame is still putting itself together.
   QTimer::singleShot(0, this, [this] { MatchDriveMode(); });
 }

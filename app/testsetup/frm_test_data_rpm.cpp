@@ -44,7 +44,7 @@ Layout frmTestData::EngineRpmPage() {
                             Chars{6}, Tip{"Engine RPM / roller RPM"}),
        HelpButton(71)},
       {Item(), cmdUpdateRatio = Button("cmdUpdateRatio", "Update", Tip{"Update Ratio from OBDII/Clamp"},
-                                       [] { SetRatioEnabled(RecCtrl(CTRL_enable_ratio) != 0 ? 0 : 2); })},
+                                       [] { ToggleRatioUpdate(); })},
       {Item(), Button("cmdTestNow", "Test Ratio Now", [this] { TestRatioNow(); }),
        IconButton("cmdRatioTool", "calculator", Tip{"Work the ratio out from gears and tire"},
                   [] { ShowFormSafe<frmRatioTool>(); })},
@@ -101,9 +101,9 @@ void frmTestData::ChooseRatioMode(int mode) {
   if (cargando) return;
   RecCtrl(CTRL_RatioMode, float(mode));
   ShowEnables();
-  SetRatioEnabled(-2);
+  SetRatioEnabled(RatioUpdate::ShownAgain);
   if (IsRpmMeasured()) {
-    if (Config.TestTypeMode == TM_INERTIAL) SetRatioEnabled(2);
+    if (Config.TestTypeMode == TM_INERTIAL) SetRatioEnabled(RatioUpdate::On);
     return;
   }
   ShowRatio(RecCtrl(CTRL_fixed_ratio));

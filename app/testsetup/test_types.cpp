@@ -134,8 +134,8 @@ void ChooseTestType(int type) {
   const int model = RecCtrlInt(CTRL_qvx_device);
   EngineControl->Test(-1, TD_QVx_device, model == DEVICE_QV3 && RecCtrl(CTRL_vFW) >= 5 ? DEVICE_QV1_PLUS : model);
   ApplyStartStopForTestType();
-  if (type == TM_INERTIAL && IsRpmMeasured()) SetRatioEnabled(2);
-  if (type != TM_INERTIAL && Config.enable_direct_ratio_mode) SetRatioEnabled(0);
+  if (type == TM_INERTIAL && IsRpmMeasured()) SetRatioEnabled(RatioUpdate::On);
+  if (type != TM_INERTIAL && Config.enable_direct_ratio_mode) SetRatioEnabled(RatioUpdate::Off);
   if (type == TM_BRAKE || type == TM_TORQUE) hooks::DropEndOfTestHold();  // these have the brake at once
   SendChosenType(type);
 }

@@ -137,7 +137,7 @@ void frmPIDMonitor::Load() {
   ShowField(*ControllerFieldOf(CMD_RATIO), RecCtrl(CTRL_fixed_ratio));
   DecideOnLiveData();
   UnitChanged();
-  SetRatioEnabled(-2);
+  SetRatioEnabled(RatioUpdate::ShownAgain);
   cargando = false;
 
   Resizer.Init(this);

@@ -57,7 +57,6 @@ Layout frmPIDMonitor::TestPage() {
     return IconButton(At("imgHelp", index), "help", Tip{"Help"}, [text] { ShowHelp(text); });
   };
   const auto speed = [](const char* name) { return NumberBox(name, Chars{3}, ReadOnly, Back{lightBlue}); };
-  const auto toggleRatioUpdate = [] { SetRatioEnabled(RecCtrlInt(CTRL_enable_ratio) != 0 ? 0 : 2); };
   const Tip sendTeeth{
       "This button sends the number of teeth and prescaler to QV1 and QV3 units. It also sends the load cell config "
       "to QV3-QV5 units"};
@@ -90,7 +89,7 @@ Layout frmPIDMonitor::TestPage() {
                                       IconButton("cmdSendTeeth_", "unit", sendTeeth, [] { SendRollerSettingsToUnit(); }), Spring}},
           {Caption("Ratio", 139), Row{NewField(CMD_RATIO, 7),
                                       cmbRatioMode = Combo("cmbRatioMode", Entries{{"Clamp", "OBDII/KLN", "FIXED"}}, [this] { ChooseRatioMode(); }),
-                                      cmdUpdateRatio = Button("cmdUpdateRatio", "Update", Tip{"Update Ratio from OBDII/Clamp"}, toggleRatioUpdate),
+                                      cmdUpdateRatio = Button("cmdUpdateRatio", "Update", Tip{"Update Ratio from OBDII/Clamp"}, [] { ToggleRatioUpdate(); }),
                                       help(43, 20)}}}),
   };
   // clang-format on

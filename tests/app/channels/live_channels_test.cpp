@@ -133,13 +133,13 @@ TEST_F(LiveChannels, WindowsHearWhetherTheRatioIsUpdated) {
     void RatioUpdateSwitched(bool on) override { isRed = on; }
     bool isRed = false;
   } window;
-  SetRatioEnabled(2);
+  SetRatioEnabled(RatioUpdate::On);
   EXPECT_EQ(control->RecCtrl(CTRL_enable_ratio), 2);
   EXPECT_TRUE(window.isRed);
   EXPECT_EQ(RatioUpdateFlag, 2);
-  SetRatioEnabled(-2);
+  SetRatioEnabled(RatioUpdate::ShownAgain);
   EXPECT_EQ(control->RecCtrl(CTRL_enable_ratio), 2);
-  SetRatioEnabled(0);
+  SetRatioEnabled(RatioUpdate::Off);
   EXPECT_FALSE(window.isRed);
 }
 

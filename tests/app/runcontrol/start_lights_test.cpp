@@ -43,7 +43,7 @@ TEST(StartLights, SayWhatToDo) {
     EXPECT_FALSE(Lights::Window()->cmdCancel->isVisible());
     EXPECT_TRUE(LooksRight(*Lights::Window(), says));
   }
-  EXPECT_EQ(4, MessageWindowMode);
+  EXPECT_EQ(LightsMode::Coasting, MessageWindowMode);
 }
 
 // The brake holds the start speed against full throttle. Once that has lasted, the run goes on and the brake lets go.
@@ -85,7 +85,7 @@ TEST(StartLights, TakeTheRunBackWhenTheyAreClosed) {
     QTest::keyClick(Lights::Window(), Qt::Key_Escape);
     platform::RunEvents();
     EXPECT_EQ(after, RunState());
-    EXPECT_EQ(0, MessageWindowMode);
+    EXPECT_EQ(LightsMode::None, MessageWindowMode);
   }
   Lights on;
   RunState(WM_START_PAUSE);
@@ -114,7 +114,7 @@ TEST(StartLights, WarnOfHiddenGaugesWithoutTouchingTheRun) {
   box->move(5000, 0);
   Config.show_hidden_controls_message = 1;
   RunState(WM_START_PAUSE);
-  Lights::Window()->ShowMessage(5);
+  Lights::Window()->ShowMessage(LightsMode::HiddenGauges);
   SavePicture(*Lights::Window(), "hidden");
   QTest::mouseClick(Lights::Window()->cmdFixControls, Qt::LeftButton);
   EXPECT_TRUE(box->parentWidget()->rect().contains(box->geometry()));

@@ -132,14 +132,14 @@ TEST_F(Dashboard, TellsOfBoxesOutsideButNotOverTheStartLights) {
   BoxOf(CH_ENGINE)->move(Gauges().width() - 100, 0);
   CloseGaugeFrame();
   Open();
-  ASSERT_TRUE(Await([] { return MessageWindowMode == 5; }, 3));
+  ASSERT_TRUE(Await([] { return MessageWindowMode == LightsMode::HiddenGauges; }, 3));
   CloseGaugeFrame();
   EXPECT_FALSE(Loaded<frmSemaphore>());
 
   Open();
   RunState(WM_STEADY);
   Pass(2.5);
-  EXPECT_NE(5, MessageWindowMode);
+  EXPECT_NE(LightsMode::HiddenGauges, MessageWindowMode);
 }
 
 TEST_F(Dashboard, OfARunShowsTwoDialsAndItsClosingEndsTheRecording) {

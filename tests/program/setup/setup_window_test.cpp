@@ -173,7 +173,7 @@ TEST(SetupWindow, SendsAMeasuredRatioOnlyOnceThereIsOne) {
 TEST(SetupWindow, HoldsNoEngineSpeedBeforeTheRatioIsMeasured) {
   SetupBench program({{"menu", "ratio_mode", "0"}, {"TestData", "auto_update_ratio_on", "0"}});
   program.ChooseType(TM_STEADY);
-  SetRatioEnabled(0);
+  SetRatioEnabled(RatioUpdate::Off);
   program.bench.PressStart();
   program.Pass(1);
   EXPECT_EQ(RunState(), WM_GAUGES);

@@ -121,7 +121,7 @@ const std::vector<WindowWay>& AllWindows() {
       {"frmMyMsgbox", AskToSave, Unasked},
       {"frmTextQuestion", [](WholeProgram&) { frmTextQuestion({"Test Type"}).ShowModal(); }, Unasked},
       {"frmPopup", [](WholeProgram&) { ShowResultsPopup(0); }, Unasked | NeedsTests},
-      {"frmSemaphore", [](WholeProgram&) { Get<frmSemaphore>()->ShowMessage(5); }, Unasked},
+      {"frmSemaphore", [](WholeProgram&) { Get<frmSemaphore>()->ShowMessage(LightsMode::HiddenGauges); }, Unasked},
       {"frmWarning", [](WholeProgram&) { Get<frmWarning>()->ShowWarning(LangText(694)); }, Unasked | AlsoInRun},
       {"frmAlarmWarning", [](WholeProgram&) { ShowAlarmWarning(); }, Unasked | AlsoInRun},
       {"frmSequencerStatus", [](WholeProgram&) { ShowFormSafe<frmSequencerStatus>(); }, Unasked},
