@@ -158,7 +158,8 @@ void LoadUnitParameterCache() {
   for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
     const QString name = EngineControl->GetConfigName(key);
     if (name.isEmpty()) continue;
-    float value = float(TextValue(GetSettingValue(settingsOwner, "QVX_data", name, "-999999")));
+    float value =
+        float(TextValue(GetSettingValue(settingsOwner, "QVX_data", name, QString::number(int(unsetParameter)))));
     if (key == CMD_RELAYS) value = 0;  // relays start off
     if (value > unsetParameter) SetUnitParameter(key, value);
   }

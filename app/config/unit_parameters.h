@@ -21,8 +21,6 @@ void SendByProgram(int key, float value);
 std::span<const int> BrakesInUse();  // their keys: two axles, or the four hubs of the unit
 void SendBrakes(float percent);      // to all of them, or one would keep what it had
 
-inline constexpr float unsetParameter = -999999;
-
 // The PC's value of a parameter, at most 100000, and unsetParameter while it has none. Setting it sends nothing; the
 // value is corrected in place.
 bool HasUnitParameter(int key);

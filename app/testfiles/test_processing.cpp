@@ -78,7 +78,6 @@ static bool IsAuxTorqueOfEngine(int test, int channel) {
 }
 
 static void ApplyChannelScales(int test, float ratio, float diameter, float factor) {
-  constexpr float noRatio = 0.05f;
   const Units& units = MeasurementUnits;
   const auto show = [test](int channel, float scale, const QString& unit) {
     EngineControl->Info(test, channel, ch_graph_scale, scale);
@@ -92,7 +91,7 @@ static void ApplyChannelScales(int test, float ratio, float diameter, float fact
       show(channel, factor / units.powerFactor, units.PowerUnitText);
     }
     if (EngineControl->Info(test, channel, ch_IsTorque).toInt() || key == CH_TQ_DIF) {
-      show(channel, ratio > noRatio ? factor / units.torqueFactor / ratio : 0, units.TorqueUnitText);
+      show(channel, ratio > unknownRatio ? factor / units.torqueFactor / ratio : 0, units.TorqueUnitText);
       hasTorque = true;
     }
   }
@@ -103,14 +102,14 @@ static void ApplyChannelScales(int test, float ratio, float diameter, float fact
   const int channel = EngineControl->FindCh(test, CH_AUX_TQ);
   if (channel < 0) return;
   float scale = factor / units.auxTorqueFactor;
-  if (IsAuxTorqueOfEngine(test, channel)) scale *= std::max(ratio, noRatio);
+  if (IsAuxTorqueOfEngine(test, channel)) scale *= std::max(ratio, unknownRatio);
   switch (int(EngineControl->RecCtrl(CTRL_aux_torque_mode))) {
     case 2:
       scale /= (diameter == 0 ? 1 : diameter) / 2000;
       break;
     case 3:
     case auxTorqueOfEngine:
-      scale /= std::max(ratio, noRatio);
+      scale /= std::max(ratio, unknownRatio);
       break;
   }
   show(channel, scale, units.AuxTorqueUnitText);

@@ -6,6 +6,9 @@
 
 namespace app {
 
+inline constexpr float unknownRatio = 0.05F;      // or less: no gear ratio yet
+inline constexpr float unsetParameter = -999999;  // of the unit: it has no value yet
+
 // What the services need of the configuration, which keeps these values here. Values that can not be are mended in
 // place.
 struct BenchValues {
@@ -18,7 +21,7 @@ struct BenchValues {
   // torque 0 N*m, 1 FT*LB, 2 Kg*m.
   int unit_speed = 0, unit_pressure = 0, unit_temp = 0, unit_hp = 0, unit_tq = 0;
 
-  std::function<float(int key)> GetUnitParameter = [](int) { return -999999.f; };  // that when there is none
+  std::function<float(int key)> GetUnitParameter = [](int) { return unsetParameter; };
   std::function<int16_t(int32_t teeth)> EffectivePrescaler = [](int32_t) { return int16_t(1); };
 };
 extern BenchValues Bench;

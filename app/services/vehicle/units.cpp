@@ -20,7 +20,6 @@ using namespace shared;
 BenchValues Bench;
 Units MeasurementUnits;
 
-constexpr float noRatio = 0.05f;
 constexpr float newtonsPerPound = 4.44528f;
 
 static bool IsVehicleBench() {
@@ -122,7 +121,7 @@ static void NameAxes() {
 static void MendPickUps() {
   if (UnitClockFrequency == 0) UnitClockFrequency = 921600;
   const float teeth = Bench.GetUnitParameter(CMD_TEETH);
-  if (EngineControl->RecCtrl(CTRL_has_commands) != 0 && teeth > -999999) {
+  if (EngineControl->RecCtrl(CTRL_has_commands) != 0 && teeth > unsetParameter) {
     Bench.RollerTeeth[0] = ToLong(std::min(teeth, 255.f));
     Bench.Prescaler = Bench.EffectivePrescaler(Bench.RollerTeeth[0]);
   }
@@ -214,10 +213,10 @@ void ApplyUnitScaleFactors(float correction) {
   Units& units = MeasurementUnits;
   units.powerFactor = std::max(units.powerFactor, 1.f);
   units.torqueFactor = std::max(units.torqueFactor, 1.f);
-  Bench.GearRatio = std::max(Bench.GearRatio, noRatio);
+  Bench.GearRatio = std::max(Bench.GearRatio, unknownRatio);
   const float powerScale = correction / units.powerFactor;
   float torqueScale = correction / units.torqueFactor;
-  if (Bench.GearRatio > noRatio) torqueScale /= Bench.GearRatio;
+  if (Bench.GearRatio > unknownRatio) torqueScale /= Bench.GearRatio;
 
   // The same scales as in stored tests: at the roller, as the force on its surface, else at the engine.
   float auxScale = torqueScale;
@@ -252,7 +251,7 @@ float VehicleSpeedFactor(float diameter) {
 
 int32_t SpeedFromRpm(float rpm, float ratio) {
   const float speed = RollerSpeedFactor(MainRollerDiameter()) * rpm;
-  return ToLong(ratio >= noRatio ? speed / ratio : speed);
+  return ToLong(ratio >= unknownRatio ? speed / ratio : speed);
 }
 
 }  // namespace app
