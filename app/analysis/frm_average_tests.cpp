@@ -73,7 +73,7 @@ class frmAverageTests : public ProgramWindow, public FollowingWindow {
   void FillTests() {
     const std::vector<TestId> ticked = Ticked();
     lstTests->clear();
-    lstTests->setHeaderLabels({LangText(14), MeasurementUnits.PowerUnitText, MeasurementUnits.TorqueUnitText});
+    lstTests->setHeaderLabels({LangText(texts::Name), MeasurementUnits.PowerUnitText, MeasurementUnits.TorqueUnitText});
     for (int test = 0; test < Tests.Count(); ++test) {
       const auto peak = [test](int key) {
         const int channel = EngineControl->FindCh(test, key);
@@ -127,7 +127,8 @@ class frmAverageTests : public ProgramWindow, public FollowingWindow {
     }
     const QPointer<Form> self = this;
     if (!BuildAveragedTest(request)) {
-      return ShowMessage("Tick at least one test that has a power curve.", MessageIcon::Warning, LangText(248));
+      return ShowMessage("Tick at least one test that has a power curve.", MessageIcon::Warning,
+                         LangText(texts::MakeAverage));
     }
     if (self) close();
   }
@@ -139,7 +140,8 @@ class frmAverageTests : public ProgramWindow, public FollowingWindow {
 };
 
 void ShowAverageTests() {
-  if (Tests.Count() < 2) return ShowMessage(LangText(250), MessageIcon::Warning, LangText(248));
+  if (Tests.Count() < 2)
+    return ShowMessage(LangText(texts::AverageNeedsTwoTests), MessageIcon::Warning, LangText(texts::MakeAverage));
   ShowFormSafe<frmAverageTests>();
 }
 

@@ -17,11 +17,11 @@ class frmRealTime : public ProgramWindow, public UnitWindow, public LiveWindow {
  public:
   frmRealTime() : ProgramWindow("frmRealTime", "Real Time Data", 536, Translated | Placed | EscCloses) {
     const GridColumns columns{{{"#", 500, Qt::AlignLeft},
-                               {LangText(371), 700, Qt::AlignHCenter},
-                               {LangText(185), 2500, Qt::AlignHCenter},
-                               {LangText(460), 1300},
-                               {LangText(212), 1300},
-                               {LangText(105), 1100, Qt::AlignLeft}}};
+                               {LangText(texts::Data), 700, Qt::AlignHCenter},
+                               {LangText(texts::Channel), 2500, Qt::AlignHCenter},
+                               {LangText(texts::RawValue), 1300},
+                               {LangText(texts::Value), 1300},
+                               {LangText(texts::Units), 1100, Qt::AlignLeft}}};
     Content(Column{
         grd = Grid("grd", columns),
         ButtonRow{cmdChannels = Button("cmdChannels", "Update Channels", 53, [this] { AskForChannels(); }),

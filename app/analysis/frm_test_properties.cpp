@@ -30,7 +30,7 @@ class frmTestProperties : public ProgramWindow, public FollowingWindow {
   }
 
   void SettingsChanged() override {
-    grd->RowTexts(0, {LangText(82), LangText(212)});
+    grd->RowTexts(0, {LangText(texts::Properties), LangText(texts::Value)});
     for (int row = 1; row < column::Count; ++row) {
       grd->Text(row, 0, Tests.Caption(row));
       grd->RowHeight(row, Tests.Caption(row).isEmpty() ? 0 : grd->RowHeight(0) + 60);

@@ -181,10 +181,10 @@ class frmTQpeak : public ProgramWindow, public LiveWindow {
       painter.setPen(Qt::green);
       painter.drawText(picture.rect(), Qt::AlignHCenter | Qt::AlignTop, lblResult->text());
     }
-    const QString path = AskSaveFile(LangText(243), LangText(244), "Image", "*.png");
+    const QString path = AskSaveFile(LangText(texts::SaveImage), LangText(texts::ImageFileTypes), "Image", "*.png");
     if (path.isEmpty()) return;
     const QString failure = Failure([&] { PicSave().mySavePicture(picture, path, 70); });
-    if (!failure.isEmpty()) ShowMessage(failure, MessageIcon::Warning, LangText(243));
+    if (!failure.isEmpty()) ShowMessage(failure, MessageIcon::Warning, LangText(texts::SaveImage));
   }
 
   std::array<gauge::Dialix41*, 5> gauges{};

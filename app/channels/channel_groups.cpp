@@ -60,7 +60,7 @@ void SaveChannelGroups() {
 
 void RenameChannelGroup() {
   ChannelGroup& group = ChannelGroups[CurrentChannelGroup];
-  const QString name = AskText(LangText(667), LangText(630), group.name).value_or("");
+  const QString name = AskText(LangText(texts::AskGroupName), LangText(texts::Groups), group.name).value_or("");
   if (name.isEmpty()) return;
   group.name = name;
   if (MainWindow.optGroups) MainWindow.optGroups->setTabText(CurrentGroupTab - 1, name);

@@ -270,7 +270,7 @@ void LoadUserScalePresets() {
   const QString path = platform::FindFile(name);
   const QByteArray bytes = path.isEmpty() ? QByteArray() : platform::ReadFile(path);
   if (bytes.isNull()) {
-    QString text = LangText(673);
+    QString text = LangText(texts::FileNotFound);
     if (text.isEmpty()) text = "File '%s' not found!";
     ShowMessage(text.replace("%s", name), MessageIcon::Warning);
     return;

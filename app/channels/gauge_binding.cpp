@@ -80,7 +80,7 @@ static bool IsRoller(int key) {
 static ShownUnit UnitInGauge(const Dialix41* gauge, int slot) {
   const int key = gauge->Keys(slot);
   if (!IsRoller(key)) return UnitInGauges(key);
-  if (gauge->Option() != 1 || RecCtrlInt(CTRL_vehicle) == 0) return {.text = LangText(49)};
+  if (gauge->Option() != 1 || RecCtrlInt(CTRL_vehicle) == 0) return {.text = LangText(texts::Rpm)};
   const bool isOne = key >= CH_ROLLER1 && key <= CH_ROLLER4;
   const float diameter = isOne ? Bench.RollerDiameter[size_t(key - CH_ROLLER1)] : MainRollerDiameter();
   return {RollerSpeedFactor(diameter), 0, MeasurementUnits.SpeedUnitText};

@@ -60,7 +60,7 @@ void SetDriveMode(QWidget* window, int& mode) {
   if (shown) shown->unsetCursor();
   if (!EngineControl) return;  // the program was closed meanwhile
   hooks::EnableGaugesOnForms(true);
-  if (!ChannelListReceived) ShowMessage(LangText(732), MessageIcon::Critical);
+  if (!ChannelListReceived) ShowMessage(LangText(texts::NoChannelList), MessageIcon::Critical);
   if (ConnectionState >= LINK_RUNNING) TellUnit('R');
   ChannelListDeadline.Set(0);
 }
@@ -79,7 +79,7 @@ static QStringList OfferedDriveModes() {
   if (model >= DEVICE_QV6 && bench > DT_CAR_HUB2 && FourHubUnit) {
     return {"3-Front (F1-F2)", "4-Rear (R1-R2)", "5-AWD (4S)"};
   }
-  return LangText(720).split('|');
+  return LangText(texts::DriveModes).split('|');
 }
 
 void FillDriveModeCombo(QComboBox* combo, QWidget* label) {

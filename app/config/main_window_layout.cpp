@@ -45,9 +45,9 @@ void UpdateRollerColumns() {
   platform::FlexGrid* grd = MainWindow.grd;
   if (!grd || Config.DynoType < DT_CAR_AWD_4_SENSORS) return;
   for (const auto& [roller, name] : {std::pair{3, " (F2)"}, {4, " (R2)"}}) {
-    grd->Text(0, 54 + roller - 1, LangText(100) + QString::number(roller) + name);
-    grd->Text(0, 59 + roller - 1, LangText(126) + QString::number(roller) + name);
-    grd->Text(0, 48 + roller - 1, LangText(125) + QString::number(roller) + name);
+    grd->Text(0, 54 + roller - 1, LangText(texts::Teeth) + QString::number(roller) + name);
+    grd->Text(0, 59 + roller - 1, LangText(texts::Inertia) + QString::number(roller) + name);
+    grd->Text(0, 48 + roller - 1, LangText(texts::Diameter) + QString::number(roller) + name);
   }
 }
 

@@ -66,7 +66,7 @@ static std::vector<int> SuppliesInUse() {
 }
 
 static QString Faults(const std::vector<int>& supplies) {
-  if (EngineControl->ChTimeout(CH_CAN_VRX1) == 0) return "    " + LangText(724) + "\r\n";
+  if (EngineControl->ChTimeout(CH_CAN_VRX1) == 0) return "    " + LangText(texts::NoData) + "\r\n";
   QString faults;
   for (const int supply : supplies) {
     if (VrxStatusHold[supply] == 0) continue;
@@ -81,8 +81,8 @@ bool CheckVrxBeforeStart() {
   for (;;) {
     const QString faults = Faults(supplies);
     if (faults.isEmpty()) return true;
-    const Answer answer =
-        Ask({QString(LangText(765)).replace("%s", faults), MessageIcon::Warning, "VRX", Buttons::AbortRetryIgnore});
+    const Answer answer = Ask({QString(LangText(texts::BrakeSuppliesNotReady)).replace("%s", faults),
+                               MessageIcon::Warning, "VRX", Buttons::AbortRetryIgnore});
     if (answer != Answer::Retry) return answer == Answer::Ignore;
     const QWidget* dashboard = OpenForm<DashboardWindow>();
     const QPointer<QWidget> gauges = dashboard ? dashboard->window() : nullptr;

@@ -117,7 +117,7 @@ void frmWeatherStation::Say(int s, const QString& text, int colour) {
 
 void frmWeatherStation::StartSearch(int s) {
   Station& c = stations.at(s);
-  Say(s, LangText(546));
+  Say(s, LangText(texts::Searching));
   FillPorts(s);
   if (c.cmbCOM->count() < 2) return StopSearch(s);
   c.searching = true;
@@ -137,7 +137,7 @@ void frmWeatherStation::TryNextPort(int s) {
   const Loading loading(this);
   ports->setCurrentIndex(next);
   ApplyPort(s);
-  if (next > 0) return Say(s, LangText(546) + ports->currentText());
+  if (next > 0) return Say(s, LangText(texts::Searching) + ports->currentText());
   Say(s, "Not Found...", colours::warning);
   StopSearch(s);
 }
@@ -149,7 +149,7 @@ void frmWeatherStation::Tick(int s) {
   if (!c.searching) {
     if (++c.ticks >= ticksOfResult) Say(s, " ");
   } else if (now.weather.pressure != 0) {
-    Say(s, LangText(378) + ' ' + PortNumberToText(now.port), colours::ready);
+    Say(s, LangText(texts::FoundAt) + ' ' + PortNumberToText(now.port), colours::ready);
     StopSearch(s);
   } else {
     c.cmdSearch->setChecked(c.ticks % 2 != 0);  // it blinks

@@ -123,7 +123,7 @@ bool frmGauge::FillBoxOptions() {
   if (EngineControl->FindGch(key) < 0) return false;
   if (EngineControl->GchKey(key, ch_IsRoller).toInt()) {
     cmbOptions->clear();
-    cmbOptions->addItems({LangText(49), LangText(260)});
+    cmbOptions->addItems({LangText(texts::Rpm), LangText(texts::Speed)});
     cmbOptions->setCurrentIndex(sel_ctl->Option());
     return RecCtrlInt(CTRL_vehicle) != 0;
   }

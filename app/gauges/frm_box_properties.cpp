@@ -84,9 +84,9 @@ Layout frmBoxProperties::LimitFields() {
 void frmBoxProperties::Load() {
   const Loading loading(this);
   chkShowAllCh->setChecked(TextValue(GetSettingValue(settingsOwner, objectName(), "ShowAllCh", "1")) != 0);
-  cmbOptions->addItems({LangText(49), LangText(260)});
+  cmbOptions->addItems({LangText(texts::Rpm), LangText(texts::Speed)});
   for (size_t i = 0; i < cmbChannel.size(); ++i)
-    lblAssignedChannel[i]->setText(LangText(494) + ' ' + QString::number(i + 1));
+    lblAssignedChannel[i]->setText(LangText(texts::AssignedChannel) + ' ' + QString::number(i + 1));
   FillChannelLists();
   LayoutChannelRows();
   DrawColourChart();

@@ -51,7 +51,7 @@ void frmGauge::Load() {
   chkKeepVisible->setChecked(Config.keep_gauges_open);
   chkAlwaysOnTop->setChecked(Config.gauges_always_on_top);
   TranslateForm(this);
-  setWindowTitle(LangText(IsSetupMode() ? 355 : 176));
+  setWindowTitle(LangText(IsSetupMode() ? texts::Gauges : texts::Recording));
   for (QCheckBox* box : {chkKeepVisible, chkAlwaysOnTop}) box->setVisible(IsSetupMode());
   if (!IsSetupMode()) RecCtrl(CTRL_datarec, 1);
   lblStatus->setFont(QFont("Arial", 30));
@@ -80,7 +80,8 @@ void frmGauge::Activate() {
   if (std::exchange(offersDefaults, false)) {
     // Not in the middle of whatever has opened the window.
     Timer::singleShot(0, this, [self = QPointer(this)] {
-      if (!self->IsLoaded() || !AskYesNo(LangText(259), MessageIcon::Question, "Controls")) return;
+      if (!self->IsLoaded() || !AskYesNo(LangText(texts::AskToShowDefaultGauges), MessageIcon::Question, "Controls"))
+        return;
       if (self && self->IsLoaded()) self->ApplyDefaultBoxes();
     });
   }
@@ -123,7 +124,7 @@ void frmGauge::CallOffRun() {
   if (state != WM_START && !(isBeforeRun && IsSetupMode())) return;
   RecCtrl(CTRL_datarec, 0);
   EngineControl->running(0);
-  if (MainWindow.estado) MainWindow.estado->Text("comment", LangText(155));
+  if (MainWindow.estado) MainWindow.estado->Text("comment", LangText(texts::TestCancelled));
   // Left armed, the next Start would record at once.
   state == WM_START ? hooks::EndTest() : RecCtrl(CTRL_waiting, WM_IDLE);
 }

@@ -18,27 +18,28 @@ BenchLamp::BenchLamp(QWidget* parent) : QWidget(parent) {
 }
 
 BenchLamp::State BenchLamp::CurrentState() {
-  if (!UnitConnected) return {LangText(173), colours::offline};
+  if (!UnitConnected) return {LangText(texts::Disconnected), colours::offline};
   const int run = EngineControl ? int(EngineControl->RecCtrl(CTRL_waiting)) : int(WM_IDLE);
   switch (run) {
     case WM_RATIO:
-      return {LangText(35), colours::waiting};
+      return {LangText(texts::RatioCalibration), colours::waiting};
     case WM_STEADY:
-      return {LangText(285), colours::waiting};
+      return {LangText(texts::Stabilization), colours::waiting};
     case WM_START:
     case WM_RED:
     case WM_GREEN:
-      return {LangText(32), colours::waiting};
+      return {LangText(texts::StartOfTest), colours::waiting};
     case WM_START_PAUSE:
     case WM_RECORD:
-      return {LangText(176), colours::warning};
+      return {LangText(texts::Recording), colours::warning};
     case WM_COASTING:
-      return {LangText(33), colours::warning};
+      return {LangText(texts::Coasting), colours::warning};
     default:
       break;
   }
-  if (ConnectionState < LINK_STOPPED) return {LangText(469), colours::waiting};
-  return run == WM_GAUGES ? State{LangText(154), colours::ready} : State{LangText(172), colours::selected};
+  if (ConnectionState < LINK_STOPPED) return {LangText(texts::Connecting), colours::waiting};
+  return run == WM_GAUGES ? State{LangText(texts::ReadyToStart), colours::ready}
+                          : State{LangText(texts::Connected), colours::selected};
 }
 
 void BenchLamp::ShowState() {

@@ -48,7 +48,7 @@ void ChannelList::LoadChannelListCtrl() {
   QTreeWidget* list = window.lstChannels;
   const QSignalBlocker filling(list);
   list->clear();
-  list->setHeaderLabels({LangText(185), LangText(212), "key"});
+  list->setHeaderLabels({LangText(texts::Channel), LangText(texts::Value), "key"});
   list->header()->setSectionResizeMode(NameColumn, QHeaderView::Stretch);
   list->header()->setSectionResizeMode(ValueColumn, QHeaderView::Fixed);
   const auto width = [list](const QString& text) { return list->fontMetrics().horizontalAdvance(text); };
@@ -197,10 +197,10 @@ void ChannelList::optGroups_Click() {
 void ChannelList::RemoveCh() {
   const int test = EngineControl->TestSelCUR(), key = EngineControl->SelKey();
   const TestId id = Tests.Id(test);
-  const QString title = LangText(394);
+  const QString title = LangText(texts::RemoveChannel);
   if (id == TestId::None || !HasChannelOrSaysSo(test, key, title) || !MayLoseChannelOrSaysSo(key, title)) return;
   const int channel = EngineControl->FindCh(test, key);
-  const QString question = QString(LangText(678))
+  const QString question = QString(LangText(texts::AskToRemoveChannel))
                                .replace("%s1", EngineControl->Info(test, channel, ch_name).toString())
                                .replace("%s2", Tests.Text(test, column::Name));
   if (!AskBeforeDestroying(question) || Tests.IndexOf(id) != test) return;

@@ -25,15 +25,15 @@ QMenu* ChartPopup::Build() {
   qDeleteAll(menu->findChildren<QMenu*>(Qt::FindDirectChildrenOnly));
   if (EngineControl->TestCount() == 0) return nullptr;
 
-  menu->addAction(LangText(243) + "\tCtrl+I", [] { SaveChartPicture(); })->setObjectName("pmSavePic2");
+  menu->addAction(LangText(texts::SaveImage) + "\tCtrl+I", [] { SaveChartPicture(); })->setObjectName("pmSavePic2");
   menu->addSeparator();
-  menu->addAction(LangText(123))->setEnabled(false);
+  menu->addAction(LangText(texts::DynoRuns))->setEnabled(false);
   AddTests();
   menu->addSeparator();
-  menu->addAction(LangText(128))->setEnabled(false);
+  menu->addAction(LangText(texts::Channels))->setEnabled(false);
   AddChannels();
   menu->addSeparator();
-  QAction* compare = menu->addAction(LangText(435), [this] { window.chart.ToggleComparison(); });
+  QAction* compare = menu->addAction(LangText(texts::EnableComparison), [this] { window.chart.ToggleComparison(); });
   compare->setObjectName("mnTestComparison");
   compare->setCheckable(true);
   compare->setChecked(EngineControl->TestComparison());

@@ -21,10 +21,10 @@ struct ColumnSet {
 };
 
 std::vector<ColumnSet> ColumnSets() {
-  return {{"pmdyno", "pmdyno0", LangText(790), {{48, 51}, {54, 62}, {68, 68}, {84, 84}}},
-          {"pmdevice", "pmdevice0", LangText(791), {{27, 27}, {47, 47}, {73, 73}, {75, 83}}},
+  return {{"pmdyno", "pmdyno0", LangText(texts::DynoColumns), {{48, 51}, {54, 62}, {68, 68}, {84, 84}}},
+          {"pmdevice", "pmdevice0", LangText(texts::DeviceColumns), {{27, 27}, {47, 47}, {73, 73}, {75, 83}}},
           {"pmvehicle", "pmvehicle0", "[Vehicle]", {{10, 14}, {16, 16}, {43, 46}, {86, 86}}},
-          {"pmweather", "pmweather0", LangText(792), {{31, 35}, {38, 38}}},
+          {"pmweather", "pmweather0", LangText(texts::WeatherColumns), {{31, 35}, {38, 38}}},
           {"pmSW", "pmSW0", "[SW]", {{70, 72}}},
           {"pmFilters", "pmFilter0", "[Filters]", {{52, 53}, {87, 94}}},
           {"pmCorrections", "pmCorrections0", "[Corrections]", {{17, 23}, {36, 37}, {39, 39}, {63, 65}, {95, 95}}}};
@@ -39,10 +39,10 @@ void ToggleGridColumn(FlexGrid* grd, int column) {
 
 QMenu* BuildColumnMenus(FlexGrid* grd) {
   delete grd->findChild<QMenu*>("pmColumnTitle");
-  QMenu* chooser = PopupMenu(grd, "pmColumnTitle", {Entry("pmHideColumns", LangText(581), [grd] {
+  QMenu* chooser = PopupMenu(grd, "pmColumnTitle", {Entry("pmHideColumns", LangText(texts::HideAll), [grd] {
                                for (int col = column::PeakAuxTorque; col < column::Count; ++col) grd->ColWidth(col, 0);
                              })});
-  chooser->setTitle(LangText(247));
+  chooser->setTitle(LangText(texts::Columns));
   chooser->addSeparator();
   const std::vector<ColumnSet> sets = ColumnSets();
   std::vector<QMenu*> menus;

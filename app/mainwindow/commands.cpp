@@ -252,14 +252,15 @@ void Commands::SetToolbarTexts() {
     tip.button->setToolTip(keys.isEmpty() ? text : text + " (" + keys + ')');
   }
   QTabBar* optX = window.optX;
-  const QString names[] = {(LangText(17) + ' ' + LangText(183)).trimmed(), LangText(7), LangText(3)};
+  const QString names[] = {(LangText(texts::AxisPrefix) + ' ' + LangText(texts::Time)).trimmed(), LangText(texts::Kmh),
+                           LangText(texts::EngineRpm)};
   for (int i = 0; i < 3; ++i) {
     if (i == optX->count()) optX->addTab({});
     optX->setTabText(i, names[i]);
   }
   QString comments = GetSettingValue(settingsOwner, "enables", "enable_4th_tab", {});
   if (comments.isEmpty()) SaveSettingValue(settingsOwner, "enables", "enable_4th_tab", comments = "0");
-  if (TextValue(comments) != 0 && optX->count() == 3) optX->addTab(LangText(8));
+  if (TextValue(comments) != 0 && optX->count() == 3) optX->addTab(LangText(texts::Comments));
 }
 
 }  // namespace app

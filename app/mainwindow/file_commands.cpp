@@ -28,7 +28,7 @@ static int Selected() {
 void OpenTests() {
   CloseResultsPopup();
   SetTestFolder(TestFolder);
-  const QStringList files = AskFiles({LangText(156),
+  const QStringList files = AskFiles({LangText(texts::OpenTests),
                                       "QVx Files (*.qv?)|*.qv?|QVx + Backup Files (*.qvx_bak)|*.qv*|All Files|*.*",
                                       TestFolder,
                                       {},
@@ -92,14 +92,15 @@ void SaveCurrentTest(int test) {
 
 void SaveCurrentTestAs(int test) {
   if (!HasTests()) return;
-  const QString path = AskSaveFile(LangText(149), LangText(116), DefaultTestFilePath(test), "*.qvx");
+  const QString path =
+      AskSaveFile(LangText(texts::SaveAs), LangText(texts::TestFileTypes), DefaultTestFilePath(test), "*.qvx");
   if (path.isEmpty() || !SaveTestAs(test, path)) return;
   AddRecentFile(Tests.Text(test, column::Path));
   UpdateRecentFilesMenu();
 }
 
 void ChangeFolder() {
-  QString folder = BrowseForFolder(LangText(190));
+  QString folder = BrowseForFolder(LangText(texts::ChooseTestFolder));
   if (folder.isEmpty()) return;
   if (!folder.endsWith('/')) folder += '/';
   Config.save_path = folder;
@@ -109,7 +110,8 @@ void ChangeFolder() {
 void DeleteTestFile(frmMain& window) {
   if (!HasTests()) return;
   const TestId id = Tests.Id(Selected());
-  if (!AskBeforeDestroying(LangText(144) + " (" + Tests.Text(Selected(), column::Name) + ')')) return;
+  if (!AskBeforeDestroying(LangText(texts::AskToDeleteTest) + " (" + Tests.Text(Selected(), column::Name) + ')'))
+    return;
   const int test = Selected();
   if (Tests.Id(test) != id) return;
   const QString path = TestFilePath(test);
@@ -131,17 +133,17 @@ void DeleteTestFile(frmMain& window) {
 void ImportSetupOfTest() {
   if (!HasTests() || Selected() < 0) return;
   const TestId test = Tests.Id(Selected());
-  if (AskYesNo(QString(LangText(774)).replace("%1", Tests.Text(Selected(), column::Name))))
+  if (AskYesNo(QString(LangText(texts::AskToUseSetup)).replace("%1", Tests.Text(Selected(), column::Name))))
     ImportTestSetup(Tests.IndexOf(test));
 }
 
 void ExportHP(int test) {
-  const QString path = AskSaveFile(LangText(27), LangText(150), {}, "*.csv");
+  const QString path = AskSaveFile(LangText(texts::ExportPower), LangText(texts::CsvFileTypes), {}, "*.csv");
   if (path.isEmpty()) return;
   try {
     ExportPowerSummary(test, path);
   } catch (const Error& error) {
-    ShowMessage(error.text, MessageIcon::Warning, LangText(27));
+    ShowMessage(error.text, MessageIcon::Warning, LangText(texts::ExportPower));
   }
 }
 

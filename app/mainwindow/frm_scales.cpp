@@ -21,11 +21,11 @@ class frmScales : public ProgramWindow {
             chkManual = Check("chkManual", "Manual", [this] { ApplyScales(); }),
             Fields{{"Time", XLimit(0), "s"},
                    {"Speed", XLimit(1), "to", XLimit(2), unit(units.SpeedUnitText)},
-                   {"Engine", XLimit(3), "to", XLimit(4), unit(LangText(49))}}}),
+                   {"Engine", XLimit(3), "to", XLimit(4), unit(LangText(texts::Rpm))}}}),
         fraScaleY = Frame("fraScaleY", "Y Axis", Column{
             Fields{{"Power", txtPower = YBound("txtPower", {CH_POWER, CH_ENGINE_HP, CH_LOSSES_HP}), unit(units.PowerUnitText)},
                    {"Torque", txtTorque = YBound("txtTorque", {CH_TORQUE}), unit(units.TorqueUnitText)},
-                   {"Engine", txtEngineRPM = YBound("txtEngineRPM", {CH_ENGINE, CH_CALC_RPM}), unit(LangText(49))}},
+                   {"Engine", txtEngineRPM = YBound("txtEngineRPM", {CH_ENGINE, CH_CALC_RPM}), unit(LangText(texts::Rpm))}},
             Row{"The values are copied to their channels.\n0 is automatic scaling.", Spring,
                 Button("cmdClear", "Clear", [this] { Clear(); })}}),
         chkAdustMinMax = Check("chkAdustMinMax", "Fit the scales to minimum and maximum", [this] {

@@ -37,7 +37,9 @@ void UpdateConnectionStatus(bool active) {
   if (active && ConnectionState == LINK_DOWN && StopResendTime.Passed()) SetConnectionState(LINK_CONNECTING);
 
   const char* picture = !active ? "disconnected" : ConnectionState >= LINK_STOPPED ? "connected" : "connecting";
-  const int text = !active ? 173 : ConnectionState >= LINK_STOPPED ? 172 : 469;
+  const int text = !active                           ? texts::Disconnected
+                   : ConnectionState >= LINK_STOPPED ? texts::Connected
+                                                     : texts::Connecting;
   if (MainWindow.estado) MainWindow.estado->Picture("connect", platform::Icon(picture));
   Show("connect", active ? LangText(text) + UnitName() : LangText(text));
 }
@@ -69,10 +71,10 @@ static void ShowPidStatus(int mode, int target, int brake) {
   static Deadline next(0);
   static int lastMode = 0;
   if (!next.Passed() && mode == lastMode) return;
-  if (mode == TM_INERTIAL) Show("PID_stat", LangText(340));
-  if (mode == TM_STEADY) Show("PID_stat", LangText(341) + ": " + QString::number(target));
-  if (mode == TM_RAMP) Show("PID_stat", LangText(342) + ": " + QString::number(target));
-  if (mode == TM_BRAKE) Show("PID_stat", LangText(343) + ": " + QString::number(brake));
+  if (mode == TM_INERTIAL) Show("PID_stat", LangText(texts::IdleMode));
+  if (mode == TM_STEADY) Show("PID_stat", LangText(texts::SteadyMode) + ": " + QString::number(target));
+  if (mode == TM_RAMP) Show("PID_stat", LangText(texts::RampMode) + ": " + QString::number(target));
+  if (mode == TM_BRAKE) Show("PID_stat", LangText(texts::BrakeMode) + ": " + QString::number(brake));
   next.Set(1);
   lastMode = mode;
 }

@@ -54,7 +54,7 @@ void frmMain::TakeLanguage() {
 void frmMain::ActualizaVentanas() {
   if (ProgramClosing) return;
   chart.DropCutTool();
-  estado->Text("tests", LangText(123) + ' ' + QString::number(EngineControl->TestCount()));
+  estado->Text("tests", LangText(texts::DynoRuns) + ' ' + QString::number(EngineControl->TestCount()));
   if (cargando) return;
   estado->Text("name", Tests.Text(EngineControl->TestSelCUR(), column::Name));
   results.Refresh();

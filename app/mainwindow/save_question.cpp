@@ -22,7 +22,7 @@ int AskSaveChangedTests(int selected) {
     if (!HasChanged(test) || (selected <= -2 && IsOnChart(test))) continue;
     if (answer != frmMyMsgbox::YesToAll && answer != frmMyMsgbox::NoToAll) {
       frmMyMsgbox question;
-      question.message = QString(LangText(234)).replace('%', Tests.Text(test, column::Name));
+      question.message = QString(LangText(texts::AskToSaveTest)).replace('%', Tests.Text(test, column::Name));
       question.show_yes_to_all = question.show_no_to_all = changed > 1;
       question.ShowModal();
       answer = question.result;

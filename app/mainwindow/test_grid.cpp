@@ -175,8 +175,8 @@ void TestGrid::InitGridHeaders() {
   }
   const Units& units = MeasurementUnits;
   Tests.Caption(MaxSpeed, units.SpeedUnitText);
-  Tests.Caption(column::ShownTemperature, LangText(140) + " (" + units.TemperatureUnitText + ')');
-  Tests.Caption(ShownPressure, LangText(11) + " (" + units.PressureUnitText + ')');
+  Tests.Caption(column::ShownTemperature, LangText(texts::Temperature) + " (" + units.TemperatureUnitText + ')');
+  Tests.Caption(ShownPressure, LangText(texts::Pressure) + " (" + units.PressureUnitText + ')');
   NameRollerColumns();
   LoadDefaultColWidths();
   window.grd->RowHeight(0, (2 * window.grd->fontMetrics().height() + 4) * platform::twipsPerPixel);
@@ -185,8 +185,9 @@ void TestGrid::InitGridHeaders() {
 void TestGrid::NameRollerColumns() {
   static constexpr const char* rollers[] = {" (F1)", " (R1)", " (F2)", " (R2)"};
   const int count = FourHubUnit || Config.DynoType >= DT_CAR_AWD_4_SENSORS ? 4 : 2;
-  for (const auto& [first, text] :
-       {std::pair{column::Diameter1, 125}, {column::Teeth1, 100}, {column::Inertia1, 126}}) {
+  for (const auto& [first, text] : {std::pair{column::Diameter1, texts::Diameter},
+                                    {column::Teeth1, texts::Teeth},
+                                    {column::Inertia1, texts::Inertia}}) {
     for (int i = 0; i < 4; ++i) {
       Tests.Caption(first + i, i < count ? LangText(text) + QString::number(i + 1) + rollers[i] : QString());
       ShowCaption(first + i);  // the settings write into the grid itself

@@ -37,7 +37,7 @@ static std::vector<float> ReadChannel(int test, int channel) {
 
 void FilterAnalogChannel(int test) {
   const TestId id = Tests.Id(test);
-  const QString title = LangText(572);
+  const QString title = LangText(texts::FilterChannel);
   const int key = EngineControl->Gch(EngineControl->SelCh(), ch_key).toInt();
   if (id == TestId::None || !HasChannelOrSaysSo(test, key, title)) return;
   if (EngineControl->GchKey(key, ch_IsRoller).toInt()) {
@@ -45,8 +45,8 @@ void FilterAnalogChannel(int test) {
   }
   const int channel = EngineControl->FindCh(test, key);
   const QString name = QChar(key) + ('-' + EngineControl->Info(test, channel, ch_name).toString());
-  const int strength =
-      ToLong(ParseDecimal(AskText(QString(LangText(663)).replace("%s", name), title, "15").value_or("")));
+  const int strength = ToLong(
+      ParseDecimal(AskText(QString(LangText(texts::AskFilterStrength)).replace("%s", name), title, "15").value_or("")));
   test = Tests.IndexOf(id);
   if (test < 0 || strength < 1 || strength > 30) return;
 
@@ -56,7 +56,7 @@ void FilterAnalogChannel(int test) {
   WriteChannel(test, channel, samples);
   MarkTestEdited(test);
   EngineControl->Refresh();
-  ShowMessage(LangText(664), MessageIcon::Information, title);
+  ShowMessage(LangText(texts::ChannelFiltered), MessageIcon::Information, title);
 }
 
 void RecalculateRpm(frmMain& window) {
@@ -65,7 +65,7 @@ void RecalculateRpm(frmMain& window) {
   if (id == TestId::None || !HasChannelOrSaysSo(test, CH_ROLLER_M, {})) return;
   const auto ratio = float(Tests.Number(test, column::Ratio));
   if (ratio <= 0) return ShowMessage("This test has no ratio. Enter it in the list first.", MessageIcon::Warning);
-  if (!AskBeforeDestroying(LangText(152))) return;
+  if (!AskBeforeDestroying(LangText(texts::AskToRecalculateRpm))) return;
   test = Tests.IndexOf(id);
   if (test < 0) return;
 
@@ -102,11 +102,11 @@ static std::vector<float> SlipSamples(const std::vector<float>& roller, const st
 void CalculateSlip(frmMain& window) {
   int test = EngineControl->TestSelCUR();
   const TestId id = Tests.Id(test);
-  const QString title = LangText(274);
+  const QString title = LangText(texts::CalculateSlip);
   if (id == TestId::None || !HasChannelOrSaysSo(test, CH_ROLLER_M, title) ||
       !HasChannelOrSaysSo(test, CH_ENGINE, title))
     return;
-  const auto offset = float(ParseDecimal(AskText(LangText(367), title, "0").value_or("")));
+  const auto offset = float(ParseDecimal(AskText(LangText(texts::AskSlipOffset), title, "0").value_or("")));
   test = Tests.IndexOf(id);
   if (test < 0) return;
 
@@ -124,7 +124,7 @@ void CalculateSlip(frmMain& window) {
 void CalculateLambdaCorrection(frmMain& window) {
   const TestId id = Tests.Id(EngineControl->TestSelCUR());
   if (id == TestId::None) return;
-  const QString title = LangText(356);
+  const QString title = LangText(texts::CalculateLambdaCorrection);
   const auto stored = [](const char* key, const char* fallback) {
     return GetSettingValue(settingsOwner, "lambda", key, fallback);
   };
@@ -132,7 +132,7 @@ void CalculateLambdaCorrection(frmMain& window) {
     return AskText(LangText(text), title, proposal).value_or("");
   };
 
-  const double target = ParseDecimal(ask(368, SpacedNumber(TextValue(stored("target", "12.4")))));
+  const double target = ParseDecimal(ask(texts::AskLambdaTarget, SpacedNumber(TextValue(stored("target", "12.4")))));
   if (target == 0) return;
   SaveSettingValue(settingsOwner, "lambda", "target", SpacedNumber(target));
   const QString former = stored("channel", "4A"), input = ask(369, former == "J" ? "4A" : former).trimmed();

@@ -95,7 +95,7 @@ void ParseUnitMessage(QString line) {
     ShowConnectionStep(ConnectionStep::Version);
   }
   if (is("%PANIC")) HandleEmergencyStop();
-  if (is("%SYNC")) platform::Get<frmWarning>()->ShowWarning(LangText(694));
+  if (is("%SYNC")) platform::Get<frmWarning>()->ShowWarning(LangText(texts::RollersNotSynchronised));
   if (is("%RATIO")) {
     ShowRatioWindow(false);
   }

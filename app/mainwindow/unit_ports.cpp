@@ -99,7 +99,7 @@ bool OpenMainCom(int port, bool quiet) {
   FrameSeen = false;
   if (MainWindow.estado) {
     MainWindow.estado->Picture("connect", platform::Icon("disconnected"));
-    MainWindow.estado->Text("connect", LangText(173));
+    MainWindow.estado->Text("connect", LangText(texts::Disconnected));
   }
   UncheckPorts();
   MainWindowLoading() = false;
@@ -110,7 +110,8 @@ bool OpenMainCom(int port, bool quiet) {
   const bool open = EngineControl->Connected();  // not when it broke at the first letter
   if (QAction* entry = Find(port)) entry->setChecked(open);
   SaveSettingValue(settingsOwner, "COMMS", "Main_COMM", Config.MainPort);
-  if (!opened && !quiet) ShowMessage(LangText(192), MessageIcon::Information, "COM" + QString::number(port));
+  if (!opened && !quiet)
+    ShowMessage(LangText(texts::PortNotOpened), MessageIcon::Information, "COM" + QString::number(port));
   return open;
 }
 

@@ -122,7 +122,7 @@ void frmSemaphore::ShowMessage(LightsMode mode) {
   {
     const Loading loading(this);
     const bool isEngineSpeed = int(EngineControl->RecCtrl(CTRL_ramp_rpm_mode)) == RAM_ENGINE;
-    for (QLabel* unit : lblRpm) unit->setText(isEngineSpeed ? LangText(49) : MeasurementUnits.SpeedUnitText);
+    for (QLabel* unit : lblRpm) unit->setText(isEngineSpeed ? LangText(texts::Rpm) : MeasurementUnits.SpeedUnitText);
     lblStart->setText(mode == LightsMode::Coasting ? "End" : "Start");
     picRPM->setVisible(!isWarning);
     lblStatus->setVisible(!isWarning);
@@ -130,7 +130,7 @@ void frmSemaphore::ShowMessage(LightsMode mode) {
     cmdFixControls->setVisible(isWarning);
     cmdCancel->setVisible(isWarning);
     chkDisable->setVisible(isWarning || mode == LightsMode::Start);
-    chkDisable->setText(LangText(isWarning ? 201 : 200));
+    chkDisable->setText(LangText(isWarning ? texts::DoNotShowAgain : texts::TurnAutomaticStartOff));
     chkDisable->setChecked(false);
   }
   switch (mode) {
@@ -140,22 +140,24 @@ void frmSemaphore::ShowMessage(LightsMode mode) {
       const bool isAutomatic = EngineControl->RecCtrl(CTRL_AutomaticStart) != 0;
       if (isAutomatic && EngineControl->RecCtrl(CTRL_auto_rpm_ini) == 0)
         EngineControl->RecCtrl(CTRL_auto_rpm_ini, 6000);
-      ShowPrompt(LangText(32), LangText(isAutomatic ? 195 : 57), GetStartDisplayValue());
+      ShowPrompt(LangText(texts::StartOfTest),
+                 LangText(isAutomatic ? texts::SlowDownUntilGreen : texts::WarmUpAndPressStart),
+                 GetStartDisplayValue());
       break;
     }
     case LightsMode::Steady:
       SetRatioEnabled(RatioUpdate::Off);
-      ShowPrompt("Stabilization / Precharge", LangText(557), GetSteadyDisplayTarget());
+      ShowPrompt("Stabilization / Precharge", LangText(texts::HoldTargetSpeed), GetSteadyDisplayTarget());
       steady.Begin();
       break;
     case LightsMode::Coasting:
-      ShowPrompt(LangText(33), LangText(551), GetCoastEndDisplayValue());
+      ShowPrompt(LangText(texts::Coasting), LangText(texts::PressClutchAndCoast), GetCoastEndDisplayValue());
       Show(Lamp::Amber, "CLUTCH");
       break;
     case LightsMode::HiddenGauges:
       for (QLabel* lamp : imgSemaphore) lamp->hide();
       setWindowTitle("Message");
-      lblMessage->setText(LangText(812));
+      lblMessage->setText(LangText(texts::GaugesAreHidden));
       break;
     case LightsMode::None:
       break;

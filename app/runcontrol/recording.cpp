@@ -170,7 +170,7 @@ bool StartTest() {
   hooks::UpdateAll(HPC_NONE, 0);
   if (!Run.isRecording || ProgramClosing) return false;  // events have run
   Run.nextPress.Set(pressTime);
-  Comment(176);
+  Comment(texts::Recording);
 
   RunUnit();
   hooks::ShowGaugesRunning(true);
@@ -293,7 +293,7 @@ static void CalculateTest() {
 
 static void FinishTest() {
   const HoldOffRuns untilFinished;
-  Comment(283);
+  Comment(texts::TestEnds);
   hooks::ChangeSelCur(0);
   {
     const HoldAutomaticSaves untilNamed;

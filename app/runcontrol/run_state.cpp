@@ -40,7 +40,7 @@ static bool CheckTestName() {
 
 static bool MayStartUnconnected() {
   if (UnitConnected || std::exchange(Run.unconnectedStartAsked, true)) return true;
-  return AskYesNo(LangText(153), MessageIcon::Warning);
+  return AskYesNo(LangText(texts::AskToGoOnWithoutUnit), MessageIcon::Warning);
 }
 
 // Whatever may be asked is asked now: the engine does not wait long for a test that it is to record into.
@@ -131,7 +131,7 @@ void GoOnWithRun(float step) {
 
 static void EnterGaugesState() {
   if (Config.CloseThrottle && !Run.isJoining) SendUnitParameter(CMD_THR1, 0);
-  if (MainWindow.estado) MainWindow.estado->Text("comment", LangText(154));
+  if (MainWindow.estado) MainWindow.estado->Text("comment", LangText(texts::ReadyToStart));
   const int ratioMode = int(EngineControl->RecCtrl(CTRL_RatioMode));
   const bool isMeasured = ratioMode == RM_USE_CLAMP || ratioMode == RM_OBDII_KLN;
   if (isMeasured && EngineControl->RecCtrl(CTRL_enable_ratio) == 0 && Config.CurrentTestHeader.auto_update_ratio_on) {
@@ -227,7 +227,7 @@ void HandleEscape(bool fromRemote) {
   if (SequencerState.SequencerRunning) return hooks::StopSequencer();  // a script would outlast its recording
   if (IsRecording() || EngineControl->RecCtrl(CTRL_datarec) != 0) return StopRun();
   if (StopDriveCycle()) return;
-  if (!fromRemote && AskYesNo(LangText(146)) && MainWindow.window) MainWindow.window->close();
+  if (!fromRemote && AskYesNo(LangText(texts::AskToQuit)) && MainWindow.window) MainWindow.window->close();
 }
 
 }  // namespace app

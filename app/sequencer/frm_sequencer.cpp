@@ -181,9 +181,9 @@ Layout frmSequencer::StandardPage() {
   };
   constexpr double fastest = 32000;
   pic = Named(new Plot, "pic", Growing);
-  pic->xAxis.title = LangText(183) + " (s)";
+  pic->xAxis.title = LangText(texts::Time) + " (s)";
   pic->yAxis.title = "RPM";
-  pic->rightAxis = {.title = LangText(292) + " (%)", .to = 100, .colour = colours::ready};
+  pic->rightAxis = {.title = LangText(texts::Throttle) + " (%)", .to = 100, .colour = colours::ready};
   return Column{
       Row{Frame("fraSpeeds", "RPM", 49,
                 Fields{{Caption("Starting RPM", 290), box("txtStart", values.seqStart, fastest)},
@@ -233,14 +233,14 @@ void frmSequencer::DrawFixedProfile(std::optional<double> time) {
                                    {end, 0}};
   std::vector<Plot::Curve> curves = {
       {.points = rpm, .name = "RPM"},
-      {.points = throttle, .colour = colours::ready, .name = LangText(292), .onRight = true}};
+      {.points = throttle, .colour = colours::ready, .name = LangText(texts::Throttle), .onRight = true}};
   if (time) {
     curves.push_back({.points = {PointOnLine(rpm, *time)}, .style = Plot::OnlyDots, .marked = 0});
     curves.push_back({.points = {PointOnLine(throttle, *time)}, .style = Plot::OnlyDots, .onRight = true, .marked = 0});
   }
-  pic->Show(curves, {{StartOfPhase(1), LangText(282), colours::offline},
-                     {StartOfPhase(4), LangText(283), colours::offline},
-                     {end, LangText(284), colours::offline}});
+  pic->Show(curves, {{StartOfPhase(1), LangText(texts::TestBegins), colours::offline},
+                     {StartOfPhase(4), LangText(texts::TestEnds), colours::offline},
+                     {end, LangText(texts::Stop), colours::offline}});
 }
 
 void frmSequencer::ActualizaLinea(int fase, float timer_, float max_t) {
@@ -271,7 +271,7 @@ Layout frmSequencer::ProfilePage() {
 
 void frmSequencer::OpenProfileFile() {
   const QString last = txtFileCSV->text();
-  LoadCsvProfile(AskOpenFile(LangText(24), "CSV Files (*.csv)|*.csv|All files|*.*",
+  LoadCsvProfile(AskOpenFile(LangText(texts::Open), "CSV Files (*.csv)|*.csv|All files|*.*",
                              last.isEmpty() ? ProgramFolder() + "sequences/" : last));
 }
 

@@ -68,9 +68,9 @@ Layout frmSequencer::ProgramPage() {
   connect(this, &Form::KeyComes, this, [this] { rowsBeforeKey = grd->Rows(); });
   grd = ogrd.Table(this, "grd", "txtGrd",
                    GridColumns{{{"", 600},
-                                {LangText(276), 2700, Qt::AlignLeft},
-                                {LangText(212), 2100, Qt::AlignLeft},
-                                {LangText(8), 8000, Qt::AlignLeft}}});
+                                {LangText(texts::Action), 2700, Qt::AlignLeft},
+                                {LangText(texts::Value), 2100, Qt::AlignLeft},
+                                {LangText(texts::Comments), 8000, Qt::AlignLeft}}});
   grd->FixedCols(1);
   connect(this, &Form::KeyComes, this, [this] {
     if (grd->Rows() < rowsBeforeKey) MarkProgramChanged();
@@ -202,7 +202,8 @@ void frmSequencer::OpenProgramFile() {
   const QPointer<frmSequencer> self = this;
   const QString last = txtFileSEQ->text();
   if (!AskSaveProgram()) return;
-  const QString path = AskOpenFile(LangText(24), LangText(277), last.isEmpty() ? ProgramFolder() + "sequences/" : last);
+  const QString path = AskOpenFile(LangText(texts::Open), LangText(texts::SequenceFileTypes),
+                                   last.isEmpty() ? ProgramFolder() + "sequences/" : last);
   if (path.isEmpty() || !self) return;
   MarkProgramChanged(false);
   LoadSequenceScript(path);
@@ -216,7 +217,7 @@ bool frmSequencer::SaveProgramFile(bool binary) {
   if (binary && path.endsWith(".seq")) path += 'b';
   // A name that was typed may be that of another script.
   if (!isShown && QFile::exists(FindPath(path)) &&
-      (!AskBeforeDestroying(path + "\r\n" + LangText(397)) || !IsLoaded())) {
+      (!AskBeforeDestroying(path + "\r\n" + LangText(texts::AskToOverwriteTest)) || !IsLoaded())) {
     return false;
   }
   std::vector<ProgramRow> rows;
@@ -238,7 +239,7 @@ bool frmSequencer::SaveProgramFile(bool binary) {
 bool frmSequencer::AskSaveProgram() {
   if (!programChanged) return true;
   const QPointer<frmSequencer> self = this;
-  const Answer answer = AskYesNoCancel(LangText(677));
+  const Answer answer = AskYesNoCancel(LangText(texts::AskToSaveSequence));
   return self && (answer == Answer::No || (answer == Answer::Yes && SaveProgramFile(false)));
 }
 

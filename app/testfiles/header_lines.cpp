@@ -87,7 +87,9 @@ static void ReadLength(HeaderReading& reading, const QString& value) {
 }
 
 static QString SpeedLine(int test) {
-  const QString unit = !IsOfVehicle(test) ? MeasurementUnits.RpmAxisText : Bench.unit_speed ? "MPH" : LangText(7);
+  const QString unit = !IsOfVehicle(test) ? MeasurementUnits.RpmAxisText
+                       : Bench.unit_speed ? "MPH"
+                                          : LangText(texts::Kmh);
   const QString key = "max_" + unit.toLower().remove('/');  // "max_kmh"
   return Line(key.toUtf8(), Tests.Text(test, column::MaxSpeed));
 }

@@ -65,7 +65,7 @@ void CutTestAtCursor(int shift) {
   if (EngineControl->TestCount() == 0) return;
   const bool cutsStart = shift & platform::keys::WithShift;
   if (MainWindow.window) MainWindow.window->unsetCursor();
-  if (!AskBeforeDestroying(LangText(147) + (cutsStart ? " (Start)" : " (End)"))) return;
+  if (!AskBeforeDestroying(LangText(texts::AskToCutTest) + (cutsStart ? " (Start)" : " (End)"))) return;
   const int test = EngineControl->TestSelCUR(), length = EngineControl->testsize(test),
             cursor = EngineControl->curPos();
   if (cursor > length || cursor <= preCount) {
@@ -105,7 +105,7 @@ bool MayLoseChannelOrSaysSo(int key, const QString& tool) {
 
 void FilterRpmGlitches() {
   const int test = EngineControl->TestSelCUR();
-  if (EngineControl->TestCount() == 0 || !HasChannelOrSaysSo(test, CH_ENGINE, LangText(39))) return;
+  if (EngineControl->TestCount() == 0 || !HasChannelOrSaysSo(test, CH_ENGINE, LangText(texts::FilterEngineRpm))) return;
   const int channel = EngineControl->FindCh(test, CH_ENGINE);
   const int length = EngineControl->testsize(test);
   const auto sample = [&](int at) { return EngineControl->DataMatrix(test, at, channel); };

@@ -60,7 +60,8 @@ static bool Save(int test, const QString& agreed) {
   AddRecentFile(path);
   UpdateRecentFilesMenu();
   SetTestFolder(path);
-  if (MainWindow.estado) MainWindow.estado->Text("comment", LangText(overwritten ? 399 : 232));
+  if (MainWindow.estado)
+    MainWindow.estado->Text("comment", LangText(overwritten ? texts::TestOverwritten : texts::TestSaved));
   return true;
 }
 
@@ -201,7 +202,7 @@ bool LoadTestFile(const QString& name) {
   const QString path = platform::FindPath(hasFolder ? name : TestFolder + name);
   QFile file(path);
   if (!file.exists()) {
-    ShowMessage(QString(LangText(673)).replace("%s", path), MessageIcon::Warning);
+    ShowMessage(QString(LangText(texts::FileNotFound)).replace("%s", path), MessageIcon::Warning);
     return false;
   }
   if (!file.open(QIODevice::ReadOnly)) {

@@ -44,7 +44,7 @@ static bool CleanFileName(QString& text) {
 }
 
 QString SanitizeFileName(QString& text) {
-  if (CleanFileName(text)) ShowMessage(LangText(688), MessageIcon::Warning);
+  if (CleanFileName(text)) ShowMessage(LangText(texts::NameCharactersReplaced), MessageIcon::Warning);
   return text;
 }
 
@@ -106,7 +106,7 @@ QString SetTestFolder(const QString& path) {
   if (!folder.isEmpty()) TestFolder = WithSlash(platform::FindPath(folder));
   CreateDefaultFolders();
   if (!QFileInfo(TestFolder).isDir()) {
-    ShowMessage(QString(LangText(673)).replace("%s", TestFolder));
+    ShowMessage(QString(LangText(texts::FileNotFound)).replace("%s", TestFolder));
     TestFolder = Config.save_path = DefaultFolder;
   }
   if (MainWindow.window) {
@@ -148,9 +148,9 @@ QString DefaultTestFilePath(int test) {
 static bool MakeWritable(const QString& path) {
   const QFile::Permissions permissions = QFile::permissions(path);
   if (permissions & QFile::WriteOwner) return true;
-  if (!AskYesNo(LangText(178), MessageIcon::Information)) return false;
+  if (!AskYesNo(LangText(texts::AskToOverwriteReadOnly), MessageIcon::Information)) return false;
   if (QFile::setPermissions(path, permissions | QFile::WriteOwner)) return true;
-  ShowMessage(LangText(179), MessageIcon::Warning);
+  ShowMessage(LangText(texts::FileIsReadOnly), MessageIcon::Warning);
   return false;
 }
 
@@ -176,7 +176,8 @@ QString GetSavePath(int test, bool& overwritten, const QString& agreed) {
   if (QFile::exists(file)) {
     // Its own file is replaced unasked, unless samples would be lost with it.
     const bool isAgreed = is(agreed) || (isOwn && !isDamaged);
-    const Message overwrite{file + "\r\n" + LangText(397), MessageIcon::Information, {}, Buttons::YesNo, true};
+    const Message overwrite{
+        file + "\r\n" + LangText(texts::AskToOverwriteTest), MessageIcon::Information, {}, Buttons::YesNo, true};
     if (!isAgreed && Ask(overwrite) != Answer::Yes) return {};
     if (!MakeWritable(file)) return {};
     overwritten = !isOwn;

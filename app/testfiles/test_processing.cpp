@@ -209,7 +209,7 @@ void CheckLoadCellPolarity(int test) {
   for (int cell = 0; cell < 4; ++cell) {
     cells += sum(LoadCellKey(cell));
     if (cells / torque >= -0.1) continue;
-    if (AskYesNo(LangText(112))) InvertLoadCellData(test);
+    if (AskYesNo(LangText(texts::AskToInvertLoadCells))) InvertLoadCellData(test);
     return;
   }
 }

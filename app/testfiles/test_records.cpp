@@ -216,7 +216,7 @@ void AddTestToList(const QString& name) {
   LockCells();
   ColourTest(0);
   if (MainWindow.estado) {
-    MainWindow.estado->Text("tests", QString::number(EngineControl->TestCount()) + ' ' + LangText(123));
+    MainWindow.estado->Text("tests", QString::number(EngineControl->TestCount()) + ' ' + LangText(texts::DynoRuns));
   }
 }
 

@@ -21,7 +21,8 @@ using namespace shared;
 
 static QString AverageRange() {
   if (EngineControl->EnableAverageHP() == 1) {
-    return PlainNumber(EngineControl->avRPMini()) + ".." + PlainNumber(EngineControl->avRPMend()) + ' ' + LangText(49);
+    return PlainNumber(EngineControl->avRPMini()) + ".." + PlainNumber(EngineControl->avRPMend()) + ' ' +
+           LangText(texts::Rpm);
   }
   return PlainNumber(EngineControl->avTimeIni()) + ".." + PlainNumber(EngineControl->avTimeEnd()) + " s";
 }
@@ -96,10 +97,12 @@ PeakSummary GetPeakSummary(int test, int mode) {
 void NameResultColumns() {
   const Units& units = MeasurementUnits;
   const int mode = EngineControl->Mode();
-  const QString axis = '/' + (mode == GM_MODE_TIME ? "T" : mode == GM_MODE_SPEED ? units.SpeedUnitText : LangText(49));
+  const QString axis = '/' + (mode == GM_MODE_TIME    ? "T"
+                              : mode == GM_MODE_SPEED ? units.SpeedUnitText
+                                                      : LangText(texts::Rpm));
   Tests.Caption(column::PeakPower, units.PowerUnitText + axis);
   Tests.Caption(column::PeakTorque, units.TorqueUnitText + axis);
-  Tests.Caption(column::PeakAuxTorque, LangText(111) + ' ' + units.AuxTorqueUnitText + axis);
+  Tests.Caption(column::PeakAuxTorque, LangText(texts::AuxTorque) + ' ' + units.AuxTorqueUnitText + axis);
 }
 
 void RefreshTestResults(bool originals) {

@@ -93,7 +93,7 @@ void AddRunTime() {
 void CheckMaintenanceNotice() {
   if (Usage.maintenance > 0 || Config.enable_maintenance_notice != 1) return;
   platform::RunEvents();
-  ShowMessage(LangText(763), MessageIcon::Warning);
+  ShowMessage(LangText(texts::MaintenanceDue), MessageIcon::Warning);
 }
 
 void ResetMaintenanceCounter() {

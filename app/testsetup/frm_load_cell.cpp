@@ -233,7 +233,7 @@ void frmLoadCell::ArrangeCells() {
 // --- What it does ----------------------------------------------------------------------------------------------------
 
 void frmLoadCell::Report(bool isDone, const char* failure) {
-  lblHint->setText(isDone ? QString() : ConnectionState < LINK_STOPPED ? LangText(382) : failure);
+  lblHint->setText(isDone ? QString() : ConnectionState < LINK_STOPPED ? LangText(texts::NotConnected) : failure);
   ArrangeCells();
 }
 

@@ -265,7 +265,7 @@ void frmRatio::HideMessage() {
 
 void frmRatio::StartInertialStep() {
   CalibrationStep = Inertial;
-  RatioSetting("dont_show_ratio_message", "0") ? HideMessage() : ShowRatioMessage(LangText(71));
+  RatioSetting("dont_show_ratio_message", "0") ? HideMessage() : ShowRatioMessage(LangText(texts::BrakeIsOff));
   lblMode->setText("INERTIAL");
   BackColour(lblMode, 0x00FF00);
   SendUnitParameter(CMD_MODE, TM_INERTIAL);
@@ -277,7 +277,7 @@ void frmRatio::StartSteadyStep() {
   CalibrationStep = Steady;
   shownRatio = Bench.GearRatio;
   ShowRatioValue(true);
-  ShowRatioMessage(LangText(88));
+  ShowRatioMessage(LangText(texts::BrakeHoldsEngine));
   if (UnitTakesCommands()) SendUnitParameter(CMD_RATIO, float(Bench.GearRatio));
   lblMode->setText("STEADY");
   BackColour(lblMode, 0x0000FF);
@@ -289,7 +289,7 @@ void frmRatio::StartSteadyStep() {
 void frmRatio::StartConfirmStep() {
   CalibrationStep = Confirm;
   TrimmedRatio = shownRatio;
-  ShowRatioMessage(LangText(89));
+  ShowRatioMessage(LangText(texts::RatioTakenOver));
 }
 
 void frmRatio::Trim(float by) {

@@ -111,11 +111,11 @@ void frmSpeedCal::SetupGauges() {
   ConfigureRollerGauge(gauge);
   gauge->Keys(1, CH_OBD_SPEED_KMH);
   gauge->Max(140);
-  gauge->Caption(LangText(798));
+  gauge->Caption(LangText(texts::RealSpeed));
   gTarget->Type(gauge::E_NUMBER);
   gTarget->Caption("Target");
   gTarget->Max(999);
-  gDiff->Caption(LangText(799));
+  gDiff->Caption(LangText(texts::SpeedDifference));
   gDiff->Min(-6);
   gDiff->Max(5);
   for (Dialix41* one : {gTarget, gDiff}) {
@@ -154,7 +154,7 @@ void frmSpeedCal::StartRun() {
 }
 
 void frmSpeedCal::RecordReading() {
-  if (!MeasuredSpeed) return lblInstruction->setText(LangText(724));
+  if (!MeasuredSpeed) return lblInstruction->setText(LangText(texts::NoData));
   report.Record(TargetSpeed, *MeasuredSpeed, float(QRandomGenerator::global()->generateDouble()));
   ReportUnsaved = true;
   ShowReport();

@@ -206,7 +206,7 @@ void frmTestData::SetEnable(bool enabled) {
   if (isLocked) StopWheelBaseDrive();
   if (isLocked && isAncestorOf(QApplication::focusWidget())) cmdEmpezar->setFocus();  // or the keys would be lost
   for (Timer* timer : {&tmrRatio, &tmrWeather}) enabled ? timer->start() : timer->stop();
-  ShowStart(enabled ? LangText(64) : "Stop", enabled ? goodColour : red);
+  ShowStart(enabled ? LangText(texts::Start) : "Stop", enabled ? goodColour : red);
   ShowEnables();
   ShowWheelBaseDrive();
 }

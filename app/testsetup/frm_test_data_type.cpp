@@ -325,7 +325,7 @@ void frmTestData::ShowTestTypeFrames() {
       if (isShown == visible) control->setVisible(visible);
     }
   }
-  cmdAdvanced->setToolTip(type == TM_STEP_TEST ? "Open Step Test configuration window" : LangText(444));
+  cmdAdvanced->setToolTip(type == TM_STEP_TEST ? "Open Step Test configuration window" : LangText(texts::Advanced));
   UpdateBrakeMapButton();
   ShowEnables();
 }

@@ -280,7 +280,8 @@ QWidget* frmTestData::DriveModePanel() {
 
 void frmTestData::LoadDriveModes() {
   const Loading loading(this);
-  if (cmbAWDmode->count() == 0) FillComboFromList(cmbAWDmode, Config.DynoType == DT_CAR_HUB2 ? "2-HUB" : LangText(720));
+  if (cmbAWDmode->count() == 0)
+    FillComboFromList(cmbAWDmode, Config.DynoType == DT_CAR_HUB2 ? "2-HUB" : LangText(texts::DriveModes));
   FillDriveModeCombo(cmbAWDmode, lblAWDmode);
   if (const float mode = GetUnitParameter(CMD_DRIVE_MODE); mode >= 0) SelectComboByCode(cmbAWDmode, PlainNumber(mode));
   ShowAwdLink();

@@ -11,7 +11,8 @@
 namespace app {
 
 QStringList SpeedReport::Headings() {
-  return {LangText(260), LangText(798), LangText(799), LangText(409), LangText(804), LangText(803)};
+  return {LangText(texts::Speed),      LangText(texts::RealSpeed), LangText(texts::SpeedDifference),
+          LangText(texts::LowerLimit), LangText(texts::Result),    LangText(texts::Reading)};
 }
 
 void SpeedReport::Record(float target, float measured, float dither) {
@@ -29,7 +30,7 @@ void SpeedReport::Finish() {
 }
 
 QString SpeedReport::ResultText() const {
-  return result.isEmpty() ? QString() : LangText(result == "OK" ? 801 : 802);
+  return result.isEmpty() ? QString() : LangText(result == "OK" ? texts::Passed : texts::Failed);
 }
 
 void SpeedReport::Draw(platform::Sheet& sheet, const QString& title) const {
@@ -52,7 +53,7 @@ void SpeedReport::Draw(platform::Sheet& sheet, const QString& title) const {
   write(width - 200 - sheet.TextWidth(maker), maker);
   sheet.Print("\n");
   sheet.fontBold = true;
-  write(0.6 * width, LangText(157));
+  write(0.6 * width, LangText(texts::Dyno));
   sheet.fontBold = false;
   sheet.Print(Config.DynoName);
 
@@ -64,10 +65,10 @@ void SpeedReport::Draw(platform::Sheet& sheet, const QString& title) const {
   sheet.fontSize = 15;
   sheet.fontBold = false;
   const std::pair<QString, QString> fields[] = {{"Brand / Model:", brandModel},
-                                                {LangText(587) + ':', plate},
+                                                {LangText(texts::Plate) + ':', plate},
                                                 {"Tires:", tires},
-                                                {LangText(4), date},
-                                                {LangText(105), MeasurementUnits.SpeedUnitText}};
+                                                {LangText(texts::Date), date},
+                                                {LangText(texts::Units), MeasurementUnits.SpeedUnitText}};
   for (const auto& [caption, value] : fields) {
     const double left = std::round(0.3 * width), top = sheet.currentY;
     write(margin, caption);
@@ -100,14 +101,14 @@ void SpeedReport::Draw(platform::Sheet& sheet, const QString& title) const {
   sheet.fontSize = 15;
   sheet.Print();
   top = sheet.currentY;
-  write(margin, LangText(800) + ' ');
+  write(margin, LangText(texts::Results) + ' ');
   write(sheet.currentX, ResultText(), colourOf(result));
   sheet.Print();
   frame(top, width - margin);
 
   sheet.Print("\n");
   top = sheet.currentY;
-  write(margin, LangText(805));
+  write(margin, LangText(texts::Signature));
   sheet.Print("\n\n\n");
   frame(top, width / 2);
 }

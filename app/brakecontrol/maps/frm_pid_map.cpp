@@ -183,7 +183,8 @@ void frmPIDmap::FillTable() {
   const ControllerMap& map = controllerMaps[map_type];
   const bool hasBase = map_type <= BrakeMap;
   ogrd.OcultarCajas();
-  GridColumns headings{{{"", 500}, {LangText(map_type == BrakeTimeMap ? 183 : 151), 1400}, {map.unit, 1000}}};
+  GridColumns headings{
+      {{"", 500}, {LangText(map_type == BrakeTimeMap ? texts::Time : texts::RollerRpm), 1400}, {map.unit, 1000}}};
   if (hasBase) headings.columns.insert(headings.columns.begin() + YColumn, {QString("x ") + map.unit, 1000});
   Give(grd, headings);
   for (int i = 0; i < controllerMapPoints; ++i) {
@@ -219,7 +220,7 @@ void frmPIDmap::DrawGraph() {
   // After its last point a map keeps its value.
   const QPointF last = points.last();
   const double end = std::max(last.x() * 1.1, map_type <= BrakeMap ? 1000.0 : 5.0);
-  picGraph->xAxis = {.title = map_type == BrakeTimeMap ? "t" : LangText(49), .to = end};
+  picGraph->xAxis = {.title = map_type == BrakeTimeMap ? "t" : LangText(texts::Rpm), .to = end};
   picGraph->yAxis = {.title = map.unit, .to = 1};
   picGraph->Show(
       {{.points = {last, {end, last.y()}}}, {.points = points, .style = Plot::Dots, .marked = grd->Row() - 1}});

@@ -185,14 +185,15 @@ bool frmPIDMonitor::AskFullScale(Gauge* graph) {
     return answer != 0;
   };
   if (graph == picRPM) {
-    if (ask(LangText(685), "Max Engine RPM", Config.max_engine_rpm)) Config.max_engine_rpm = ToLong(answer);
+    if (ask(LangText(texts::AskMaximum), "Max Engine RPM", Config.max_engine_rpm))
+      Config.max_engine_rpm = ToLong(answer);
   } else if (graph == picControl) {
     if (ask("Enter new Max Brake %", "Max Brake %", Config.max_brake_pct))
       Config.max_brake_pct = float(std::max(answer, 10.0));
   } else if (graph == picCell) {
     if (ask("Enter new Max Load Cell", "Max Load Cell", Config.max_load_cell)) Config.max_load_cell = float(answer);
   } else {
-    if (ask(LangText(685), "Max AWD sync", Config.max_awd_sync))
+    if (ask(LangText(texts::AskMaximum), "Max AWD sync", Config.max_awd_sync))
       Config.max_awd_sync = ToInteger(std::max(answer, 30.0));
   }
   if (answer == 0 || !self || !IsLoaded()) return false;

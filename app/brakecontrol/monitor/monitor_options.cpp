@@ -134,7 +134,7 @@ void frmPIDMonitor::RefreshVrxTable() {
     for (QWidget* control : QWidgetList{row.resistance, row.ohm}) control->setVisible(chkEnableRmeas->isChecked());
 
     const bool isFresh = std::isfinite(FreshValue(CH_CAN_VRX1 + i)), hasFault = VrxStatusHold[i] > 0;
-    const QString status = !isFresh ? LangText(724) : hasFault ? VrxStatusText(VrxStatusCode[i]) : "OK";
+    const QString status = !isFresh ? LangText(texts::NoData) : hasFault ? VrxStatusText(VrxStatusCode[i]) : "OK";
     const bool hasCurrent = isFresh && !(hasFault && VrxStatusCode[i] == -1);
     ShowReading(row.current, hasCurrent ? NumberOrDash(VrxValue[i], 2) + 'A' : "-",
                 isFresh && !hasFault ? colours::ready : colours::warning);

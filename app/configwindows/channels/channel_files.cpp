@@ -71,7 +71,8 @@ void ExportChannelList(const std::vector<int>& channels, const QString& viewCapt
                        "ch_alarm_min; Interpolate; Hide; Time Offset; Ref Line; Signed; Interpolation; Formula; "};
   for (const int channel : channels) lines << ExportedLine(channel);
   if (!WriteLines(path, lines)) return;
-  ShowMessage(LangText(624) + "\r\n'" + viewCaption + "'\r\n" + LangText(79), MessageIcon::Information, LangText(624));
+  ShowMessage(LangText(texts::Export) + "\r\n'" + viewCaption + "'\r\n" + LangText(texts::Done),
+              MessageIcon::Information, LangText(texts::Export));
 }
 
 static void ImportChannelLine(const QStringList& fields) {

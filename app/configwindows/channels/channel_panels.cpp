@@ -291,8 +291,9 @@ QGroupBox* ChannelPanels::PointsFrame() {
                  Entry("mnPasteTable", "Paste Table", paste), Entry("mnClearTable", "Clear Table", clear)});
   oGrd2.ValidateCell = [this](int col, QString& text, bool&) { StorePoint(col, text); };
   picCurva = Named(new Plot, "picCurva", Height{150});
-  grd2 = oGrd2.Table(window, "grd2", "txtGrd2", GridColumns{{{LangText(255), 1800}, {LangText(212), 1800}}},
-                     RightClick{mnTable}, Height{120});
+  grd2 = oGrd2.Table(window, "grd2", "txtGrd2",
+                     GridColumns{{{LangText(texts::Input), 1800}, {LangText(texts::Value), 1800}}}, RightClick{mnTable},
+                     Height{120});
   return Frame("fraInterpolation", "Interpolation", 238,
                Column{picCurva, grd2,
                       Label("lblInterpolation",

@@ -208,8 +208,10 @@ void frmAddChannel::ApplyOnce() {
 
 void frmAddChannel::RemoveChannel() {
   const int asked = TestToEdit(), key = ChosenKey();
-  if (asked < 0 || EngineControl->FindCh(asked, key) < 1 || !MayLoseChannelOrSaysSo(key, LangText(394))) return;
-  const int test = AskAboutTest(QString(LangText(678))
+  if (asked < 0 || EngineControl->FindCh(asked, key) < 1 ||
+      !MayLoseChannelOrSaysSo(key, LangText(texts::RemoveChannel)))
+    return;
+  const int test = AskAboutTest(QString(LangText(texts::AskToRemoveChannel))
                                     .replace("%s1", DefinitionOfChannel(asked, key).name)
                                     .replace("%s2", Tests.Text(asked, column::Name)));
   if (test < 0) return;
@@ -225,9 +227,10 @@ void frmAddChannel::ChangeKey() {
   if (newKey < 1 || newKey > 255) return lblFault->setText("A key is a hexadecimal number from 1 to FF.");
   const QString title = "Changing Key";
   if (!MayLoseChannelOrSaysSo(key, title)) return;
-  const int test = AskAboutTest(LangText(670), title);
+  const int test = AskAboutTest(LangText(texts::AskToChangeChannelKey), title);
   if (test < 0) return;
-  if (!ChangeTestChannelKey(test, key, newKey)) return ShowMessage(LangText(671), MessageIcon::Warning);
+  if (!ChangeTestChannelKey(test, key, newKey))
+    return ShowMessage(LangText(texts::ChannelKeyTaken), MessageIcon::Warning);
   ShowChange(newKey);
 }
 

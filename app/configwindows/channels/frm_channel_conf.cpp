@@ -143,7 +143,7 @@ void frmChannelConf::UpdateUserEnables() {
 }
 
 void frmChannelConf::BuildChannelTable() {
-  if (LimitChannelRates()) ShowMessage(LangText(264), MessageIcon::Warning);
+  if (LimitChannelRates()) ShowMessage(LangText(texts::ChannelsSlowedDown), MessageIcon::Warning);
   oGrd1.OcultarCajas();
   pickedColours.clear();
   {
@@ -240,9 +240,9 @@ void frmChannelConf::ShowCellTip() {
 
 QString frmChannelConf::AskFile(bool toSave) const {
   const QString title = "CAN-QVX Definition File";
-  if (!toSave) return AskOpenFile(title, LangText(150), DefaultFolder);
+  if (!toSave) return AskOpenFile(title, LangText(texts::CsvFileTypes), DefaultFolder);
   const bool isTitled = view.group == ChannelView::Can || view.group == ChannelView::Calculated;
-  return AskSaveFile(isTitled ? title : QString(), LangText(150), DefaultFolder, "*.CSV");
+  return AskSaveFile(isTitled ? title : QString(), LangText(texts::CsvFileTypes), DefaultFolder, "*.CSV");
 }
 
 void frmChannelConf::Export() {
@@ -266,7 +266,7 @@ void frmChannelConf::Import() {
   SaveAllSettings();  // which channels the chart shows is loaded with them
   LoadChannelSettings();
   TakeReloadedChannels();
-  ShowMessage(LangText(79));
+  ShowMessage(LangText(texts::Done));
 }
 
 void frmChannelConf::ResetChannels() {
@@ -279,7 +279,7 @@ void frmChannelConf::ResetChannels() {
   LoadLanguage();
   RegisterExternalChannels();
   TakeReloadedChannels();
-  ShowMessage(LangText(665));
+  ShowMessage(LangText(texts::ChannelsReset));
 }
 
 // Some of their scales are not the operator's: they follow from the units and from the bench.

@@ -163,19 +163,20 @@ bool ImportConfigFile(const QString& path) {
   }
   QString error;
   const QByteArray bytes = platform::ReadFile(path, &error);
-  if (!error.isEmpty()) return RefuseFile(path, error, LangText(679));
+  if (!error.isEmpty()) return RefuseFile(path, error, LangText(texts::SettingsFile));
   const FileSurvey file(platform::FromBytes(bytes));
-  if (const QString fault = file.Fault(); !fault.isEmpty()) return RefuseFile(path, fault, LangText(679));
+  if (const QString fault = file.Fault(); !fault.isEmpty())
+    return RefuseFile(path, fault, LangText(texts::SettingsFile));
   if (!file.unreadable.isEmpty() &&
       !AskBeforeDestroying("These lines of the file cannot be read: " + file.unreadable.mid(0, 20).join(", ") +
                                "\nWhat they held would get its default. Do you want to go on?",
-                           LangText(679))) {
+                           LangText(texts::SettingsFile))) {
     return false;
   }
 
   // All is asked first: while the file is open, whatever else runs would read its settings there.
-  if (file.IsSingleProfile()) ShowMessage(LangText(681));
-  const bool takesProfiles = file.IsSingleProfile() || AskBeforeDestroying(LangText(682));
+  if (file.IsSingleProfile()) ShowMessage(LangText(texts::OneProfileAdded));
+  const bool takesProfiles = file.IsSingleProfile() || AskBeforeDestroying(LangText(texts::AskToReplaceProfiles));
   if (!EngineControl) return false;
   bool takesAlarms = false;
   {

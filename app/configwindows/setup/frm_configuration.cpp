@@ -260,8 +260,11 @@ void frmConfiguration::AddProfile() {
 }
 
 void frmConfiguration::DeleteProfile() {
-  const Message question{
-      QString(LangText(684)).replace("%s", Config.DynoName), MessageIcon::Question, {}, Buttons::OkCancel, true};
+  const Message question{QString(LangText(texts::AskToDeleteProfile)).replace("%s", Config.DynoName),
+                         MessageIcon::Question,
+                         {},
+                         Buttons::OkCancel,
+                         true};
   if (Config.DynoCount < 2 || Ask(question) != Answer::Ok || !EngineControl) return;
   DeleteDynoProfile(Config.SelectedDyno);
   StoreProfileCount();
@@ -360,22 +363,22 @@ void frmConfiguration::TakeLanguage() {
 }
 
 void frmConfiguration::ChooseFolder() {
-  const QString folder = BrowseForFolder(LangText(190), txtFolder->text());
+  const QString folder = BrowseForFolder(LangText(texts::ChooseTestFolder), txtFolder->text());
   if (!folder.isEmpty()) txtFolder->setText(folder);
 }
 
 void frmConfiguration::ResetMaintenance() {
-  if (AskBeforeDestroying(LangText(764))) ResetMaintenanceCounter();
+  if (AskBeforeDestroying(LangText(texts::AskToRestartMaintenance))) ResetMaintenanceCounter();
   ShowUnit();
 }
 
 void frmConfiguration::Export(bool allProfiles) {
-  const QString path = AskSaveFile(LangText(679), configFiles, DefaultFolder, "*.cfg");
+  const QString path = AskSaveFile(LangText(texts::SettingsFile), configFiles, DefaultFolder, "*.cfg");
   if (!path.isEmpty() && EngineControl && Apply()) ExportConfigFile(path, allProfiles);
 }
 
 void frmConfiguration::Import() {
-  const QString path = AskOpenFile(LangText(679), configFiles, DefaultFolder);
+  const QString path = AskOpenFile(LangText(texts::SettingsFile), configFiles, DefaultFolder);
   if (path.isEmpty() || !EngineControl || !ImportConfigFile(path) || !EngineControl) return;
   DynoTypeChanged = true;
   TakeLanguage();  // saves it too
@@ -383,7 +386,7 @@ void frmConfiguration::Import() {
 }
 
 void frmConfiguration::ResetAll() {
-  if (!AskBeforeDestroying(LangText(220)) || !EngineControl) return;
+  if (!AskBeforeDestroying(LangText(texts::AskToDeleteAllSettings)) || !EngineControl) return;
   ResetAllSettings();
   if (!EngineControl) return;
   DynoTypeChanged = true;

@@ -66,7 +66,8 @@ void frmAutoComms::ShowSearch() {
   const UnitSearch::Candidate* found = search.Result();
   const bool hasFailed = !found && !search.IsRunning();
   const QString where = !found ? QString() : found->port ? PortNumberToText(found->port) : found->address;
-  lblstatus->setText(found ? LangText(378) + ' ' + where : LangText(hasFailed ? 374 : 380));
+  lblstatus->setText(found ? LangText(texts::FoundAt) + ' ' + where
+                           : LangText(hasFailed ? texts::NoUnitFound : texts::SearchingUnit));
   ForeColour(lblstatus, found ? colours::ready : hasFailed ? colours::warning : colours::text);
   const bool searchesAll = !chkNotCOM->isChecked() && !chkNoNetwork->isChecked();
   lblHint->setText(!hasFailed    ? " "

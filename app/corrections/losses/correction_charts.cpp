@@ -10,18 +10,19 @@ namespace colours = platform::colours;
 
 void DrawLossesChart(Plot* chart, const StaticLossesTable& table, bool enabled) {
   constexpr double mostLoss = 2e6;
-  Plot::Curve torque{.colour = colours::selected, .style = Plot::Dots, .name = LangText(20)};
-  Plot::Curve power{.colour = colours::warning, .style = Plot::Dots, .name = LangText(21), .onRight = true};
+  Plot::Curve torque{.colour = colours::selected, .style = Plot::Dots, .name = LangText(texts::Torque)};
+  Plot::Curve power{.colour = colours::warning, .style = Plot::Dots, .name = LangText(texts::Power), .onRight = true};
   for (int i = 0; enabled && i < lossPoints; ++i) {
     if (i > 0 && (table[i].loss < table[i - 1].loss || table[i].rpm <= 0)) break;
     const double loss = std::min<double>(table[i].loss, mostLoss);
     torque.points << QPointF(table[i].rpm, loss);
     power.points << QPointF(table[i].rpm, LossPowerHp(loss, table[i].rpm));
   }
-  chart->xAxis = {.title = LangText(49) + " / " + MeasurementUnits.SpeedUnitText, .to = 1000, .label = [](double rpm) {
-                    return PlainNumber(rpm) + '\n' + QString::number(SpeedFromRpm(float(rpm), 1));
-                  }};
-  chart->yAxis = {.title = LangText(51), .to = 1, .colour = torque.colour};
+  chart->xAxis = {
+      .title = LangText(texts::Rpm) + " / " + MeasurementUnits.SpeedUnitText, .to = 1000, .label = [](double rpm) {
+        return PlainNumber(rpm) + '\n' + QString::number(SpeedFromRpm(float(rpm), 1));
+      }};
+  chart->yAxis = {.title = LangText(texts::NewtonMetre), .to = 1, .colour = torque.colour};
   chart->rightAxis = {.title = "HP", .to = 100, .colour = power.colour};
   chart->setEnabled(enabled);
   chart->Show({torque, power});

@@ -17,11 +17,13 @@ Layout frmCorrections::StaticLossesPage() {
                              {Entry("mnCopyTable", "Copy Table\tCtrl+C", [this] { CopyTableToClipboard(*grd); }),
                               Entry("mnPasteTable", "Paste Table\tCtrl+V", [this] { PasteLosses(); }),
                               Entry("mnClearTable", "Clear Table", [this] { ReplaceLosses({}); })});
-  grd = oGrd.Table(this, "grd", "txtGrd", RightClick{mnTable}, Width{290},
-                   GridColumns{{{"", 500},
-                                {LangText(151), 1150},
-                                {LangText(196) + ' ' + LangText(170) + ' ' + LangText(51), 1400},
-                                {"HP", 900}}});
+  grd = oGrd.Table(
+      this, "grd", "txtGrd", RightClick{mnTable}, Width{290},
+      GridColumns{
+          {{"", 500},
+           {LangText(texts::RollerRpm), 1150},
+           {LangText(texts::TorqueOfLosses) + ' ' + LangText(texts::Losses) + ' ' + LangText(texts::NewtonMetre), 1400},
+           {"HP", 900}}});
   grd->FixedCols(1);
   grd->Rows(lossPoints + 1);
   grd->RowHeight(0, 660);
@@ -121,7 +123,7 @@ void frmCorrections::StoreLossesTableAsking() {
   const StaticLossesTable table = ReadLossesGrid();
   const int test = sel_test();
   StoreLossesTable(test, table);
-  if (test >= 0 || !HasTests() || !AskYesNo(LangText(672)) || ProgramClosing) return;
+  if (test >= 0 || !HasTests() || !AskYesNo(LangText(texts::AskToCopyLosses)) || ProgramClosing) return;
   for (int stored = 0; stored < Tests.Count(); ++stored) {
     StoreLossesTable(stored, table);
     SwitchStaticLosses(stored, chkEnableLosses->isChecked());

@@ -132,7 +132,7 @@ void frmRoadSimul::Enter(Phase next) {
     control->setEnabled(!IsDriving());
   }
   cmdSaveWLTP->setEnabled(ResultsUnsaved && !IsDriving());
-  setWindowTitle(LangText(IsDriving() ? 806 : 357));
+  setWindowTitle(LangText(IsDriving() ? texts::CycleRunning : texts::RoadSimulation));
 }
 
 double frmRoadSimul::CycleTime() const {
@@ -172,7 +172,7 @@ bool frmRoadSimul::MayDiscardResults() {
 void frmRoadSimul::StartRun() {
   const QPointer<Form> self = this;
   if (QuestionOpen()) return;
-  if (!UnitConnected) return ShowMessage(LangText(173), MessageIcon::Warning);
+  if (!UnitConnected) return ShowMessage(LangText(texts::Disconnected), MessageIcon::Warning);
   if (IsDriving()) {
     StopRun();  // it starts again from the beginning
   } else if (EngineControl->running() || !MayDiscardResults()) {

@@ -30,13 +30,13 @@ double RoadLoadTorque(double rpm) {
 
 void DrawRoadLoadChart(Plot* chart) {
   const int maxRpm = std::clamp(Config.max_roller, 250, 100'000);
-  Plot::Curve torque{.colour = colours::selected, .style = Plot::Dots, .name = LangText(20)};
-  Plot::Curve power{.colour = colours::warning, .style = Plot::Dots, .name = LangText(21), .onRight = true};
+  Plot::Curve torque{.colour = colours::selected, .style = Plot::Dots, .name = LangText(texts::Torque)};
+  Plot::Curve power{.colour = colours::warning, .style = Plot::Dots, .name = LangText(texts::Power), .onRight = true};
   for (int rpm = 0; rpm <= maxRpm; rpm += 250) {
     torque.points << QPointF(rpm, RoadLoadTorque(rpm));
     power.points << QPointF(rpm, rpm / 60.0 * 2 * 3.1415 * RoadLoadTorque(rpm) / 1000);
   }
-  chart->xAxis = {.title = LangText(49) + " / m/s / km/h", .to = double(maxRpm), .label = [](double rpm) {
+  chart->xAxis = {.title = LangText(texts::Rpm) + " / m/s / km/h", .to = double(maxRpm), .label = [](double rpm) {
                     const double v = RollerSurfaceSpeed(rpm);
                     return PlainNumber(rpm) + '\n' + NumberOrDash(v, 1) + " / " + PlainNumber(std::floor(3.6 * v));
                   }};
@@ -44,7 +44,7 @@ void DrawRoadLoadChart(Plot* chart) {
                     return PlainNumber(std::floor(newtonMetres / RoadRollerRadius())) + " / " +
                            PlainNumber(newtonMetres);
                   }};
-  chart->rightAxis = {.title = LangText(50), .to = 1, .colour = power.colour};
+  chart->rightAxis = {.title = LangText(texts::Kilowatt), .to = 1, .colour = power.colour};
   chart->Show({torque, power});
 }
 

@@ -46,7 +46,7 @@ void RelayButton::hideEvent(QHideEvent*) {
 void RelayButton::Rename() {
   const int renamed = relay;  // the window may close meanwhile
   const QString which = RelayDefaultName(renamed) + " (" + QString::number(renamed) + ')';
-  const QString prompt = QString(LangText(666)).replace("%s", which);
+  const QString prompt = QString(LangText(texts::AskRelayName)).replace("%s", which);
   RelayUserName(renamed, AskText(prompt, "Function Name", RelayUserName(renamed)).value_or("").trimmed());
 }
 

@@ -214,16 +214,15 @@ static void FollowFanRelays(int before, int now) {
 }
 
 static void WarnOfLift(int before, int now) {
-  constexpr int rollersBlocked = 771, emergencyStop = 695;
   if (!IsCarDyno() || ConnectionState <= LINK_CONNECTING) return;
   // A window that comes or goes would end the press that holds the bed or the starter.
   if (((before ^ now) & ~Board().momentary) == 0) return;
   frmWarning* warning = platform::Loaded<frmWarning>();
-  if (warning && warning->show_warning_code == emergencyStop) return;
+  if (warning && warning->show_warning_code == texts::EmergencyStop) return;
   if (ConsoleRelayMode != 0 && (now & RelayBit(RELAY_LIFT))) {
     if (DoNotShowRollersBlocked) return;
     warning = platform::Get<frmWarning>();
-    warning->show_warning_code = rollersBlocked;
+    warning->show_warning_code = texts::RollersBlocked;
     warning->show_close_option = true;
   } else if (warning) {
     warning->show_warning_code = 0;

@@ -182,12 +182,12 @@ void UpdateWeatherStatus(int station) {
   if (station != 0 || ProgramClosing) return;
   const StationReadings now = WeatherReadings(0);
   weatherStations[0].shownConnected = now.connected;
-  const QString caption = LangText(303) + ": " + PortNumberToText(now.port);
+  const QString caption = LangText(texts::WeatherStation) + ": " + PortNumberToText(now.port);
   if (MainWindow.mnWeatherConnect) MainWindow.mnWeatherConnect->setText(caption);
   if (platform::StatusBar* bar = MainWindow.estado) {
     bar->Add("weather", 350);
     bar->Picture("weather", platform::Icon(now.connected ? "weather" : "weather_off"));
-    bar->Tip("weather", now.connected || now.port == 0 ? caption : caption + ", " + LangText(173));
+    bar->Tip("weather", now.connected || now.port == 0 ? caption : caption + ", " + LangText(texts::Disconnected));
   }
   if (TestSetupWindow* setup = OpenTestSetup()) setup->UpdateWeatherCon(now.connected);
 }

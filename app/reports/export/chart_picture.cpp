@@ -12,10 +12,10 @@ namespace app {
 using namespace shared;
 
 void SavePictureAs(const std::function<QImage()>& picture) {
-  const QString path = AskSaveFile(LangText(243), LangText(244), "Image", "*.png");
+  const QString path = AskSaveFile(LangText(texts::SaveImage), LangText(texts::ImageFileTypes), "Image", "*.png");
   if (path.isEmpty()) return;
   const QString error = Failure([&] { PicSave().mySavePicture(picture(), path, 70); });
-  if (!error.isEmpty()) ShowMessage(error, MessageIcon::Warning, LangText(243));
+  if (!error.isEmpty()) ShowMessage(error, MessageIcon::Warning, LangText(texts::SaveImage));
 }
 
 static QImage ChartPicture() {

@@ -54,7 +54,7 @@ void frmExport::Load() {
 
   const int test = EngineControl->TestSelCUR();
   lblTest->setText(EngineControl->Test(test, TD_Full_Path).toString());
-  AddTickable(lstCanales, LangText(183), timeColumnKey, true);
+  AddTickable(lstCanales, LangText(texts::Time), timeColumnKey, true);
   for (int channel = 0; channel < EngineControl->Test(test, TD_Channels).toInt(); ++channel) {
     const auto info = [&](int item) { return EngineControl->Info(test, channel, item); };
     AddTickable(lstCanales, info(ch_name).toString(), info(ch_key).toInt(), info(ch_visible).toBool());

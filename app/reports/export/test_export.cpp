@@ -58,7 +58,7 @@ void ExportTestText(int test, const ExportOptions& options, const QString& path)
     units += unit.replace(separator, ' ') + separator;
   };
   const bool hasTime = isChosen(timeColumnKey);
-  if (hasTime) addHeading(LangText(183), "s");
+  if (hasTime) addHeading(LangText(texts::Time), "s");
   struct Column {
     int channel;
     ShownUnit unit;
@@ -111,7 +111,7 @@ void ExportRawData() {
   window.ShowModal();
   if (window.abort || window.chosen.canales.empty()) return;
   if (window.chosen.all_tests) return ExportAllTests(window.chosen);
-  const QString path = AskSaveFile(LangText(26), LangText(150), {}, "*.csv");
+  const QString path = AskSaveFile(LangText(texts::ExportRawData), LangText(texts::CsvFileTypes), {}, "*.csv");
   if (path.isEmpty() || Tests.IndexOf(selected) < 0) return;
   const QString error = Failure([&] { ExportTestText(Tests.IndexOf(selected), window.chosen, path); });
   if (!error.isEmpty()) ShowMessage(error, MessageIcon::Warning);
@@ -120,7 +120,7 @@ void ExportRawData() {
 void ExportPowerSummary(int test, const QString& path) {
   const auto live = [](int key, int item) { return EngineControl->GchKey(key, item).toString(); };
   std::vector<int> keys = {CH_POWER, CH_TORQUE};
-  QString text = ExportTitle(test) + "\r\n" + LangText(183) + ';' + live(CH_ROLLER_M, ch_name) + ';' +
+  QString text = ExportTitle(test) + "\r\n" + LangText(texts::Time) + ';' + live(CH_ROLLER_M, ch_name) + ';' +
                  live(CH_ENGINE, ch_name) + ';' + live(CH_POWER, ch_name) + '(' + MeasurementUnits.PowerUnitText +
                  ");" + live(CH_TORQUE, ch_name) + '(' + MeasurementUnits.TorqueUnitText + ");";
   for (const int key : std::span(Config.column).subspan(4)) {

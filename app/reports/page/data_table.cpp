@@ -92,8 +92,9 @@ class DataTable {
     };
     QStringList headings = {mode == GM_MODE_TIME    ? QString("T\r(s)")
                             : mode == GM_MODE_SPEED ? MeasurementUnits.SpeedUnitText
-                                                    : LangText(49),
-                            (powerKey == CH_ENGINE_HP ? "EHP" : "WHP") + unit(power), LangText(169) + unit(torque)};
+                                                    : LangText(texts::Rpm),
+                            (powerKey == CH_ENGINE_HP ? "EHP" : "WHP") + unit(power),
+                            LangText(texts::TorqueHeading) + unit(torque)};
     for (int extra = 0; extra < extras; ++extra) {
       const int key = Config.column[size_t(firstExtra + extra)];
       headings << (key > 0 && Channel(key) >= 0 ? ChannelLabelText(test, key) : ShowsTime(extra) ? "T" : "");
@@ -216,13 +217,13 @@ void PrintTestData(ReportPage& page, int test) {
   const double indent = page.HeaderX + ToLong(0.017 * page.DrawWidth);
 
   sheet.fontBold = true;
-  page.WriteAt(page.HeaderX, LangText(167));
+  page.WriteAt(page.HeaderX, LangText(texts::Test));
   sheet.fontBold = false;
   page.PrintWrapped(sheet.currentX, page.DrawWidth, Tests.Text(test, column::Name));
   sheet.Print();
   if (!Tests.Text(test, column::Comments).isEmpty()) {
     sheet.fontBold = true;
-    page.PrintAt(page.HeaderX, LangText(143));
+    page.PrintAt(page.HeaderX, LangText(texts::CommentsOfTest));
     sheet.fontBold = false;
     page.PrintComments(test, indent, page.DrawWidth);
     sheet.Print();

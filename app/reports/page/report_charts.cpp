@@ -116,11 +116,11 @@ double LeftScalesWidth() {
 void PrintLegend(ReportPage& page, int test, const QPicture& strokes, const QRectF& chart) {
   platform::Sheet& sheet = page.sheet;
   std::vector<std::pair<int, QString>> curves;
-  if (Config.show_engine_hp_chart) curves.emplace_back(CH_ENGINE_HP, LangText(45));
-  if (Config.show_tq_chart) curves.emplace_back(CH_TORQUE, LangText(20));
+  if (Config.show_engine_hp_chart) curves.emplace_back(CH_ENGINE_HP, LangText(texts::EnginePower));
+  if (Config.show_tq_chart) curves.emplace_back(CH_TORQUE, LangText(texts::Torque));
   if (Config.show_wheel_hp_chart) curves.emplace_back(CH_POWER, WheelPowerLabel());
-  if (Config.show_losses_chart) curves.emplace_back(CH_LOSSES_HP, LangText(163));
-  if (Config.show_aux_tq_chart) curves.emplace_back(CH_AUX_TQ, LangText(111));
+  if (Config.show_losses_chart) curves.emplace_back(CH_LOSSES_HP, LangText(texts::EngineLosses));
+  if (Config.show_aux_tq_chart) curves.emplace_back(CH_AUX_TQ, LangText(texts::AuxTorque));
 
   if (curves.empty()) return;
 

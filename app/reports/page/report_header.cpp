@@ -35,18 +35,18 @@ static void PrintDynoDetails(ReportPage& page, int test) {
   sheet.currentY = HeaderTop(page);
   sheet.fontBold = true;
   page.PrintAt(x, platform::ProgramName() + "-Ver " + VersionString());
-  page.WriteAt(x, LangText(157));
+  page.WriteAt(x, LangText(texts::Dyno));
   sheet.fontBold = false;
   page.PrintWrapped(sheet.currentX, page.DrawWidth * 0.9,
                     OfTests(test, column::DynoName));  // clear of the program's name
   const QString drivetrain = OfTests(test, column::DrivetrainCorrected);
-  if (drivetrain == "Y") page.PrintAt(x, LangText(159));
-  if (drivetrain.size() > 1) page.PrintWrapped(x, right, LangText(159) + ": " + drivetrain);
+  if (drivetrain == "Y") page.PrintAt(x, LangText(texts::DrivetrainInertia));
+  if (drivetrain.size() > 1) page.PrintWrapped(x, right, LangText(texts::DrivetrainInertia) + ": " + drivetrain);
   const QString correction = OfTests(test, column::CorrectionStandard);
-  if (!correction.isEmpty()) page.PrintWrapped(x, right, LangText(43) + ": " + correction);
-  if (Config.report_type != SummaryReport) page.PrintAt(x, LangText(21) + ": " + PowerUnitName());
+  if (!correction.isEmpty()) page.PrintWrapped(x, right, LangText(texts::CorrectionFactor) + ": " + correction);
+  if (Config.report_type != SummaryReport) page.PrintAt(x, LangText(texts::Power) + ": " + PowerUnitName());
   const auto hasNoCell = [](int shown) { return TestValue(shown, shared::TD_Adds_Cell) == 0; };
-  if (std::ranges::any_of(TestsOfPage(test), hasNoCell)) page.PrintAt(x, LangText(161));
+  if (std::ranges::any_of(TestsOfPage(test), hasNoCell)) page.PrintAt(x, LangText(texts::WithoutLoadCells));
   sheet.Print();
 }
 

@@ -104,12 +104,12 @@ int PrintColour(int colour) {
 }
 
 QString WheelPowerLabel() {
-  return LangText(Config.DynoType == 0 ? 21 : 162);
+  return LangText(Config.DynoType == 0 ? texts::Power : texts::WheelPower);
 }
 
 QString PowerUnitName() {
-  if (Bench.unit_hp == 0 || Bench.unit_hp == -1) return LangText(168) + " (mechanic)";
-  return Bench.unit_hp == 1 ? LangText(50) : Bench.unit_hp == 2 ? "PS / HP metric" : "";
+  if (Bench.unit_hp == 0 || Bench.unit_hp == -1) return LangText(texts::Horsepower) + " (mechanic)";
+  return Bench.unit_hp == 1 ? LangText(texts::Kilowatt) : Bench.unit_hp == 2 ? "PS / HP metric" : "";
 }
 
 int KeyDecimals(int key) {

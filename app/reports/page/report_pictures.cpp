@@ -74,7 +74,7 @@ static bool UploadPicture(const QString& chosen, const QString& name, const QStr
 void UploadLogo() {
   const QString chosen = AskOpenFile("Choose a logo file", "GIF Images (*.gif)|*.gif|All Files|*.*|");
   if (!UploadPicture(chosen, logoFile, "logo.bak.gif", "Logo Backup")) return;
-  ShowMessage(LangText(693), MessageIcon::Information, "Logo Copying");
+  ShowMessage(LangText(texts::LogoInUse), MessageIcon::Information, "Logo Copying");
 }
 
 void UploadWatermark() {

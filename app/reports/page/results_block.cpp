@@ -24,14 +24,14 @@ class ResultsOfTest {
     const int engineKey = Channel(CH_ENGINE_HP) >= 0 ? CH_ENGINE_HP : CH_POWER;
     const int atEngine = PeakPosition(test, Channel(engineKey));
     if (Config.show_engine_hp_chart) {
-      Begin(LangText(45), true, CurveColour(CH_ENGINE_HP));
+      Begin(LangText(texts::EnginePower), true, CurveColour(CH_ENGINE_HP));
       Power(engineKey, Maximum(engineKey), XValueText(atEngine));
       if (Config.show_wheel_hp_chart) {
         Begin('*' + WheelPowerLabel() + " (eng) ", false, PrintColour(CurveColour(CH_POWER)));
         Power(CH_POWER, Sample(CH_POWER, atEngine), '(' + XValueText(atEngine) + ')');
       }
     }
-    if (Config.show_tq_chart) Torque(LangText(648), CH_TORQUE, MeasurementUnits.TorqueUnitText);
+    if (Config.show_tq_chart) Torque(LangText(texts::TorqueOfResults), CH_TORQUE, MeasurementUnits.TorqueUnitText);
     if (Config.show_aux_tq_chart) {
       const int mode = RecCtrlInt(CTRL_aux_torque_mode);
       const int label = mode == 1 ? 113 : mode == 2 ? 265 : mode == 3 ? 821 : -1;
@@ -43,7 +43,7 @@ class ResultsOfTest {
       Power(CH_POWER, Sample(CH_POWER, at), XValueText(at));
     }
     if (Config.show_losses_chart) {
-      Begin(LangText(163) + " (eng) ", false, PrintColour(CurveColour(CH_LOSSES_HP)));
+      Begin(LangText(texts::EngineLosses) + " (eng) ", false, PrintColour(CurveColour(CH_LOSSES_HP)));
       Power(CH_LOSSES_HP, Sample(CH_LOSSES_HP, atEngine), '(' + XValueText(atEngine) + " )");
     }
     page.sheet.fontBold = false;
@@ -54,18 +54,18 @@ class ResultsOfTest {
     const auto measured = [this](int cell, const QString& unit) {
       return Cell(cell).isEmpty() ? missingValue : Cell(cell) + ' ' + unit;
     };
-    Line(LangText(66), measured(column::ShownTemperature, MeasurementUnits.TemperatureUnitText));
-    Line(LangText(10), measured(column::Humidity, "%"));
-    Line(LangText(67), measured(column::ShownPressure, MeasurementUnits.PressureUnitText));
-    Line(LangText(236), Cell(column::CorrectionStandard));
+    Line(LangText(texts::AirTemperature), measured(column::ShownTemperature, MeasurementUnits.TemperatureUnitText));
+    Line(LangText(texts::Humidity), measured(column::Humidity, "%"));
+    Line(LangText(texts::AirPressure), measured(column::ShownPressure, MeasurementUnits.PressureUnitText));
+    Line(LangText(texts::CorrectionType), Cell(column::CorrectionStandard));
     page.sheet.fontBold = true;
-    Line(LangText(43), Cell(column::CorrectionFactor));
+    Line(LangText(texts::CorrectionFactor), Cell(column::CorrectionFactor));
     page.sheet.fontBold = false;
   }
 
   void Origin() {
     Line(platform::ProgramName() + " SW", Cell(column::ProgramVersion) + " (" + Cell(column::ProgramDate) + ')');
-    Line(LangText(139),
+    Line(LangText(texts::Ratio),
          Cell(column::Ratio).isEmpty() ? missingValue : NumberOrDash(Tests.Number(test, column::Ratio), 3));
   }
 
@@ -77,7 +77,7 @@ class ResultsOfTest {
   float Sample(int key, int position) const { return EngineControl->DataMatrix(test, position, Channel(key)); }
   QString XValueText(int position) const {
     return NumberOrDash(Sample(CH_ROLLER_M, position) * EngineControl->Xratio(test), KeyDecimals(CH_CALC_RPM)) + ' ' +
-           LangText(49);
+           LangText(texts::Rpm);
   }
 
   void Line(const QString& label, const QString& value) {

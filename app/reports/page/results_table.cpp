@@ -39,7 +39,7 @@ ResultWidthFractions LoadResultColumnWidths() {
 
 std::vector<ResultColumn> PlaceResultColumns(const ReportPage& page) {
   const ResultWidthFractions fractions = LoadResultColumnWidths();
-  double nameWidth = page.sheet.TextWidth(LangText(164));
+  double nameWidth = page.sheet.TextWidth(LangText(texts::TestName));
   for (int test = 0; test < Tests.Count(); ++test) {
     nameWidth = std::max(nameWidth, page.sheet.TextWidth(Tests.Text(test, column::Name)));
   }
@@ -98,7 +98,7 @@ void PrintResultsTable(ReportPage& page, int test) {
   page.CellBottomY = top;
   sheet.fontBold = true;
   for (const auto& [number, left, right] : columns) {
-    const QString heading = number == column::ShownTemperature   ? LangText(300)
+    const QString heading = number == column::ShownTemperature   ? LangText(texts::WeatherData)
                             : number == column::CorrectionFactor ? QString("Corr")
                                                                  : Tests.Caption(number);
     page.PrintTextCell(left, right - page.DrawWidth * 0.013, heading);

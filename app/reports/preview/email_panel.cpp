@@ -35,7 +35,7 @@ void EmailPanel::Open() {
   LoadEmailList(cmbEmail);
   AskOperatorsEmail();
   if (!self) return;
-  lblEmailTest->setText(LangText(167) + Tests.Text(Tests.IndexOf(test), column::Name));
+  lblEmailTest->setText(LangText(texts::Test) + Tests.Text(Tests.IndexOf(test), column::Name));
   const QString address = Tests.Text(Tests.IndexOf(test), column::Email);
   cmbEmail->setCurrentIndex(cmbEmail->findText(address));
   cmbEmail->setEditText(address);

@@ -134,7 +134,7 @@ void ReportOptionsPanel::LoadOptionsPanel() {
       list->clear();
       list->addItem(" ", 0);
     }
-    cmbColumns[i]->addItem("01-" + LangText(183), 1);
+    cmbColumns[i]->addItem("01-" + LangText(texts::Time), 1);
     for (int channel = 0; channel < channels; ++channel) {
       const int key = EngineControl->Gch(channel, ch_key).toInt();
       const QString name = EngineControl->Gch(channel, ch_name).toString();
@@ -145,7 +145,7 @@ void ReportOptionsPanel::LoadOptionsPanel() {
     cmbChannels[i]->setCurrentIndex(std::max(0, cmbChannels[i]->findData(Config.report_channel[i])));
   }
   cmbDataTable->clear();
-  cmbDataTable->addItems({LangText(301), LangText(634), LangText(635)});
+  cmbDataTable->addItems({LangText(texts::None), LangText(texts::FirstPage), LangText(texts::SecondPage)});
   cmbDataTable->setCurrentIndex(Config.print_data_page);
   cmbSalto->setCurrentIndex(Config.rpm_step);
   optBackground.Index(Config.print_bg_type);

@@ -45,7 +45,7 @@ void LoadAlarms() {
   }
   if (damaged.isEmpty()) return;
   ShowMessage("These alarms are damaged, and OFF until they are corrected in the alarm list:\n\n" + damaged.join('\n'),
-              MessageIcon::Warning, LangText(359));
+              MessageIcon::Warning, LangText(texts::Alarms));
 }
 
 void SaveAlarms() {

@@ -11,8 +11,7 @@
 namespace app {
 
 void HandleEmergencyStop() {
-  constexpr int emergencyStop = 695;
-  QString text = LangText(emergencyStop);
+  QString text = LangText(texts::EmergencyStop);
   {
     const SafetyOrders goOut;
     EndBenchTests();
@@ -30,7 +29,7 @@ void HandleEmergencyStop() {
   // What a change of the relays has left for the window to do would replace this text.
   warning->timer0.stop();
   warning->show_close_option = false;
-  warning->show_warning_code = emergencyStop;
+  warning->show_warning_code = texts::EmergencyStop;
   warning->ShowWarning(text);
 }
 

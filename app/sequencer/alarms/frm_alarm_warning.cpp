@@ -57,7 +57,7 @@ bool frmAlarmWarning::FillList() {
   bool hasAlarm = false;
   grd->Redraw(false);
   grd->Rows(1);
-  grd->RowTexts(0, {LangText(185), LangText(14), LangText(212)});
+  grd->RowTexts(0, {LangText(texts::Channel), LangText(texts::Name), LangText(texts::Value)});
   for (const AlarmSlot& slot : Alarms.slot) {
     if (slot.isFree || !EngineControl) break;
     if (!slot.warningOn && !slot.alarmOn) continue;

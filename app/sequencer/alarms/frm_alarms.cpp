@@ -92,8 +92,8 @@ QCheckBox* frmAlarms::Switch(const char* name, const char* caption, const Tag& t
 
 void frmAlarms::Load() {
   const Loading loading(this);
-  FillComboFromList(cmbHL, LangText(698));
-  FillComboFromList(cmbAction, LangText(699));
+  FillComboFromList(cmbHL, LangText(texts::HigherOrLower));
+  FillComboFromList(cmbAction, LangText(texts::AlarmActions));
   FillChannelList();
   FillAlarmGrid();
   RefreshAlarmValues();
@@ -136,7 +136,7 @@ void frmAlarms::FillAlarmGrid() {
   grd->AddRow();
   for (int col = Key; col <= Delete; ++col) grd->CellBack(AddRow(), col, alarmGreen);
   grd->CellPicture(AddRow(), Key, Icon("add"));
-  grd->Text(AddRow(), Name, LangText(468));
+  grd->Text(AddRow(), Name, LangText(texts::AddAlarm));
   ShowAddRow();
 }
 
@@ -250,7 +250,7 @@ void frmAlarms::InsertAlarmRow() {
 
 void frmAlarms::DeleteAlarmRow(int row) {
   const QPointer<frmAlarms> self = this;
-  if (!IsAlarmRowEmpty(row) && (!AskBeforeDestroying(LangText(669)) || !self)) return;
+  if (!IsAlarmRowEmpty(row) && (!AskBeforeDestroying(LangText(texts::AskToDeleteAlarm)) || !self)) return;
   const Loading loading(this);
   grd->RemoveRow(row);
   changed = true;

@@ -60,10 +60,11 @@ static void SetupProfileChannels(const CsvProfile& profile) {
   const auto liveColour = [](int key) { return EngineControl->GchKey(key, ch_color); };
   const QString degrees = QStringLiteral("\u00BA");
   const Head heads[] = {
-      profile.byDistance ? Head{CH_ROLLER_M, "Space", "m    ", 1000} : Head{timeKey, LangText(183), "s    ", 5},
-      profile.byDistance ? Head{CH_ENGINE, "Load", "N", 100, red}
-                         : Head{CH_ENGINE, LangText(3), LangText(49), 1000, liveColour(CH_ENGINE)},
-      {CH_SERVO_OUT, LangText(292), "%", 100, liveColour(CH_SERVO_OUT)},
+      profile.byDistance ? Head{CH_ROLLER_M, "Space", "m    ", 1000} : Head{timeKey, LangText(texts::Time), "s    ", 5},
+      profile.byDistance
+          ? Head{CH_ENGINE, "Load", "N", 100, red}
+          : Head{CH_ENGINE, LangText(texts::EngineRpm), LangText(texts::Rpm), 1000, liveColour(CH_ENGINE)},
+      {CH_SERVO_OUT, LangText(texts::Throttle), "%", 100, liveColour(CH_SERVO_OUT)},
       {CH_GPS_LAT, "GPS LAT", degrees},
       {CH_GPS_LON, "GPS LON", degrees},
       {relaysKey, "Relays", ".", 260, red},

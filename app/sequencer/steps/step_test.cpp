@@ -85,7 +85,7 @@ static void UpdateStepStatus() {
   if (IsStepTest()) {
     status->UpdateStatusText(
         QStringLiteral("Step: %1. THR: %2 %").arg(StepRun.target).arg(PlainNumber(StepTestSettings.StepThrottle)));
-    status->lblKeysMessage->setText(LangText(538));
+    status->lblKeysMessage->setText(LangText(texts::AnyKeyStopsSequencer));
     return;
   }
   status->done = StepRun.framesLeft == 0;

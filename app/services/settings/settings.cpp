@@ -92,7 +92,7 @@ void OpenSettingsFile(const QString& path, int mode) {
     if (!error.isEmpty()) exported.reset();
   }
   SettingsRedirected = imported || exported;
-  if (!SettingsRedirected) ShowMessage(error, MessageIcon::Warning, LangText(679));
+  if (!SettingsRedirected) ShowMessage(error, MessageIcon::Warning, LangText(texts::SettingsFile));
 }
 
 bool CloseSettingsFile() {
@@ -100,7 +100,7 @@ bool CloseSettingsFile() {
   imported.reset();
   const auto file = std::move(exported);
   if (!file || file->Commit()) return true;
-  ShowMessage(SettingsFileName + ": " + file->Error(), MessageIcon::Warning, LangText(679));
+  ShowMessage(SettingsFileName + ": " + file->Error(), MessageIcon::Warning, LangText(texts::SettingsFile));
   return false;
 }
 

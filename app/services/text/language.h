@@ -3,6 +3,8 @@
 #include <QStringList>
 #include <cstdint>
 
+#include "app/services/text/texts.h"
+
 // The texts of the program by number. They come from language files, which lie with the program or with the user.
 namespace app {
 

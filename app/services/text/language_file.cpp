@@ -66,7 +66,8 @@ bool LoadLanguageFile() {
   const QString file = LanguageSettings.name.toUpper() + ".LAN";
   const QString path = platform::FindFile(LanguageSettings.name + ".lan");
   if (path.isEmpty()) {
-    const QString text = LangText(673).isEmpty() ? QStringLiteral("File '%s' not found!") : LangText(673);
+    const QString text = LangText(texts::FileNotFound).isEmpty() ? QStringLiteral("File '%s' not found!")
+                                                                 : LangText(texts::FileNotFound);
     ShowMessage(QString(text).replace("%s", file), MessageIcon::Warning);
     return false;
   }

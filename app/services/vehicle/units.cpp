@@ -31,8 +31,8 @@ static int AuxTorqueMode() {
 
 static void ChooseSpeed() {
   Units& units = MeasurementUnits;
-  units.RpmAxisText = LangText(49);
-  units.SpeedUnitText = !IsVehicleBench() ? units.RpmAxisText : Bench.unit_speed ? "MPH" : LangText(7);
+  units.RpmAxisText = LangText(texts::Rpm);
+  units.SpeedUnitText = !IsVehicleBench() ? units.RpmAxisText : Bench.unit_speed ? "MPH" : LangText(texts::Kmh);
   EngineControl->RecCtrl(CTRL_coef_KMH, Bench.unit_speed ? 1.609f : 1.f);
 }
 
@@ -75,11 +75,11 @@ static void ChoosePowerAndTorque() {
   switch (Bench.unit_hp) {
     case -1:
     case 0:
-      units.PowerUnitText = LangText(168);
+      units.PowerUnitText = LangText(texts::Horsepower);
       units.powerFactor = 745;
       break;
     case 1:
-      units.PowerUnitText = LangText(50);
+      units.PowerUnitText = LangText(texts::Kilowatt);
       units.powerFactor = 1000;
       break;
     case 2:
@@ -113,7 +113,9 @@ static void NameAxes() {
   const bool isVehicle = IsVehicleBench();
   QTabBar* optX = MainWindow.optX;
   if (!optX) return;
-  optX->setTabText(1, (LangText(17) + ' ' + (isVehicle ? units.SpeedUnitText : LangText(151))).trimmed());
+  optX->setTabText(
+      1,
+      (LangText(texts::AxisPrefix) + ' ' + (isVehicle ? units.SpeedUnitText : LangText(texts::RollerRpm))).trimmed());
   const QString names[] = {"T  ", isVehicle ? units.SpeedUnitText : units.RpmAxisText, units.RpmAxisText};
   if (optX->currentIndex() >= 0 && optX->currentIndex() < 3) EngineControl->Xname(names[optX->currentIndex()]);
 }

@@ -43,7 +43,7 @@ static std::optional<QStringList> ReadRecords(const QString& name) {
   const QByteArray bytes = platform::ReadFile(platform::FindFile(name));
   if (!bytes.isNull()) return Records(platform::FromBytes(bytes));
   // The lists are read before the language is.
-  QString text = LangText(673).isEmpty() ? "File '%s' not found!" : LangText(673);
+  QString text = LangText(texts::FileNotFound).isEmpty() ? "File '%s' not found!" : LangText(texts::FileNotFound);
   ShowMessage(text.replace("%s", name.toUpper()), MessageIcon::Warning);
   return std::nullopt;
 }

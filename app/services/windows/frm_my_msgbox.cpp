@@ -24,7 +24,7 @@ void frmMyMsgbox::Load() {
   lblMessage->setText(message);
   cmdButton[YesToAll]->setVisible(show_yes_to_all);
   cmdButton[NoToAll]->setVisible(show_no_to_all);
-  QString captions = LangText(723);
+  QString captions = LangText(texts::Answers);
   for (QPushButton* button : cmdButton) {
     if (!captions.isEmpty()) button->setText(PopToken(captions, '|'));
   }

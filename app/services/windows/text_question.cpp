@@ -16,7 +16,7 @@ frmTextQuestion::frmTextQuestion(const TextQuestion& question)
     answer = txtAnswer->text();
     close();
   };
-  const QString cancel = LangText(723).section('|', 4, 4);  // the last of the answers to a question
+  const QString cancel = LangText(texts::Answers).section('|', 4, 4);  // the last of the answers to a question
   Content(Column{
       Label("lblPrompt", question.prompt, Wrapped, Width{360}),
       txtAnswer = Text("txtAnswer"),

@@ -112,7 +112,7 @@ TEST(DriveMode, GoesToTheUnitWhichLeavesNoneOut) {
   link.bench.faults.silent = true;
   SetDriveMode(&gauges, first);
   ASSERT_EQ(1u, answers.shown.size());
-  EXPECT_EQ(LangText(732), answers.shown[0].text);
+  EXPECT_EQ(LangText(texts::NoChannelList), answers.shown[0].text);
 }
 
 struct PowerSupplies : testing::Test, LinkedBench {

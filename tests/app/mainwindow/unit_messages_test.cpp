@@ -103,11 +103,11 @@ TEST_F(UnitMessages, NameTheUnitInTheStatusBar) {
     Item(CTRL_qvx_device, model);
     Item(CTRL_vFW, firmware);
     UpdateConnectionStatus(true);
-    EXPECT_EQ(Panel("connect"), LangText(172) + name);
+    EXPECT_EQ(Panel("connect"), LangText(texts::Connected) + name);
   }
   ConnectionState = LINK_DOWN;
   UpdateConnectionStatus(false);
-  EXPECT_EQ(Panel("connect"), LangText(173));
+  EXPECT_EQ(Panel("connect"), LangText(texts::Disconnected));
 }
 
 TEST_F(UnitMessages, ReachTheOtherWindowsWithinTheirLimits) {
@@ -131,11 +131,11 @@ TEST_F(UnitMessages, ShowTheTargetOnceASecondButAModeAtOnce) {
   platform::SkipAhead(1.1);
   tell(CMD_PID_TARGET, 4000);
   EXPECT_NE(Panel("PID_stat"), first);
-  EXPECT_EQ(Panel("PID_stat"), LangText(341) + ": 4000");
+  EXPECT_EQ(Panel("PID_stat"), LangText(texts::SteadyMode) + ": 4000");
   tell(CMD_PID_TARGET, 5000);
-  EXPECT_EQ(Panel("PID_stat"), LangText(341) + ": 4000");
+  EXPECT_EQ(Panel("PID_stat"), LangText(texts::SteadyMode) + ": 4000");
   tell(CMD_MODE, 2);
-  EXPECT_EQ(Panel("PID_stat"), LangText(342) + ": 5000");
+  EXPECT_EQ(Panel("PID_stat"), LangText(texts::RampMode) + ": 5000");
   tell(CMD_MODE, 0);
 }
 

@@ -71,13 +71,14 @@ TEST_F(Windows, AQuestionTakesOneAnswerForAll) {
   const auto key = [](int code) { return [code](frmMyMsgbox& box) { QTest::keyClick(&box, Qt::Key(code)); }; };
   const QString german = "Ja|Ja für &alle|&Nein|N&ein für alle|Abbrechen";
   for (const Case& c : {
-           Case{"a key", LangText(723), key('N'), frmMyMsgbox::No},
-           Case{"Escape", LangText(723), key(Qt::Key_Escape), frmMyMsgbox::Cancel},
-           Case{"a click", LangText(723), [](frmMyMsgbox& box) { box.cmdButton[3]->click(); }, frmMyMsgbox::NoToAll},
-           Case{"the close box", LangText(723), [](frmMyMsgbox& box) { box.close(); }, frmMyMsgbox::Cancel},
-           Case{"Enter on the first button", LangText(723),
+           Case{"a key", LangText(texts::Answers), key('N'), frmMyMsgbox::No},
+           Case{"Escape", LangText(texts::Answers), key(Qt::Key_Escape), frmMyMsgbox::Cancel},
+           Case{"a click", LangText(texts::Answers), [](frmMyMsgbox& box) { box.cmdButton[3]->click(); },
+                frmMyMsgbox::NoToAll},
+           Case{"the close box", LangText(texts::Answers), [](frmMyMsgbox& box) { box.close(); }, frmMyMsgbox::Cancel},
+           Case{"Enter on the first button", LangText(texts::Answers),
                 [](frmMyMsgbox& box) { QTest::keyClick(box.cmdButton[0], Qt::Key_Return); }, frmMyMsgbox::Yes},
-           Case{"the time", LangText(723), [](frmMyMsgbox& box) { box.Timer1.start(1); }, frmMyMsgbox::Yes},
+           Case{"the time", LangText(texts::Answers), [](frmMyMsgbox& box) { box.Timer1.start(1); }, frmMyMsgbox::Yes},
            Case{"a key of the language", german, key('E'), frmMyMsgbox::NoToAll},
            Case{"a default key", german, key('Y'), frmMyMsgbox::Yes},
            Case{"two equal keys", "&a|&b|&a|&b|c", key('A'), frmMyMsgbox::No},
@@ -114,10 +115,10 @@ TEST_F(Windows, AWarningGoesByItself) {
   auto* form = Get<frmWarning>();
   EXPECT_TRUE(WarningWindowOpen());
   form->show_close_option = true;
-  form->show_warning_code = 771;
+  form->show_warning_code = texts::RollersBlocked;
   form->timer0.start();
   EXPECT_TRUE(WaitUntil([&] { return form->isVisible(); }, 5));
-  EXPECT_EQ(form->lblWarning->text(), LangText(771));
+  EXPECT_EQ(form->lblWarning->text(), LangText(texts::RollersBlocked));
   EXPECT_TRUE(LooksRight(*form, "warning"));
   form->chkDoNotShow->click();
   EXPECT_EQ(DoNotShowRollersBlocked, 1);

@@ -224,7 +224,7 @@ TEST_F(CalculatedChannels, AreAddedComputedRewrittenAndRemovedInTheTestShownOnly
   EXPECT_EQ(Stored("constants", "12"), ".5");
 
   Type(window, "txtKey", "30");
-  EXPECT_EQ(messages.shown.back().text, LangText(671));
+  EXPECT_EQ(messages.shown.back().text, LangText(texts::ChannelKeyTaken));
   Type(window, "txtKey", "81");
   EXPECT_TRUE(EngineControl->FindCh(0, 129) > 0 && EngineControl->FindCh(0, 128) < 0);
   Click(window, "cmdRemove");

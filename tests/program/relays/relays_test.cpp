@@ -206,7 +206,7 @@ TEST(Relays, TheLiftWarnsWithoutTakingTheBedOutOfTheOperatorsHand) {
   program.bench.PressRelay(RELAY_LIFT);
   program.Pass(1);
   ASSERT_TRUE(WarningWindowOpen());
-  EXPECT_EQ(platform::Get<frmWarning>()->lblWarning->text(), LangText(771));
+  EXPECT_EQ(platform::Get<frmWarning>()->lblWarning->text(), LangText(texts::RollersBlocked));
   platform::Get<frmWarning>()->close();
   program.Front(program.Window());
   QTest::mousePress(program.Button(RELAY_BED_OUT), Qt::LeftButton);

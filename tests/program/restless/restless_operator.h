@@ -203,8 +203,9 @@ class RestlessOperator {
   }
 
   void AnswerBox(QMessageBox* box) {
-    if (box->text() == app::LangText(146)) return WaveAway();  // it would end the program
-    if (box->text().endsWith(app::LangText(397))) stored.GiveUp(box->text().section("\r\n", 0, 0));
+    if (box->text() == app::LangText(texts::AskToQuit)) return WaveAway();  // it would end the program
+    if (box->text().endsWith(app::LangText(texts::AskToOverwriteTest)))
+      stored.GiveUp(box->text().section("\r\n", 0, 0));
     QAbstractButton* button = OneOf(box->buttons());
     Note("answer " + button->text() + ": " + Describe(box));
     button->click();

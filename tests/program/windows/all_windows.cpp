@@ -40,7 +40,7 @@ void ByStart(WholeProgram& program) {
 
 void AskToSave(WholeProgram&) {
   frmMyMsgbox question;
-  question.message = QString(LangText(234)).replace('%', "Bench_001");
+  question.message = QString(LangText(texts::AskToSaveTest)).replace('%', "Bench_001");
   question.show_yes_to_all = question.show_no_to_all = true;
   question.ShowModal();
 }
@@ -122,7 +122,8 @@ const std::vector<WindowWay>& AllWindows() {
       {"frmTextQuestion", [](WholeProgram&) { frmTextQuestion({"Test Type"}).ShowModal(); }, Unasked},
       {"frmPopup", [](WholeProgram&) { ShowResultsPopup(0); }, Unasked | NeedsTests},
       {"frmSemaphore", [](WholeProgram&) { Get<frmSemaphore>()->ShowMessage(LightsMode::HiddenGauges); }, Unasked},
-      {"frmWarning", [](WholeProgram&) { Get<frmWarning>()->ShowWarning(LangText(694)); }, Unasked | AlsoInRun},
+      {"frmWarning", [](WholeProgram&) { Get<frmWarning>()->ShowWarning(LangText(texts::RollersNotSynchronised)); },
+       Unasked | AlsoInRun},
       {"frmAlarmWarning", [](WholeProgram&) { ShowAlarmWarning(); }, Unasked | AlsoInRun},
       {"frmSequencerStatus", [](WholeProgram&) { ShowFormSafe<frmSequencerStatus>(); }, Unasked},
 

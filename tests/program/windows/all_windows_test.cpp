@@ -52,8 +52,9 @@ class EveryWindow : public testing::Test, public SafetyBench {
   }
 
   // Yes only to going on without a unit.
-  const MessageAnswers messages{
-      [](const Message& asked) { return asked.text == LangText(153) ? Answer::Yes : Answer::No; }};
+  const MessageAnswers messages{[](const Message& asked) {
+    return asked.text == LangText(texts::AskToGoOnWithoutUnit) ? Answer::Yes : Answer::No;
+  }};
 };
 
 TEST(AllWindows, AreInTheTable) {
