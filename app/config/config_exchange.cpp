@@ -57,11 +57,10 @@ void RequestUnitConfig() {
 
 // `asModel` is the unit's model, or the one that it counts as.
 static bool TakesPart(int key, int asModel) {
+  // Every speed goes by these, also on the models below those that they are listed for.
   const int model = RecCtrlInt(CTRL_qvx_device);
-  if (RecCtrlInt(CTRL_vFW) == 5) {
-    if (key == CMD_TEETH && (model == DEVICE_QV1 || model == DEVICE_QV1_PLUS)) return true;
-    if (key == CMD_PRESCALER && model == DEVICE_QV1_PLUS) return true;
-  }
+  if (key == CMD_TEETH && (model == DEVICE_QV1 || model == DEVICE_QV1_PLUS)) return true;
+  if (key == CMD_PRESCALER && model == DEVICE_QV1_PLUS) return true;
   const float lowestModel = EngineControl->ReadConfig(CFG_GET_IS_CONFIG, key);
   return lowestModel > 0 && lowestModel <= float(asModel);
 }

@@ -95,6 +95,18 @@ TEST(BenchProfile, ReachesTheUnitAfterAStart) {
   ExpectTrueRollerSpeed(program);
 }
 
+// Whatever its firmware, and also one that can not be told.
+TEST(BenchProfile, KeepsItsTeethWithASmallUnitThatHasOthers) {
+  for (const int firmware : {4, 5, 6}) {
+    SCOPED_TRACE(firmware);
+    SafetyBench program({.model = DEVICE_QV1_PLUS, .firmware = firmware, .rollers = {.teeth = 100}});
+    program.Connect();
+    EXPECT_EQ(Bench.RollerTeeth[0], 100);
+    if (firmware > 4) EXPECT_EQ(program.bench.Parameter(CMD_TEETH), 100);
+    ExpectTrueRollerSpeed(program);
+  }
+}
+
 TEST(BenchProfile, ReachesAUnitThatTakesNoCommands) {
   SafetyBench program({.model = DEVICE_QV3}, WholeProgram::Fresh);
   program.Preset("TestData", "test_name", "New");
