@@ -72,7 +72,7 @@ class frmTools : public ProgramWindow, public FollowingWindow {
     ShowLow(EngineControl->LPfilter());
     const Loading loading(this);
     for (const auto& [box, flag] : options) box->setChecked(*flag != 0);
-    for (const auto& [list, trim] : {std::pair{cmbT1, Tc1Trim}, {cmbT2, Tc2Trim}}) {
+    for (const auto& [list, trim] : {std::pair{cmbT1, Tc1Trim()}, {cmbT2, Tc2Trim()}}) {
       list->setCurrentIndex(std::abs(trim) <= mostTrim ? trim + mostTrim : -1);
     }
   }

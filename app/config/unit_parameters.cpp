@@ -22,8 +22,6 @@ using namespace shared;
 
 namespace app {
 
-int Tc1Trim = 0, Tc2Trim = 0;
-
 static void Tell(EchoTurn turn, int& key, float& value) {
   for (platform::Form* form : platform::OpenForms()) {
     if (!platform::OpenForms().contains(form)) continue;  // it closed meanwhile
@@ -140,13 +138,20 @@ void ApplyAllUnitParameters(bool skipRatio) {
 }
 
 void OnUnitParameterReceived(int key, float& value) {
-  if (key == CMD_TC1 || key == CMD_TC2) {  // signed bytes
-    (key == CMD_TC1 ? Tc1Trim : Tc2Trim) = ToLong(value < 128 ? value : value - 256);
-  }
   if (key == CMD_BRAKE_OFFSET && value > 160) value = 0;
   if (key < CMD_MIN_KEY || key > CMD_MAX_KEY) return;
   if (key == CMD_RAMP_RATE && value > 32767) value -= 65536;  // a signed word that came as an unsigned one
   SetUnitParameter(key, float(value));
+}
+
+static int SignedByte(int key) {
+  return int8_t(ToLong(UnitParameterOr(key, 0)));
+}
+int Tc1Trim() {
+  return SignedByte(CMD_TC1);
+}
+int Tc2Trim() {
+  return SignedByte(CMD_TC2);
 }
 
 void LoadUnitParameterCache() {

@@ -45,6 +45,8 @@ void OnUnitParameterReceived(int key, float& value);
 void LoadUnitParameterCache();
 void SaveUnitParameterCache();
 
-extern int Tc1Trim, Tc2Trim;  // compensation of the thermocouples
+// Degrees that the unit adds to its thermocouples.
+int Tc1Trim();
+int Tc2Trim();
 
 }  // namespace app

@@ -81,7 +81,7 @@ TEST_F(UnitParameters, ComeBackFromTheUnitAsTheyAreMeant) {
   }
   float trim = 250;
   OnUnitParameterReceived(CMD_TC1, trim);
-  EXPECT_EQ(-6, Tc1Trim);
+  EXPECT_EQ(-6, Tc1Trim());
 }
 
 TEST_F(UnitParameters, OfTheRollersFitTogether) {

@@ -108,6 +108,23 @@ TEST(TorquePeak, IsHeldWithItsOwnXAndNeedsALiveChannel) {
   EXPECT_TRUE(LooksRight(*window));
 }
 
+TEST(ThermocoupleTrim, IsShownAsTheUnitHasIt) {
+  WholeProgram program;
+  const auto shown = [&] {
+    EXPECT_TRUE(program.AwaitConnection());
+    ShowTools();
+    return platform::LoadedForm("frmTools")->Find<QComboBox>("cmbT1");
+  };
+  program.Start();
+  shown()->setCurrentText("-3");
+  program.Pass(0.2);
+  CloseTools();
+  EXPECT_EQ(shown()->currentText(), "-3");
+  CloseTools();
+  program.Restart();
+  EXPECT_EQ(shown()->currentText(), "-3");
+}
+
 TEST(OpenTools, LeaveARunAloneThatIsBeingRecorded) {
   WholeProgram program;
   program.Start();
