@@ -109,6 +109,7 @@ enum TD_ENUM : int {
   TD_Compensation_Unit = 83,  // W, one unit of power in its compensation table
   TD_Algorithm = 84,          // as the engine's AlgorithmCompatib
   TD_Glitch_Filter = 85,
+  TD_Recorded = 86,  // when, whatever date the operator gives it
 };
 
 // How much a power calculation does.

@@ -198,7 +198,7 @@ void ChannelList::RemoveCh() {
   const int test = EngineControl->TestSelCUR(), key = EngineControl->SelKey();
   const TestId id = Tests.Id(test);
   const QString title = LangText(texts::RemoveChannel);
-  if (id == TestId::None || !HasChannelOrSaysSo(test, key, title) || !MayLoseChannelOrSaysSo(key, title)) return;
+  if (id == TestId::None || !HasChannelOrSaysSo(test, key, title) || !MayLoseChannelOrSaysSo(test, key, title)) return;
   const int channel = EngineControl->FindCh(test, key);
   const QString question = QString(LangText(texts::AskToRemoveChannel))
                                .replace("%s1", EngineControl->Info(test, channel, ch_name).toString())

@@ -99,6 +99,26 @@ static QString CompensationUnitLine(int test) {
   return hasTable ? Line("variable_corr_unit", PlainNumber(TestValue(test, TD_Compensation_Unit))) : QString();
 }
 
+// Whatever else has changed, this tells one recording from another.
+static void ReadRecorded(HeaderReading&, const QString& value) {
+  EngineControl->Test(0, TD_Recorded, value);
+}
+
+static QString RecordedLine(int test) {
+  const QString recorded = EngineControl->Test(test, TD_Recorded).toString();
+  return recorded == Tests.Text(test, column::DateTime) ? QString() : Line("recorded", recorded);
+}
+
+// Where no formula has one, the next formula takes those of its day.
+static QString ConstantsLine(int test) {
+  const int channels = EngineControl->Test(test, TD_Channels).toInt();
+  for (int channel = 0; channel < channels; ++channel) {
+    const QString formula = EngineControl->Info(test, channel, ch_formula).toString();
+    if (formula.contains('K', Qt::CaseInsensitive)) return Line("constants", FormatConstants(test));
+  }
+  return {};
+}
+
 static QString ThicknessLine(int test) {
   const int thickness = EngineControl->Info(test, 0, ch_linethickness).toInt();
   return thickness > 1 ? Line("LineThickness", QString::number(thickness)) : QString();
@@ -164,7 +184,8 @@ static const HeaderLine headerLines[] = {
     {.key = "ratio_mode", .column = column::RatioMode},
     {.key = "gears_list", .column = column::GearsList},
     {.key = "comments", .column = column::Comments, .aliases = "comentarios"},
-    {.key = "datetime", .column = column::DateTime},
+    {.key = "datetime", .column = column::DateTime, .read = ReadRecorded},
+    {.key = "recorded", .lines = RecordedLine, .read = ReadRecorded},
     {.key = "dyno_type", .item = TD_dyno_type, .written = Plain},
     {.key = "channels",
      .column = column::Channels,
@@ -276,6 +297,9 @@ static const HeaderLine headerLines[] = {
     {.key = "steady_only_cell", .item = TD_Steady_Only_Cell, .written = Plain, .usual = "1"},
     {.key = "glitch_filter", .item = TD_Glitch_Filter, .written = Plain, .usual = "1"},
     {.key = "algorithm_compatibility", .item = TD_Algorithm, .written = Plain},  // older files: as the bench has it
+    {.key = "constants",
+     .lines = ConstantsLine,
+     .read = [](HeaderReading&, const QString& value) { ParseConstants(0, value); }},
     {.key = "length",
      .aliases = "longitud lenght",
      .lines = [](int test) { return Line("length", QString::number(EngineControl->testsize(test))); },

@@ -97,9 +97,11 @@ bool HasChannelOrSaysSo(int test, int key, const QString& tool) {
   return false;
 }
 
-bool MayLoseChannelOrSaysSo(int key, const QString& tool) {
-  if (key != CH_ROLLER_M) return true;
-  ShowMessage("All of a test is calculated from its roller speed: it stays.", MessageIcon::Warning, tool);
+bool MayLoseChannelOrSaysSo(int test, int key, const QString& tool) {
+  if (!EngineControl->Core().Test(test)->IsCalculatedFrom(key)) return true;
+  const QString name = EngineControl->Info(test, EngineControl->FindCh(test, key), ch_name).toString();
+  ShowMessage(QString("Other channels of this test are calculated from \"%1\": it stays.").arg(name),
+              MessageIcon::Warning, tool);
   return false;
 }
 

@@ -18,8 +18,8 @@ class HoldAutomaticSaves {
 
 // For a tool that needs it.
 bool HasChannelOrSaysSo(int test, int key, const QString& tool);
-// For a tool that takes a channel away: all of a test is calculated from its roller speed.
-bool MayLoseChannelOrSaysSo(int key, const QString& tool);
+// For a tool that takes a channel away: none stays without what it is calculated from.
+bool MayLoseChannelOrSaysSo(int test, int key, const QString& tool);
 
 // The selected test.
 void CutTestAtCursor(int shift);  // bit 0: what lies before the cursor, else what lies behind it

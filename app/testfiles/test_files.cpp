@@ -107,11 +107,12 @@ static QByteArray ReadHeader(QFile& file) {
 QString RecordingTime(const QString& path) {
   QFile file(path);
   if (!file.open(QIODevice::ReadOnly)) return {};
-  const QByteArray key = "\ndatetime=", header = ReadHeader(file);
-  const qsizetype at = header.indexOf(key);
-  if (at < 0) return {};
-  const qsizetype start = at + key.size();
-  return platform::FromBytes(header.mid(start, header.indexOf('\r', start) - start));
+  const QByteArray header = ReadHeader(file);
+  for (const QByteArray key : {"\nrecorded=", "\ndatetime="}) {
+    const qsizetype at = header.indexOf(key), start = at + key.size();
+    if (at >= 0) return platform::FromBytes(header.mid(start, header.indexOf('\r', start) - start));
+  }
+  return {};
 }
 
 // Tests before version 4 have filters that worked otherwise, and knew no slip.
@@ -162,6 +163,7 @@ static void ReadTest(QFile& file) {
   Tests.Set(0, TestList::Damaged, true);  // until it has proved whole
   Tests.Text(0, column::Path, path);
   Tests.Text(0, column::DateTime, DateTimeText(QFileInfo(path).lastModified()));
+  EngineControl->Test(0, TD_Recorded, QString());  // an old file may not tell it
   HeaderReading reading;
   {
     const QScopedValueRollback loading(MainWindowLoading(), true);

@@ -4,6 +4,8 @@
 #include "app/services/services.h"
 #include "app/testfiles/header_lines.h"
 #include "app/testfiles/test_list.h"
+#include "engine/data/dyno_test.h"
+#include "engine/engine.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 
@@ -87,6 +89,20 @@ bool TellsLosses(QString text) {
 
 void KeepLossesData(const QString& text) {
   if (!Config.KeepLastCoastingData && TellsLosses(text)) Config.LastCoastingData = text;
+}
+
+std::array<float, 16>& FormulaConstants(int test) {
+  return EngineControl->Core().Test(test)->header.constants;
+}
+
+QString FormatConstants(int test) {
+  QStringList texts;
+  for (const float constant : FormulaConstants(test)) texts += PlainNumber(constant, 9);
+  return texts.join(';');
+}
+
+void ParseConstants(int test, QString text) {
+  for (float& constant : FormulaConstants(test)) constant = float(TextValue(PopToken(text, ';')));
 }
 
 constexpr int lossesPoints = 20;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <array>
 
 // The text at the start of a test file, and the texts that travel in it.
 namespace app {
@@ -17,6 +18,9 @@ void ParseLossesData(int test, QString text);
 bool TellsLosses(QString text);  // not that of a test without a coast-down
 // For runs that will use the last coasting data. What tells nothing changes nothing, nor does any while they use it.
 void KeepLossesData(const QString& text);
+std::array<float, 16>& FormulaConstants(int test);  // K0 to K15
+QString FormatConstants(int test);                  // "K0;K1;..."
+void ParseConstants(int test, QString text);
 QString FormatStaticLosses(int test);
 void ParseStaticLosses(int test, QString text);
 

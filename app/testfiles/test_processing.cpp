@@ -68,13 +68,14 @@ static float WeatherFactor(int test) {
 constexpr int auxTorqueOfEngine = 4;  // by its measured speed
 
 // The second torque was recorded at the rollers or, by its measured speed, at the engine: its power tells which.
-static bool IsAuxTorqueOfEngine(int test, int channel) {
+static bool IsAuxTorqueOfEngine(int test, int channel, float ratio) {
   const int peak = EngineControl->Info(test, EngineControl->FindCh(test, CH_POWER), ch_maxAT).toInt();
   const auto value = [&](int key) { return EngineControl->DataMatrixF(test, peak, EngineControl->FindCh(test, key)); };
-  const double torque = EngineControl->DataMatrixF(test, peak, channel), engine = value(CH_ENGINE);
-  if (torque <= 0 || engine <= 0) return int(EngineControl->RecCtrl(CTRL_aux_torque_mode)) == auxTorqueOfEngine;
+  const double torque = EngineControl->DataMatrixF(test, peak, channel), roller = value(CH_ROLLER_M);
+  if (torque <= 0) return false;
+  const double engine = value(CH_ENGINE) > 0 ? value(CH_ENGINE) : roller * ratio;
   const double turns = value(CH_POWER) / torque * 30 / std::numbers::pi;
-  return std::abs(turns - engine) < std::abs(turns - value(CH_ROLLER_M));
+  return std::abs(turns - engine) < std::abs(turns - roller);
 }
 
 static void ApplyChannelScales(int test, float ratio, float diameter, float factor) {
@@ -102,7 +103,7 @@ static void ApplyChannelScales(int test, float ratio, float diameter, float fact
   const int channel = EngineControl->FindCh(test, CH_AUX_TQ);
   if (channel < 0) return;
   float scale = factor / units.auxTorqueFactor;
-  if (IsAuxTorqueOfEngine(test, channel)) scale *= std::max(ratio, unknownRatio);
+  if (IsAuxTorqueOfEngine(test, channel, ratio)) scale *= std::max(ratio, unknownRatio);
   switch (int(EngineControl->RecCtrl(CTRL_aux_torque_mode))) {
     case 2:
       scale /= (diameter == 0 ? 1 : diameter) / 2000;

@@ -196,6 +196,7 @@ void AddTestToList(const QString& name) {
   Set(column::Name, shortName);
   Set(column::Path, PathOf(name) + (extension == ".qvx" || extension == ".qv1" ? "" : ".qvx"));
   Set(column::DateTime, DateTimeText(QDateTime::currentDateTime()));
+  EngineControl->Test(0, TD_Recorded, Tests.Text(0, column::DateTime));
   for (const int column : {column::TimeOffset, column::Length, column::Duration}) Set(column, "0");
   Set(column::Kind, EngineControl->RecCtrl(CTRL_vehicle) != 0 ? "vehicle" : "engine");
   Set(column::ProgramDate, ProgramDate);

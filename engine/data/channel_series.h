@@ -61,6 +61,7 @@ class ChannelSeries {
   void TrackExtremes(float value, int32_t at);
   void RescanMaximum();
   void ClearExtremes();  // maximum, minimum and smallest positive value
+  bool HasFormula() const;
   void CompileFormula();
   float Evaluate(float input, int32_t at);
 
@@ -106,7 +107,6 @@ class ChannelSeries {
   using Samples = std::unique_ptr<float[], Free>;  // zeroed by the system: pages not yet written take no memory
 
   bool InRange(int32_t at) const { return at >= 0 && at < size; }
-  bool HasFormula() const;
   float Calibrated(float input) const;
 
   DynoTest& test;

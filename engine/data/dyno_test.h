@@ -35,9 +35,10 @@ struct TestDataT {
   int16_t this_is_grid = 0, this_is_simul = 0;
   int16_t adds_cell = 1, steady_only_cell = 1, algorithm = 1, glitch_filter = 1;
   float compensation_unit = 745;
+  std::array<float, 16> constants{};  // K0 to K15 of its formulas
   int16_t record_accel = 1, chk_errors = 0, hp_recorded = 0, histo_ch = 49, delay_comp = 0;
   int32_t test_mode = 0;
-  QString test_name, full_path, track, mac;
+  QString test_name, full_path, track, mac, recorded;
   int32_t pos_negative = -1, pos_coasting = -1, valid_losses_pos = 0, start_valid = 0, pos_view = -1;
   int8_t _awd_mode = 0, transmission = 0, has_corr_channels = 0, RecalculateCoast = 1, UsePolynomCoast = 0;
   int16_t static_loss_enabled = 0, disable_cell_coast = 0, braked_coasting_val = 0, UsePolynomHP = 0, EndReached = 0;
@@ -131,6 +132,7 @@ class DynoTest {
   void CalculatePower(int options);            // the whole test (HPCalcOptions)
   void RecomputeDelays();
   void TakeSwitches();               // those of the bench as it is now
+  bool IsCalculatedFrom(int key);    // without this channel, recalculating it would change its numbers
   void InterpolateObd(int32_t end);  // slowly updated channels become smooth curves up to there
 
   // Gear ratio histogram and averages over a range: dyno_test_statistics.cpp.

@@ -36,6 +36,7 @@ const std::map<int, Field> itemFields = {
     {TD_Full_Path, &T::full_path},
     {TD_Track, &T::track},
     {TD_MAC, &T::mac},
+    {TD_Recorded, &T::recorded},
     {TD_Ratio, &T::ratio_},
     {TD_Weight, &T::weight},
     {TD_WSCorrFactor, &T::ws_corr_fact},

@@ -219,7 +219,7 @@ float FormulaEngine::ComputeGroup(int32_t position) {
 
 float FormulaEngine::Operand(unsigned token, int32_t position) {
   if (token >= firstNumber && token < firstConstant) return numbers[token - firstNumber];
-  if (token >= firstConstant && token < firstOperator) return test->engine.options.constants[token % 16];
+  if (token >= firstConstant && token < firstOperator) return test->header.constants[token % 16];
   const TestDataT& header = test->header;
   switch (token & 255) {
     case Inertia:

@@ -283,6 +283,22 @@ void DynoTest::TakeSwitches() {
   header.static_loss_enabled = engine.options.AddStaticLosses;
   header.algorithm = engine.options.AlgorithmCompatib;
   header.glitch_filter = engine.options.GlitchFilter;
+  header.constants = engine.options.constants;
+}
+
+bool DynoTest::IsCalculatedFrom(int key) {
+  const ChannelSeries* channel = ChannelOf(key);
+  if (!channel || key == CH_ROLLER_M) return channel;
+  const auto formulaUses = [&](const auto& other) {
+    if (other.get() == channel || !other->HasFormula()) return false;
+    FormulaEngine formula;
+    formula.Bind(*this);
+    formula.Compile(other->formula);
+    return formula.Uses(key);
+  };
+  const auto reads = [&](const RollerPowerCalc* calculator) { return calculator->Reads(*channel); };
+  return std::ranges::any_of(channels, formulaUses) ||
+         (header.recalculable && std::ranges::any_of(Measured(*this), reads));
 }
 
 void DynoTest::RecomputeDelays() {

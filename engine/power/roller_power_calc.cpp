@@ -20,6 +20,7 @@ using namespace shared;
 namespace {
 
 constexpr float samplePeriod = 0.02f;
+constexpr float brakeOutput = 1;  // percent; less does not brake
 constexpr int maxFirstStage = 5;  // stages of the torque filter before the low-pass input is stored
 
 struct RollerKeys {
@@ -165,7 +166,6 @@ bool RollerPowerCalc::OnlyLoadCellCounts(int32_t n) const {
 float RollerPowerCalc::TorqueAtRoller(int32_t n) {
   const TestDataT& header = test.header;
   const bool coasting = header.pos_coasting > 0 && n > header.pos_coasting;
-  constexpr float brakeOutput = 1;    // percent
   constexpr int32_t brakeDecay = 50;  // samples for which it goes on without one
   const bool brakes = brakeChannel && brakeChannel->Raw(n) > brakeOutput;
   brakedSamples = brakes ? brakeDecay : std::max(brakedSamples - 1, 0);
@@ -189,6 +189,15 @@ bool RollerPowerCalc::AddsLoad(int32_t n, bool coasting) const {
   if (test.IsLive() || !coasting) return addsCell;
   if (header.braked_coasting_val > 0) return !brakeChannel || brakeChannel->Raw(n) > 0.000001f;
   return addsCell && !header.disable_cell_coast;
+}
+
+bool RollerPowerCalc::Reads(const ChannelSeries& channel) const {
+  const TestDataT& header = test.header;
+  if (&channel == speedChannel) return true;
+  if (&channel == accelerationChannel) return header.record_accel;
+  const bool isBraked = header.test_mode > TM_INERTIAL || (brakeChannel && brakeChannel->maximum > brakeOutput);
+  const bool addsLoad = isBraked && (header.adds_cell || header.braked_coasting_val > 0);
+  return addsLoad && (&channel == loadChannel || &channel == brakeChannel);
 }
 
 float RollerPowerCalc::PowerFactor(float value) {

@@ -28,6 +28,7 @@ class RollerPowerCalc {
   float PowerFactor(float power);
   float StaticLoss(float speed) const;
   float Pull(int32_t position, int32_t reach) const;  // N·m, of the vehicle: by so many samples on both sides
+  bool Reads(const ChannelSeries& channel) const;     // as things are set
   float SpeedAt(int32_t position) const;              // in rpm, with slip; needs the speed channel
 
   // The channels it works on; null when the test lacks them.

@@ -14,6 +14,8 @@ namespace {
 class FormulaTest : public testing::Test {
  protected:
   FormulaTest() {
+    engine.options.constants[5] = 42;
+    engine.options.constants[10] = 7;
     engine.AddTest(100);
     test = engine.Test(0);
     test->header.precount = 50;
@@ -24,8 +26,6 @@ class FormulaTest : public testing::Test {
       test->ChannelOf(0x31)->Write(i, static_cast<float>(i * i));
       test->ChannelOf(0x2D)->Write(i, -2.5f);
     }
-    engine.options.constants[5] = 42;
-    engine.options.constants[10] = 7;
   }
 
   float Compute(const QString& text, int position = 60) {

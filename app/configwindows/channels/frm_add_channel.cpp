@@ -100,8 +100,8 @@ void frmAddChannel::Load() {
   }
   cmbAvailableChannels->setCurrentIndex(0);
   for (int n = 0; n < formulaConstants; ++n) {
-    grdConstants->AddRow({QString::number(n), PlainNumber(EngineControl->Constant(n)),
-                          GetSettingValue(settingsOwner, "constants", "desc" + QString::number(n), {})});
+    grdConstants->AddRow(
+        {QString::number(n), {}, GetSettingValue(settingsOwner, "constants", "desc" + QString::number(n), {})});
   }
   grdConstants->FixedCols(CONSTANT_VALUE);
   TestToEdit();
@@ -116,8 +116,15 @@ int frmAddChannel::TestToEdit() {
   const TestId id = Tests.Id(selected);
   if (id != TestId::None && id == shown) return RecCtrlInt(CTRL_datarec) == 0 ? selected : -1;
   shown = id;
+  for (int n = 0; n < formulaConstants; ++n) grdConstants->Text(n + 1, CONSTANT_VALUE, ConstantText(n));
   FillTestChannelList(EngineControl->SelKey());
   return -1;
+}
+
+// Of the test shown, or for the next ones.
+QString frmAddChannel::ConstantText(int number) const {
+  const int test = Tests.IndexOf(shown);
+  return PlainNumber(test < 0 ? EngineControl->Constant(number) : FormulaConstants(test)[size_t(number)]);
 }
 
 void frmAddChannel::FillTestChannelList(int key) {
@@ -209,7 +216,7 @@ void frmAddChannel::ApplyOnce() {
 void frmAddChannel::RemoveChannel() {
   const int asked = TestToEdit(), key = ChosenKey();
   if (asked < 0 || EngineControl->FindCh(asked, key) < 1 ||
-      !MayLoseChannelOrSaysSo(key, LangText(texts::RemoveChannel)))
+      !MayLoseChannelOrSaysSo(asked, key, LangText(texts::RemoveChannel)))
     return;
   const int test = AskAboutTest(QString(LangText(texts::AskToRemoveChannel))
                                     .replace("%s1", DefinitionOfChannel(asked, key).name)
@@ -226,7 +233,7 @@ void frmAddChannel::ChangeKey() {
   txtKey->setText(HexText(key));
   if (newKey < 1 || newKey > 255) return lblFault->setText("A key is a hexadecimal number from 1 to FF.");
   const QString title = "Changing Key";
-  if (!MayLoseChannelOrSaysSo(key, title)) return;
+  if (!MayLoseChannelOrSaysSo(TestToEdit(), key, title)) return;
   const int test = AskAboutTest(LangText(texts::AskToChangeChannelKey), title);
   if (test < 0) return;
   if (!ChangeTestChannelKey(test, key, newKey))
@@ -243,8 +250,9 @@ int frmAddChannel::AskAboutTest(const QString& question, const QString& title) {
 void frmAddChannel::SaveChangedConstants() {
   for (int n = 0; n < formulaConstants; ++n) {
     const QString key = QString::number(n), description = grdConstants->Text(n + 1, CONSTANT_DESCRIPTION);
-    const float value = float(ParseDecimal(grdConstants->Text(n + 1, CONSTANT_VALUE)));
-    if (value != EngineControl->Constant(n)) {
+    if (const QString typed = grdConstants->Text(n + 1, CONSTANT_VALUE); typed != ConstantText(n)) {
+      const auto value = float(ParseDecimal(typed));
+      FormulaConstants(Tests.IndexOf(shown))[size_t(n)] = value;
       EngineControl->Constant(n, value);
       SaveSettingValue(settingsOwner, "constants", key, SpacedNumber(value));
     }

@@ -30,7 +30,8 @@ class frmAddChannel : public ProgramWindow, public FollowingWindow {
   void ApplyOnce();
   void RemoveChannel();
   void ChangeKey();
-  void SaveChangedConstants();
+  QString ConstantText(int number) const;
+  void SaveChangedConstants();  // for the test shown, and for the next ones
 
   TestId shown = TestId::None;
   QComboBox *cmbChannel, *cmbAvailableChannels;

@@ -218,6 +218,7 @@ TEST_F(Names, ABackupFollowsItsRecording) {
   const auto record = [this](const char* name, const char* time) {
     Record(name);
     Tests.Text(0, column::DateTime, time);
+    engine.Test(0, TD_Recorded, time);
     ASSERT_TRUE(SaveTest(0));
   };
   const auto edit = [](const char* customer) {
@@ -262,6 +263,31 @@ TEST_F(Names, ABackupFollowsItsRecording) {
   ASSERT_TRUE(SaveTest(2));
   EXPECT_EQ(Mark(0) + Mark(2), "n");
   EXPECT_TRUE(platform::ReadFile(Path("run3.qvx_bak")).contains("datetime=2026-03-02 11:00:00"));
+}
+
+TEST_F(Names, ABackupStaysTheFirstWhateverDateATestIsGiven) {
+  Config.backup_files = 1;
+  for (const bool tellsItsDate : {true, false}) {
+    SCOPED_TRACE(tellsItsDate);
+    Record("run1");
+    ASSERT_TRUE(SaveTest(0));
+    QByteArray first = platform::ReadFile(Path("run1.qvx"));
+    if (!tellsItsDate) platform::WriteFile(Path("run1.qvx"), first.replace("\r\ndatetime=", "\r\nno_date="));
+    for (const char* date : {"2026-01-01 08:00:00", "yesterday", ""}) {
+      RemoveAllTests();
+      ASSERT_TRUE(LoadTestFile("run1.qvx"));
+      for (const char* typed : {date, "2025-12-24"}) {
+        Tests.Text(0, column::DateTime, typed);
+        ASSERT_TRUE(SaveTest(0));
+        EXPECT_TRUE(platform::ReadFile(Path("run1.qvx_bak")) == first) << typed;
+      }
+    }
+    EXPECT_TRUE(RestoreTestBackup(0));  // unasked
+    EXPECT_EQ(Shown().size(), 1);
+    messages.shown.clear();
+    RemoveAllTests();
+    for (const char* name : {"run1.qvx", "run1.qvx_bak"}) QFile::remove(Path(name));
+  }
 }
 
 }  // namespace

@@ -250,12 +250,12 @@ TEST_F(CalculatedChannels, AreAddedComputedRewrittenAndRemovedInTheTestShownOnly
   EXPECT_TRUE(messages.shown.empty()) << "leaving the window asks nothing";
 }
 
-TEST_F(CalculatedChannels, NoToolTakesTheRollerSpeedOfARecordedTest) {
+TEST_F(CalculatedChannels, NoToolTakesWhatARecordedTestIsCalculatedFrom) {
   RecordPull(program);
   const auto expectRefusal = [&] {
     EXPECT_GT(EngineControl->FindCh(0, CH_ROLLER_M), 0) << "behind the channels of its wheels";
     ASSERT_EQ(messages.shown.size(), 1u);
-    EXPECT_THAT(messages.shown[0].text.toStdString(), testing::HasSubstr("roller speed"));
+    EXPECT_THAT(messages.shown[0].text.toStdString(), testing::ContainsRegex("roller speed|calculated from"));
     messages.shown.clear();
   };
   messages.shown.clear();
@@ -271,6 +271,28 @@ TEST_F(CalculatedChannels, NoToolTakesTheRollerSpeedOfARecordedTest) {
   expectRefusal();
   Type(window, "txtKey", "90");
   expectRefusal();
+}
+
+TEST_F(CalculatedChannels, AChannelThatMayGoChangesNoNumber) {
+  RecordPull(program);
+  const auto peaks = [] {
+    EngineControl->HPcalculate(0, HPC_ALL);
+    std::vector<double> found;
+    for (const int key : {CH_POWER, CH_TORQUE, CH_ENGINE_HP, CH_AUX_TQ})
+      found.push_back(EngineControl->Info(0, EngineControl->FindCh(0, key), ch_max).toDouble());
+    return found;
+  };
+  const std::vector<double> recorded = peaks();
+  ASSERT_GT(recorded[0], 1000);
+  QList<int> removed;
+  for (int key = 255; key > 0; --key) {
+    if (EngineControl->FindCh(0, key) < 0) continue;
+    EngineControl->SelKey(key);
+    program.Choose("mnRemoveCh");
+    if (EngineControl->FindCh(0, key) < 0) removed += key;
+    ASSERT_EQ(peaks(), recorded) << key;
+  }
+  EXPECT_TRUE(removed.contains(CH_ENGINE) && removed.contains(CH_LCELL1)) << "in a pull nothing brakes";
 }
 
 }  // namespace

@@ -20,6 +20,8 @@ class StoredTest : public ReportedTests {
     for (const int cell : {column::PeakPower, column::PeakTorque, column::PeakAuxTorque, column::MaxSpeed}) {
       figures << "shown: " + Tests.Text(test, cell);
     }
+    const int formula = EngineControl->FindCh(test, CH_CALC_BASE);
+    figures << "calculated: " + EngineControl->Info(test, formula, ch_max).toString();
     for (int other = 0; other < Tests.Count(); ++other) EngineControl->Test(other, TD_Visible, other == test ? -1 : 0);
     return figures + PageTexts();
   }
@@ -34,10 +36,13 @@ class StoredTest : public ReportedTests {
 TEST_F(StoredTest, KeepsItsFiguresUnderSettingsThatDifferInEverything) {
   Config.correction = "SAE J1349";
   Config.DynoName = "Hall 1";
+  EngineControl->Constant(1, 2.5f);
   AddCar("kept");
   EngineControl->AddCh(0, CH_LAMBDA1, 0);
   CopyChannelToTest(0, CH_LAMBDA1);
   EngineControl->Info(0, EngineControl->FindCh(0, CH_LAMBDA1), ch_unit, "AFR");
+  EngineControl->AddCh(0, CH_CALC_BASE, 0);
+  EngineControl->Info(0, CopyChannelToTest(0, CH_CALC_BASE), ch_formula, "C30 * K1");
   // Of a braked run with static losses.
   const int cell = EngineControl->AddCh(0, CH_LCELL1, 0);
   for (int i = 0; i < EngineControl->testsize(0); ++i) EngineControl->DataMatrix(0, i, cell, 40);
@@ -99,6 +104,7 @@ TEST_F(StoredTest, KeepsItsFiguresUnderSettingsThatDifferInEverything) {
          Config.table_compensation_str = "1;20|";
          Config.CurrentTestHeader.engine_type = 2;
        }},
+      {"constants of formulas", [] { EngineControl->Constant(1, 9); }},
       {"sensor preset", [] { EngineControl->GchKey(CH_LAMBDA1, ch_unit, "Lambda"); }},
   };
   for (const auto& [name, set] : today) {
@@ -147,8 +153,11 @@ TEST_F(StoredTest, HasTheSecondTorqueThatIsAskedForHoweverItWasRecorded) {
     };
     const double atEngine = peak(3);
     EXPECT_GT(atEngine, 20);
-    EXPECT_NEAR(peak(4), atEngine, atEngine * 0.01) << recorded;
-    EXPECT_NEAR(peak(1), atEngine * 2.5, atEngine * 0.025) << recorded;
+    for (const bool hasEngineSpeed : {true, false}) {
+      if (!hasEngineSpeed) EngineControl->RemoveCh(0, EngineControl->FindCh(0, CH_ENGINE));
+      EXPECT_NEAR(peak(4), atEngine, atEngine * 0.01) << recorded;
+      EXPECT_NEAR(peak(1), atEngine * 2.5, atEngine * 0.025) << recorded;
+    }
   }
 }
 
