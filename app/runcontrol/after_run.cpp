@@ -69,6 +69,14 @@ void HoldSpeedOfRamp() {
   if (speed && int(UnitParameterOr(CMD_MODE, TM_INERTIAL)) == TM_RAMP) HoldSpeed(*speed);
 }
 
+void HoldAfterSequence() {
+  const bool isThrottleOpen = UnitParameterOr(CMD_THR1, 0) > 0;  // it needs its brake
+  if (EndOfTestHold || IsEmergencyBraked() || isThrottleOpen) return;
+  EndOfTestHold = true;
+  Run.isBraked = int(UnitParameterOr(CMD_MODE, TM_INERTIAL)) == TM_BRAKE;
+  HoldSpeedOfRamp();
+}
+
 static void ReleaseEndOfTestBrakes() {
   SendBrakes(0);
   if (TestSetupWindow* setup = OpenTestSetup()) setup->ReleaseBrakeSlider();

@@ -9,6 +9,7 @@ namespace app {
 extern bool EndOfTestHold;
 void CheckStartRpmReached();  // on every data frame
 void DropEndOfTestHold();     // the next run begins, maybe before the last one has slowed down
+void HoldAfterSequence();     // one that was broken off: its brake ends as that of a run does
 
 // A message that nobody needs during the run: its box would have the keyboard. None holds up the end of the program.
 void TellAfterRun(const QString& text);

@@ -20,6 +20,7 @@ using namespace shared;
 static void SequencerTick();
 static void ExecuteSequenceLine();
 static void SteadyTimerTick();
+static void EndSequence(bool endsRecording);
 
 namespace {
 
@@ -110,7 +111,7 @@ static void AdvanceScript(ScriptInterpreter::Next (ScriptInterpreter::*step)()) 
   if (!SequenceGoesOn()) return;
 
   if (next.what == Next::End) {
-    StopSequencer();
+    next.error.isEmpty() ? EndSequence(true) : StopSequencer();  // the brake stays as its last line has left it
     if (!next.error.isEmpty()) ShowMessage(next.error, MessageIcon::Warning);
   } else if (next.what == Next::Pause || sequence->isPaused) {
     PauseSequencer();
@@ -295,7 +296,9 @@ static void EndSequence(bool endsRecording) {
 }
 
 void StopSequencer() {
+  if (!SequenceGoesOn()) return;
   EndSequence(true);
+  if (sequence) HoldAfterSequence();
 }
 
 bool IsSequencerPaused() {

@@ -31,7 +31,9 @@ namespace {
 
 class BenchOfScripts : public ScriptBench {
   double Now() override { return platform::Now(); }
-  void Send(int key, float value) override { SendOfSequence(key, value); }
+  void Send(int key, float value) override {
+    key == CMD_BRAKE1 ? SendBrakes(value) : SendOfSequence(key, value);  // the first one may stand still
+  }
   float Control(int item) override { return RecCtrl(item); }
   void Control(int item, float value) override { LentToSequence().Item(item, value); }
   float RpmThreshold() override { return float(Config.AutoRpmThreshold); }

@@ -130,6 +130,33 @@ TEST(LeftAlone, ASequenceDoesNotGoOn) {
   }
 }
 
+TEST(LeftAlone, AScriptThatIsBrokenOffEndsLikeARun) {
+  // The vehicle's axle has the second brake.
+  LeftAloneBench program({{"dyno1", "dyno_type", "5"}, {"dyno1", "AWD_MODE", "1"}});
+  const auto start = [&](const char* text) {
+    SequencerSettings.FileName_seq = program.Written("a.seq", text);
+    StartSequencer(SEQ_SCRIPT);
+  };
+  const auto isFree = [&] {
+    return program.bench.Parameter(CMD_MODE) == 0 && program.bench.Parameter(CMD_BRAKE2) == 0;
+  };
+  program.bench.driver.Hold();
+  start("MODE = B\nBRAKE = 20\nTIME = 99\n");
+  EXPECT_TRUE(program.Await([&] { return program.bench.model.BrakeTorque(1) > 100; }, 5));
+  program.bench.driver.Stop();
+  program.Take(ConsoleEsc);
+  EXPECT_TRUE(program.Await(isFree, 10));
+
+  program.bench.driver.Hold();
+  start("REF = 3000\nMODE = S\nWAIT_CH 35 > 2900\nMAX_RPM = 6000\nRAMP = 300\nMODE = R\nTIME = 99\n");
+  ASSERT_TRUE(program.Await([&] { return program.bench.Now().engineRpm > 3500; }, 30));
+  program.Take(ConsoleEsc);
+  program.Pass(3);
+  EXPECT_NEAR(program.bench.Now().engineRpm, 3500, 200);  // his foot is still down
+  program.bench.driver.Stop();
+  EXPECT_TRUE(program.Await(isFree, 20));
+}
+
 TEST(LeftAlone, TheEmergencyBrakeOutlastsTheRunUntilTheRollersStand) {
   LeftAloneBench program;
   Config.Brake_end_of_test = 1;
