@@ -188,7 +188,8 @@ class DataTable {
 }  // namespace
 
 bool IsTestInverted(int test) {
-  if (!Config.enable_inverted_tests) return false;
+  // A ramp fell or it did not, whatever this bench is set up for.
+  if (!Config.enable_inverted_tests && int(TestValue(test, TD_Test_Mode)) != TM_RAMP) return false;
   const int roller = EngineControl->FindCh(test, CH_ROLLER_M);
   const int end = std::max(ToLong(EngineControl->testsize(test) * 0.4),
                            PeakPosition(test, EngineControl->FindCh(test, TablePowerKey(test))));

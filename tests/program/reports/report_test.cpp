@@ -187,6 +187,10 @@ TEST_F(Report, TheTableOfAnInvertedTestStepsDownTheSpeedAxis) {
   const auto row = [&](int speed) { return texts.indexOf(QRegularExpression(QString::number(speed) + "(\\.0)?")); };
   EXPECT_GT(row(first - 10), 0) << qPrintable(texts.join('|'));
   EXPECT_GT(row(first - 20), row(first - 10));
+
+  Config.enable_inverted_tests = 0;  // on another PC
+  EngineControl->Test(0, TD_Test_Mode, TM_RAMP);
+  EXPECT_EQ(PageTexts(2), texts);
 }
 
 TEST_F(Report, LeavesTheGraphXYAsItWas) {
