@@ -147,6 +147,7 @@ void frmGauge::ChooseBoxOption(int option) {
     ConfigureRollerGauge(sel_ctl);
   } else if (EngineControl->GchKey(sel_ctl->Key(), ch_IsEngine).toInt()) {
     SetRpmDivider(cmbOptions->itemText(option));
+    TellWindows(&FollowingWindow::SettingsChanged);  // the set-up shows it too
   }
 }
 

@@ -103,6 +103,10 @@ void frmTestData::UpdateQVxEnables() {
 
 // The units may be others now; and whoever has applied them has taken the correction from the live values.
 void frmTestData::SettingsChanged() {
+  {
+    const Loading loading(this);
+    FillRpmDividerCombo(cmbRpmDivide);
+  }
   if (isLocked) return StoreCorrectionFactor();
   tmrWeather_Timer();
   RefreshRampUnitFields();

@@ -168,6 +168,11 @@ TEST_F(Dashboard, SpeedGaugesFollowTheirOptionAndTheSourceOfTheEngineSpeed) {
   Click(BoxOf(CH_POWER));
   EXPECT_FALSE(Gauges().cmbOptions->isVisible());
 
+  Click(BoxOf(CH_ENGINE));
+  QTest::keyClick(Gauges().cmbOptions, Qt::Key_Up);
+  EXPECT_EQ("/2", platform::LoadedForm("frmTestData")->Find<QComboBox>("cmbRpmDivide")->currentText());
+  QTest::keyClick(Gauges().cmbOptions, Qt::Key_Down);
+
   for (const int calculated : {1, 0}) {
     RecCtrl(CTRL_simulateRPM, float(calculated));
     Interchange_RPM_Controls();
