@@ -30,6 +30,7 @@ struct Options {
   bool driverWaits = false;    // in his gear until the PC opens the throttle, as it does with its start lights
   bool consoleRelays = false;  // the relays belong to the unit's console, not to the PC
   bool fourHubs = false;
+  double sparks = 1;               // that the clamp counts in a turn of the engine
   ThrottleActuator throttle = {};  // its position is on analogue input 5
   bool stepperValve = false;       // in place of the first brake; its potentiometer is on analogue input 4
 };

@@ -49,6 +49,23 @@ TEST(RatioOfARun, IsThatOfTheGear) {
   }
 }
 
+// A plug may fire more often than once in a turn, or only in every other one.
+TEST(RatioOfARun, IsThatOfTheGearWhateverTheClampCounts) {
+  for (const auto& [sparks, factor] : {std::pair{2.0, "/2"}, {0.5, "x2"}}) {
+    SCOPED_TRACE(factor);
+    struct Run run = withAverages;
+    run.bench.sparks = sparks;
+    NumbersBench program(run);
+    program.Connect();
+    ChooseKind(program, TM_INERTIAL);
+    hands::Reach<QComboBox>(*platform::Loaded<frmTestData>(), "cmbRpmDivide")->setCurrentText(factor);
+    program.Drive();
+    const double ratio = program.bench.model.Ratio(3), limiter = program.bench.model.vehicle.limiter;
+    EXPECT_NEAR(Tests.Number(0, column::Ratio), ratio, ratio * 0.005);
+    EXPECT_NEAR(EngineControl->Info(0, EngineControl->FindCh(0, CH_ENGINE), ch_max).toDouble(), limiter, limiter / 100);
+  }
+}
+
 // The engine idled while the rollers ran out: that was the last ratio before the run, which is a short one.
 TEST(RatioOfARun, IsThatOfTheGearAlsoAfterAWarmUp) {
   NumbersBench program(withAverages);
