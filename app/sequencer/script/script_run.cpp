@@ -31,9 +31,7 @@ namespace {
 
 class BenchOfScripts : public ScriptBench {
   double Now() override { return platform::Now(); }
-  void Send(int key, float value) override {
-    key == CMD_BRAKE1 ? SendBrakes(value) : SendOfSequence(key, value);  // the first one may stand still
-  }
+  void Send(int key, float value) override { SendOfSequence(key, value); }
   float Control(int item) override { return RecCtrl(item); }
   void Control(int item, float value) override { LentToSequence().Item(item, value); }
   float RpmThreshold() override { return float(Config.AutoRpmThreshold); }

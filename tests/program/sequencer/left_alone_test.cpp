@@ -131,18 +131,17 @@ TEST(LeftAlone, ASequenceDoesNotGoOn) {
 }
 
 TEST(LeftAlone, AScriptThatIsBrokenOffEndsLikeARun) {
-  // The vehicle's axle has the second brake.
-  LeftAloneBench program({{"dyno1", "dyno_type", "5"}, {"dyno1", "AWD_MODE", "1"}});
+  LeftAloneBench program;
   const auto start = [&](const char* text) {
     SequencerSettings.FileName_seq = program.Written("a.seq", text);
     StartSequencer(SEQ_SCRIPT);
   };
   const auto isFree = [&] {
-    return program.bench.Parameter(CMD_MODE) == 0 && program.bench.Parameter(CMD_BRAKE2) == 0;
+    return program.bench.Parameter(CMD_MODE) == 0 && program.bench.Parameter(CMD_BRAKE1) == 0;
   };
   program.bench.driver.Hold();
   start("MODE = B\nBRAKE = 20\nTIME = 99\n");
-  EXPECT_TRUE(program.Await([&] { return program.bench.model.BrakeTorque(1) > 100; }, 5));
+  EXPECT_TRUE(program.Await([&] { return program.bench.model.BrakeTorque(0) > 100; }, 5));
   program.bench.driver.Stop();
   program.Take(ConsoleEsc);
   EXPECT_TRUE(program.Await(isFree, 10));
