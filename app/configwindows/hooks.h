@@ -11,7 +11,9 @@ inline Hook<bool(int port)> OpenMainCom{"OpenMainCom"};  // without a message; t
 inline Hook<void()> UncheckPorts{"UncheckPorts"};
 inline Hook<void()> UpdateCOM0caption{"UpdateCOM0caption"};
 
-inline Hook<void(const UnitChange&)> ConvertAlarms{"ConvertAlarms"};  // their levels are in shown units
+inline Hook<void(const UnitChange&)> ConvertAlarms{"ConvertAlarms"};          // their levels are in shown units
+inline Hook<void(const UnitChange&)> ConvertSpeedCheck{"ConvertSpeedCheck"};  // so are the speeds of a speedometer
+inline Hook<void(const UnitChange&)> TellOfScriptUnits{"TellOfScriptUnits"};  // and what a sequence waits for
 
 // Windows behind buttons of the configuration window, both modal. A button is there once its hook is connected.
 inline Hook<void()> ShowPidMapModal{"ShowPidMapModal"};  // frmPIDmap, with map_type 0

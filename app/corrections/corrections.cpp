@@ -35,6 +35,10 @@ void CloseCorrections() {
   if (auto* window = Loaded<frmCorrections>()) UnloadSafe(window);
 }
 
+void ConvertDriveCycle(const UnitChange& units) {
+  frmRoadSimul::ConvertCycle(units);
+}
+
 bool StopDriveCycle() {
   auto* window = Loaded<frmRoadSimul>();
   if (!window || !window->IsDriving()) return false;

@@ -13,8 +13,9 @@ void ShowCorrections(int test, bool modal = false);  // of a stored test, or wit
 void ReturnToCorrections();                          // an open window keeps its test; else that is the newest
 void SelTest();                                      // an open window shows its values anew
 void CloseCorrections();
-bool StopDriveCycle();     // as its Stop button does; false when none is being driven
-bool CallOffDriveCycle();  // the same, but only in the moment before it begins
+void ConvertDriveCycle(const UnitChange& units);  // the speeds of the chosen one
+bool StopDriveCycle();                            // as its Stop button does; false when none is being driven
+bool CallOffDriveCycle();                         // the same, but only in the moment before it begins
 bool IsDriveCycleRunning();
 bool CloseRoadSimulation();  // false when the operator wants to keep the results of a cycle
 

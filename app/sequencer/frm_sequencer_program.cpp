@@ -57,6 +57,7 @@ static QString CommandsHelp() {
       "",
       entry("WAIT_CH n > val", "Wait Channel N to be HIGHER than val, CH = @ is ESPACE (meters)"),
       entry("WAIT_CH n < val", "Wait Channel N to be LOWER than cal,  CH = @ is ESPACE (meters)"),
+      entry("", "val is in the unit that the program shows for Channel N: change both together"),
       entry("START 0x31 > val", "It activates the Starter Relay until the Engine ( 0x31) is higher than the value"),
       entry("RECORD = (ON | OFF)", "Start/Stop recording data"),
   }

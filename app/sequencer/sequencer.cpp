@@ -5,6 +5,7 @@
 #include "app/runcontrol/runcontrol.h"
 #include "app/sequencer/frm_sequencer.h"
 #include "app/sequencer/profile/playback.h"
+#include "app/sequencer/script/script_run.h"
 #include "app/sequencer/steps/step_settings.h"
 #include "app/testfiles/testfiles.h"
 
@@ -30,6 +31,7 @@ void ConnectSequencer() {
   hooks::SaveAlarms = SaveAlarms;
   hooks::AlarmClosesThrottle = AlarmClosesThrottle;
   hooks::ConvertAlarms = ConvertAlarms;
+  hooks::TellOfScriptUnits = TellOfScriptUnits;
 
   PrepareSequenceRuns();
   ForgetProfile();

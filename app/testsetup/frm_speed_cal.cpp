@@ -79,8 +79,7 @@ frmSpeedCal::frmSpeedCal()
 void frmSpeedCal::Load() {
   constexpr int vehicleSpeedPid = 13;
   SetupGauges();
-  txtSpeeds->setPlainText(
-      GetSettingValue(settingsOwner, "frmSpeedCal", "speeds", "40|60|80|100|120").replace('|', '\n'));
+  ShowSpeeds();
   txtDate->setText(QLocale::system().toString(QDate::currentDate(), QLocale::ShortFormat));
   ShowRunButtons(false);
   AddObdiiQuery(vehicleSpeedPid);
@@ -101,6 +100,25 @@ void frmSpeedCal::Unload() {
 
 void frmSpeedCal::KeyDown(int& key, int) {
   if (key == keys::F11 || key == keys::F12) PrintSpeedReport(std::exchange(key, 0) == keys::F11);
+}
+
+void frmSpeedCal::ShowSpeeds() {
+  txtSpeeds->setPlainText(
+      GetSettingValue(settingsOwner, "frmSpeedCal", "speeds", "40|60|80|100|120").replace('|', '\n'));
+}
+
+void frmSpeedCal::ConvertSpeeds(const UnitChange& units) {
+  QStringList stored = GetSettingValue(settingsOwner, "frmSpeedCal", "speeds", {}).split('|');
+  for (QString& speed : stored) {
+    if (!speed.trimmed().isEmpty()) speed = PlainNumber(units.Speed(float(ParseDecimal(speed))));
+  }
+  if (stored != QStringList{""}) SaveSettingValue(settingsOwner, "frmSpeedCal", "speeds", stored.join('|'));
+  auto* window = Loaded<frmSpeedCal>();
+  if (!window) return;
+  window->TargetSpeed = units.Speed(window->TargetSpeed);
+  for (float& speed : window->PendingSpeeds) speed = units.Speed(speed);
+  window->SetupGauges();
+  window->ShowSpeeds();
 }
 
 // --- Live values -----------------------------------------------------------------------------------------------------

@@ -20,9 +20,11 @@ class frmSpeedCal : public ProgramWindow, public LiveWindow {
   void KeyDown(int& key, int shift) override;
 
   void PrintSpeedReport(bool preview);
+  static void ConvertSpeeds(const UnitChange& units);  // those to check
 
  private:
   void SetupGauges();
+  void ShowSpeeds();
   void Measure();
   void StartRun();
   void RecordReading();

@@ -19,7 +19,7 @@ static std::array<float, 10> GearRatioTable{};
 
 void ParseGearList() {
   QString list = Config.CurrentTestHeader.gears_list;
-  for (float& ratio : GearRatioTable) ratio = float(TextValue(PopToken(list, '-')));
+  for (float& ratio : GearRatioTable) ratio = float(ParseDecimal(PopToken(list, '-')));
   if (auto* window = platform::Loaded<frmTestData>()) window->UpdateGearsList();
 }
 

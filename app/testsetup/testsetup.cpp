@@ -1,5 +1,6 @@
 #include "app/testsetup/testsetup.h"
 
+#include "app/configwindows/configwindows.h"
 #include "app/gauges/gauges.h"
 #include "app/testsetup/frm_histo.h"
 #include "app/testsetup/frm_load_cell.h"
@@ -19,6 +20,7 @@ void ConnectTestSetup() {
   WatchHandControls();
   hooks::LoadTestSetup = platform::Get<frmTestData>;
   hooks::ParseGearList = ParseGearList;
+  hooks::ConvertSpeedCheck = frmSpeedCal::ConvertSpeeds;
   hooks::UpdateCurrentGear = UpdateCurrentGear;
   hooks::UpdateQVxEnables = [] {
     if (auto* window = Loaded<frmTestData>()) window->UpdateQVxEnables();

@@ -223,6 +223,10 @@ bool Form::event(QEvent* event) {
     return true;
   }
   if (event->type() == QEvent::WindowActivate) coming = nullptr;
+  // News that appears by itself belongs to the modal window of the moment: it can be answered and closed at once.
+  if (event->type() == QEvent::WindowBlocked && testAttribute(Qt::WA_ShowWithoutActivating)) {
+    windowHandle()->setTransientParent(QGuiApplication::modalWindow());
+  }
   // Coming back from a message box or another program is no activation.
   if (event->type() == QEvent::WindowActivate && isWindow() && IsLoaded() && ActiveForm() != this) {
     const QPointer<Form> before = ActiveForm();

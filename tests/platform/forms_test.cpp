@@ -328,4 +328,31 @@ TEST_F(Forms, LooksCalm) {
   EXPECT_LT(form.minimumSizeHint().width(), 700);
 }
 
+TEST_F(Forms, NewsCanBeClosedBesideAModalWindow) {
+  class News : public Form {
+   public:
+    News() : Form("news", "News") {
+      setAttribute(Qt::WA_ShowWithoutActivating);
+      Content(Column{close = Button("cmdClose", "X", [this] { Form::close(); })});
+    }
+    QPushButton* close;
+  };
+  News before, meanwhile;
+  frmSample outer, inner;
+  const auto press = [](News& news) {
+    QTest::mouseClick(news.windowHandle(), Qt::LeftButton, {}, news.close->geometry().center());
+    return !news.isVisible();
+  };
+  before.show();
+  Timer::singleShot(0, &outer, [&] {
+    Timer::singleShot(0, &inner, [&] { inner.close(); });
+    inner.ShowModal();
+    meanwhile.show();
+    EXPECT_TRUE(press(before));
+    EXPECT_TRUE(press(meanwhile));
+    outer.close();
+  });
+  outer.ShowModal();
+}
+
 }  // namespace

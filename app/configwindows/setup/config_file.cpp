@@ -205,8 +205,7 @@ bool ImportConfigFile(const QString& path) {
   }
   // Limits that the file does not hold are in the units that it replaces.
   const UnitChange units = TakeChosenUnits();
-  ConvertChannelLimits(units);
-  ConvertGaugeRanges(units);
+  ConvertLimitsOutsideFiles(units);
   if (takesAlarms) {
     hooks::LoadAlarms();
   } else {

@@ -307,7 +307,7 @@ Layout frmConfiguration::AccessPage() {
     return lines;
   };
   const SettingFields::Line levels = fields.OneOf(
-      {"enables/PasswordLevel", "Access without the password", "Operators change only language, units and display."},
+      {"enables/PasswordLevel", "Access without the password", "Below a technician this window changes only language, units and display. The channels have a window of their own, open to all."},
       {{"0 - Operator", ACCESS_OPERATOR}, {"1 - Advanced operator", ACCESS_ADVANCED}, {"2 - Technician", ACCESS_TECHNICIAN}});
   platform::Give(levels.back().control, follow);
   return Column{

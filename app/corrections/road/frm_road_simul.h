@@ -26,6 +26,8 @@ class frmRoadSimul : public ProgramWindow, public UnitWindow, public LiveWindow 
   bool RoadRunActive() const { return phase == Phase::Running; }
   bool IsDriving() const { return phase >= Phase::LeadIn; }  // from Start on
   void StopRun();
+  // Of the chosen cycle: what its speeds mean stays as it was when the operator opened the file.
+  static void ConvertCycle(const UnitChange& units);
 
  private:
   // --- Road and linearisation

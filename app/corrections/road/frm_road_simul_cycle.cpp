@@ -18,6 +18,13 @@ static QString RoadSetting(const char* key) {
   return GetSettingValue(settingsOwner, "roadsimul", key, {});
 }
 
+// What a speed of 1 in the cycle's file is in the chosen unit.
+constexpr char cycleSpeedUnit[] = "WLTP_speed_unit";
+static float CycleSpeedUnit() {
+  const auto unit = float(TextValue(RoadSetting(cycleSpeedUnit)));
+  return unit > 0 ? unit : 1;
+}
+
 static double DrivenSpeed() {
   // The link counts as lost only after seconds; the last speed is stale long before.
   constexpr int silentTicks = 14;  // 0.2 s
@@ -80,7 +87,7 @@ void frmRoadSimul::LoadCyclePage() {
   connect(chkEnableWLTPCycle, &QCheckBox::toggled, fraWLTPCycle, &QWidget::setEnabled);
   for (QLineEdit* box : {txtTime, txtGear}) ForeColour(box, 0x00FF00);
   for (Timer* timer : {&Timer1, &tmrFrame}) timer->setTimerType(Qt::PreciseTimer);
-  if (const QString path = RoadSetting("WLTP_file"); LoadRoadCycleFile(path)) ShowCycleName(path);
+  if (const QString path = RoadSetting("WLTP_file"); LoadRoadCycleFile(path, CycleSpeedUnit())) ShowCycleName(path);
   picWLTP->DrawCyclePreview();
 
   const auto followPage = [this] {
@@ -111,9 +118,22 @@ void frmRoadSimul::OpenCycle() {
       AskOpenFile({}, "CSV Files (*.csv)|*.csv|All Files|*.*", last.isEmpty() ? FindFile("sample_cycle.csv") : last);
   if (!self || !LoadRoadCycleFile(path)) return;
   SaveSettingValue(settingsOwner, "roadsimul", "WLTP_file", path);
+  SaveSettingValue(settingsOwner, "roadsimul", cycleSpeedUnit, 1);
   ShowCycleName(path);
   picWLTP->DrawCyclePreview();
   Enter(Phase::Preview);
+}
+
+void frmRoadSimul::ConvertCycle(const UnitChange& units) {
+  const auto convert = [&units](float speed) { return units.Speed(speed); };
+  SaveSettingValue(settingsOwner, "roadsimul", cycleSpeedUnit, convert(CycleSpeedUnit()));
+  LoadedCycle.ConvertSpeeds(convert);
+  auto* window = Loaded<frmRoadSimul>();
+  if (!window) return;
+  for (CycleSample& sample : window->CycleResults) {
+    for (float* speed : {&sample.low, &sample.high, &sample.speed}) *speed = convert(*speed);
+  }
+  window->picWLTP->DrawCyclePreview();
 }
 
 // --- Trace -----------------------------------------------------------------------------------------------------------

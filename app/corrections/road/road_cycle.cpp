@@ -15,6 +15,13 @@ RoadCycleRow RoadCycle::Row(int index) const {
   return index < int(RoadCycleTable.size()) ? RoadCycleTable[index] : RoadCycleRow();
 }
 
+void RoadCycle::ConvertSpeeds(const std::function<float(float)>& convert) {
+  for (RoadCycleRow& row : RoadCycleTable) {
+    for (float* speed : {&row.StartSpeed, &row.EndSpeed}) *speed = convert(*speed);
+  }
+  for (float* speed : {&CycleMaxSpeed, &CycleTolerance}) *speed = convert(*speed);
+}
+
 RoadCycle::Moment RoadCycle::At(double time) const {
   Moment now;
   RoadCycleRow row = Row(0);
@@ -65,15 +72,17 @@ RoadCycle ParseRoadCycle(const QByteArray& file) {
   return cycle;
 }
 
-bool LoadRoadCycleFile(const QString& path) {
+bool LoadRoadCycleFile(const QString& path, float speedUnit) {
   constexpr qint64 largestFile = 1 << 20;
   if (path.isEmpty()) return false;
-  const QString failure = Failure([&path] {
+  const QString failure = Failure([&] {
     if (QFileInfo(path).size() > largestFile) throw Error(0, "It is too large for a cycle.");
     QString error;
     const QByteArray file = platform::ReadFile(path, &error);
     if (!error.isEmpty()) throw Error(0, error);
-    LoadedCycle = ParseRoadCycle(file);
+    RoadCycle cycle = ParseRoadCycle(file);
+    cycle.ConvertSpeeds([speedUnit](float speed) { return speed * speedUnit; });
+    LoadedCycle = std::move(cycle);
   });
   if (!failure.isEmpty()) ShowMessage(path + '\n' + failure, MessageIcon::Warning);
   return failure.isEmpty();

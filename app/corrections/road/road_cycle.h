@@ -5,6 +5,8 @@
 #include <optional>
 #include <vector>
 
+#include "app/services/services.h"
+
 // A drive cycle: the speed that the driver is to follow. Speeds are in the operator's unit.
 namespace app {
 
@@ -21,6 +23,7 @@ struct RoadCycle {
   float CycleTolerance = 2;                     // half the width of the band
 
   RoadCycleRow Row(int index) const;  // zeros behind the last
+  void ConvertSpeeds(const std::function<float(float)>& convert);
 
   struct Moment {
     int CycleRow = 0;
@@ -36,7 +39,8 @@ RoadCycle ParseRoadCycle(const QByteArray& file);
 
 extern RoadCycle LoadedCycle;
 // A file that is no cycle is refused in a message, and the loaded one stays. An empty path changes nothing.
-bool LoadRoadCycleFile(const QString& path);
+// A speed of 1 in the file is `speedUnit` in the operator's unit.
+bool LoadRoadCycleFile(const QString& path, float speedUnit = 1);
 
 // One step of a run along a cycle.
 struct CycleSample {

@@ -26,9 +26,8 @@ static ScriptLine ReadScriptLine(const QByteArray& source) {
 
 // One that never holds would wait for ever, or crank.
 static QString ConditionFault(const QString& code) {
-  const auto [keyword, arguments] = SplitStatement(code);
-  if (keyword != "WAIT_CH" && keyword != "SKIP_IF" && !IsStarterKeyword(keyword)) return {};
-  if (ReadChannelCondition(arguments).CanBeRead()) return {};
+  const auto condition = ConditionOfLine(code);
+  if (!condition || condition->CanBeRead()) return {};
   return QStringLiteral("\"%1\" has no condition such as \"31 > 800\", with blanks").arg(code.trimmed());
 }
 
@@ -130,6 +129,12 @@ ChannelCondition ReadChannelCondition(const QString& arguments) {
   condition.key = channel == "@" ? shared::CH_ODOMETER_M : HexToLong(channel);
   condition.value = rest;
   return condition;
+}
+
+std::optional<ChannelCondition> ConditionOfLine(const QString& code) {
+  const auto [keyword, arguments] = SplitStatement(code);
+  if (keyword != "WAIT_CH" && keyword != "SKIP_IF" && !IsStarterKeyword(keyword)) return {};
+  return ReadChannelCondition(arguments);
 }
 
 // Blanks before a command stay: they can make a line do nothing.

@@ -41,6 +41,7 @@ struct ChannelCondition {
   bool Holds(float channel, float limit) const;  // never with a channel that is missing
 };
 ChannelCondition ReadChannelCondition(const QString& arguments);
+std::optional<ChannelCondition> ConditionOfLine(const QString& code);  // nothing for a line that has none
 
 // A line as the editor has it.
 struct ProgramRow {

@@ -27,6 +27,21 @@ std::optional<ScriptProgram> LoadSequenceScript(const QString& path) {
   return {};
 }
 
+void TellOfScriptUnits(const UnitChange& units) {
+  const QString& path = SequencerSettings.FileName_seq;
+  if (path.isEmpty() || SequencerState.sequencer_type != SEQ_SCRIPT) return;
+  QStringList lines;
+  int number = 0;
+  for (const ScriptLine& line : ReadScriptProgram(ReadFile(FindPath(path))).Lines) {
+    ++number;
+    const auto condition = ConditionOfLine(line.code);
+    constexpr float any = 100;
+    if (condition && units.Value(condition->key, any) != any) lines << QString::number(number);
+  }
+  const QString text = "The sequence compares channels in the units that are shown.\nPlease adapt its lines %1.\n%2";
+  if (!lines.isEmpty()) ShowMessage(text.arg(lines.join(", "), path), MessageIcon::Warning);
+}
+
 namespace {
 
 class BenchOfScripts : public ScriptBench {

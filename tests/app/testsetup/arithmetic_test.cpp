@@ -1,11 +1,13 @@
 #include <gmock/gmock.h>
 
 #include "app/config/config.h"
+#include "app/testsetup/gear_ratios.h"
 #include "app/testsetup/load_cell_calibration.h"
 #include "app/testsetup/run_limits.h"
 #include "app/testsetup/speed_report.h"
 #include "app/testsetup/testsetup.h"
 #include "engine/control/qview41.h"
+#include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
 
 using namespace app;
@@ -60,6 +62,20 @@ TEST(GearRatio, OfTwoWheelsIsNeverZeroOrEndless) {
                                                   {"0:5", 1},       {"", 1},          {"500:2", 127}, {"#328:17", 1},
                                                   {"4,125", 4.125}, {"#2 4,5:1,5", 3}};
   for (const auto& [text, ratio] : cases) EXPECT_EQ(ParseGearRatio(text), ratio) << text;
+}
+
+TEST(GearList, TakesBothDecimalMarks) {
+  engine::QVView41 control;
+  EngineControl = &control;
+  control.ChValue(CH_ROLLER_M, 1000);
+  for (const char* list : {"3.5-2.1-1.5", "3,5-2,1-1,5"}) {
+    Config.CurrentTestHeader.gears_list = list;
+    ParseGearList();
+    UpdateCurrentGear(3.7F);  // the first gear begins at 2.8 and ends at 4.2
+    EXPECT_EQ(control.ChValue(CH_CURRENT_GEAR), 1) << list;
+    UpdateCurrentGear(2.75F);
+    EXPECT_EQ(control.ChValue(CH_CURRENT_GEAR), 0) << list;
+  }
 }
 
 TEST(LoadCellGain, CarriesItsComplement) {

@@ -1,11 +1,14 @@
 // A value reads the same everywhere, in any unit, and a limit keeps its meaning.
 #include <QTreeWidget>
+#include <numbers>
 
 #include "app/channels/channels.h"
 #include "app/configwindows/configwindows.h"
+#include "app/corrections/road/frm_road_simul.h"
 #include "app/gauges/gauge_layout.h"
 #include "app/reports/page/report_page.h"
 #include "app/sequencer/alarms/alarms.h"
+#include "app/sequencer/sequencer_settings.h"
 #include "shared/chart_options.h"
 #include "shared/rec_ctrl.h"
 #include "tests/program/reports/reported_tests.h"
@@ -16,9 +19,9 @@ namespace {
 using namespace shared;
 
 struct ChosenUnits {
-  int power, torque, speed, temperature;
+  int power, torque, speed, temperature, pressure = 0;
 };
-constexpr ChosenUnits metric{0, 0, 0, 0}, american{0, 1, 1, 1}, german{2, 2, 0, 0}, kilowatts{1, 0, 1, 0};
+constexpr ChosenUnits metric{0, 0, 0, 0}, american{0, 1, 1, 1, 1}, german{2, 2, 0, 0}, kilowatts{1, 0, 1, 0};
 
 class ShownUnits : public ReportedTests {
  protected:
@@ -32,9 +35,10 @@ class ShownUnits : public ReportedTests {
   }
 
   void Choose(const ChosenUnits& units) {
-    std::tie(Bench.unit_hp, Bench.unit_tq, Bench.unit_speed, Bench.unit_temp) =
-        std::tuple(units.power, units.torque, units.speed, units.temperature);
+    std::tie(Bench.unit_hp, Bench.unit_tq, Bench.unit_speed, Bench.unit_temp, Bench.unit_pressure) =
+        std::tuple(units.power, units.torque, units.speed, units.temperature, units.pressure);
     ChangeUnits();
+    window.TakeLanguage();
     window.UpdateAll(HPC_NONE, -1);
   }
 
@@ -57,6 +61,7 @@ class ShownUnits : public ReportedTests {
     QTest::mouseMove(EngineControl, centre - QPoint(5, 0));
     QTest::mouseMove(EngineControl, centre);
     EXPECT_EQ(EngineControl->curKey(), key);
+    EXPECT_TRUE(window.estado->Text("channel").contains("= " + InChannelList(key) + "  [")) << key;
     return NumberOrDash(EngineControl->curValueY(), Decimals(key)) + ' ' +
            EngineControl->Info(0, EngineControl->FindCh(0, key), ch_unit).toString();
   }
@@ -75,6 +80,28 @@ class ShownUnits : public ReportedTests {
     BindGaugeChannel(&gauge, 0, key);
     return NumberOrDash(value * gauge.ControlScale() + gauge.ControlOffset(), Decimals(key)) + ' ' + gauge.Units();
   }
+  // At one revolution per minute the rollers turn at `perRpm`.
+  void ExpectSpeed(double perRpm, const QString& unit) {
+    window.optX->setCurrentIndex(GM_MODE_SPEED);
+    const QPoint centre = EngineControl->rect().center();
+    QTest::mouseMove(EngineControl, centre - QPoint(5, 0));
+    QTest::mouseMove(EngineControl, centre);
+    const int roller = EngineControl->FindCh(0, CH_ROLLER_M);
+    const auto speedAt = [&](int sample) { return perRpm * EngineControl->DataMatrix(0, sample, roller); };
+    const auto shown = [](const QString& text) { return text.section("= ", 1).toDouble(); };
+    // The cursor stands between two samples.
+    EXPECT_NEAR(shown(window.estado->Text("x_val")) / speedAt(EngineControl->curPos()), 1, 0.01);
+    EXPECT_TRUE(window.estado->Text("x_val").startsWith(unit));
+    window.optX->setCurrentIndex(GM_MODE_RPM);
+
+    EXPECT_NEAR(Tests.Number(0, column::MaxSpeed), perRpm * EngineControl->Info(0, roller, ch_max).toFloat(), 0.2);
+    EXPECT_EQ(Tests.Caption(column::MaxSpeed), unit);
+    gauge::Dialix41 gauge;
+    gauge.Option(1);
+    BindGaugeChannel(&gauge, 0, CH_ROLLER_M);
+    EXPECT_NEAR(gauge.ControlScale(), perRpm, 1e-4);
+    EXPECT_EQ(gauge.Units(), unit);
+  }
   static int Decimals(int key) { return EngineControl->GchKey(key, ch_decs).toInt(); }
 };
 
@@ -82,7 +109,7 @@ TEST_F(ShownUnits, AValueReadsTheSameInEveryPlace) {
   AddCar("Run");
   constexpr float watts = 74500, newtonMetres = 500;  // at the rollers; the gear ratio is 2.5
   const std::pair<int, float> stored[] = {
-      {CH_TERMO1, 85.f}, {CH_VRX1_TEMP, 70.f}, {CH_POWER, watts}, {CH_TORQUE, newtonMetres}};
+      {CH_TERMO1, 85.f}, {CH_VRX1_TEMP, 70.f}, {CH_POWER, watts}, {CH_TORQUE, newtonMetres}, {CH_WS_PRESS, 1000.f}};
   for (const auto& [key, value] : stored) {
     EngineControl->GchKey(key, ch_available, 2);
     EngineControl->GchKey(key, ch_hide, 0);
@@ -97,12 +124,14 @@ TEST_F(ShownUnits, AValueReadsTheSameInEveryPlace) {
 
   const struct {
     ChosenUnits units;
-    QStringList texts;  // of the four
-  } cases[] = {{metric, {"85.0 ºC", "40.0 ºC", "100.0 HP", "200.00 N*m"}},
-               {american, {"185.0 ºF", "40.0 ºC", "100.0 HP", "147.65 FT*LB"}},
-               {german, {"85.0 ºC", "40.0 ºC", "101.2 PS", "20.41 Kg*m"}},
-               {kilowatts, {"85.0 ºC", "40.0 ºC", "74.5 kW", "200.00 N*m"}},
-               {metric, {"85.0 ºC", "40.0 ºC", "100.0 HP", "200.00 N*m"}}};
+    QStringList texts;  // of the five
+  } cases[] = {{metric, {"85.0 ºC", "40.0 ºC", "100.0 HP", "200.00 N*m", "1000.0 mbar"}},
+               {american, {"185.0 ºF", "40.0 ºC", "100.0 HP", "147.65 FT*LB", "29.5 inHg"}},
+               {german, {"85.0 ºC", "40.0 ºC", "101.2 PS", "20.41 Kg*m", "1000.0 mbar"}},
+               {kilowatts, {"85.0 ºC", "40.0 ºC", "74.5 kW", "200.00 N*m", "1000.0 mbar"}},
+               {metric, {"85.0 ºC", "40.0 ºC", "100.0 HP", "200.00 N*m", "1000.0 mbar"}}};
+  RecCtrl(CTRL_vehicle, 1);
+  const double kmhPerRpm = MainRollerDiameter() * std::numbers::pi * 60 / 1e6;
   for (const auto& [units, texts] : cases) {
     Choose(units);
     for (size_t i = 0; i < std::size(stored); ++i) {
@@ -112,12 +141,13 @@ TEST_F(ShownUnits, AValueReadsTheSameInEveryPlace) {
       EXPECT_EQ(InChannelList(key).toStdString(), text.toStdString());
       EXPECT_EQ(InExport(key).toStdString(), text.toStdString());
       EXPECT_EQ(InGauge(key, value).toStdString(), text.toStdString());
-      if (key != CH_VRX1_TEMP) {
+      if (key != CH_VRX1_TEMP && key != CH_WS_PRESS) {
         EXPECT_TRUE(PageTexts(2).contains(text.section(' ', 0, 0))) << qPrintable(text);
       }
     }
     EXPECT_EQ(Tests.Text(0, column::PeakPower).section(' ', 0, 0), texts[2].section(' ', 0, 0));
     EXPECT_TRUE(Tests.Caption(column::PeakPower).startsWith(texts[2].section(' ', 1)));
+    ExpectSpeed(units.speed ? kmhPerRpm / 1.609 : kmhPerRpm, units.speed ? "MPH" : "km/h");
   }
 }
 
@@ -168,6 +198,39 @@ TEST_F(ShownUnits, LimitsKeepTheirPhysicalValueThereAndBack) {
   EXPECT_EQ(GetSettingValue(settingsOwner, "alarms", "alarm1", {}), Alarms.slot[0].text);
   Choose(american);
   EXPECT_EQ(limits(), typed);
+}
+
+TEST_F(ShownUnits, ListedSpeedsStayWhatTheOperatorMeant) {
+  const QString path = folder.filePath("cycle.csv");
+  platform::WriteFile(path, "0;100;10;1\r\n100;0;10;1\r\n");
+  SaveSettingValue(settingsOwner, "roadsimul", "WLTP_file", path);
+  SaveSettingValue(settingsOwner, "frmSpeedCal", "speeds", "40|60|");
+  const auto open = [] { ShowForm(platform::Get<frmRoadSimul>(), false); };
+  const auto speeds = [] { return GetSettingValue(settingsOwner, "frmSpeedCal", "speeds", {}); };
+  open();
+  EXPECT_EQ(LoadedCycle.At(10).target, 100);
+  Choose(american);
+  EXPECT_NEAR(LoadedCycle.At(10).target, 62.15, 0.01);
+  EXPECT_NEAR(ParseDecimal(speeds()), 24.86, 0.01);
+  platform::Loaded<frmRoadSimul>()->close();
+  open();
+  EXPECT_NEAR(LoadedCycle.At(10).target, 62.15, 0.01);
+  Choose(metric);
+  EXPECT_EQ(LoadedCycle.At(10).target, 100);
+  EXPECT_EQ(LoadedCycle.CycleTolerance, 2);
+  EXPECT_EQ(speeds(), "40|60|");
+  platform::Loaded<frmRoadSimul>()->close();
+}
+
+TEST_F(ShownUnits, TheAuthorOfASequenceIsToldOfNumbersThatMeanSomethingElse) {
+  SequencerSettings.FileName_seq = folder.filePath("warm.seq");
+  platform::WriteFile(SequencerSettings.FileName_seq, "THR = 5\r\nWAIT_CH 41 > 85\r\nWAIT_CH 31 > 3000\r\n");
+  Choose(german);
+  EXPECT_EQ(messages.shown.size(), 0u);
+  Choose(american);
+  ASSERT_EQ(messages.shown.size(), 1u);
+  EXPECT_TRUE(messages.shown[0].text.contains("lines 2.")) << qPrintable(messages.shown[0].text);
+  SequencerSettings.FileName_seq.clear();
 }
 
 }  // namespace
