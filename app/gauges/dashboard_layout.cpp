@@ -129,7 +129,10 @@ void frmGauge::LayOutFirstDashboard() {
   if (IsSetupMode()) {
     const QSize room = Frame() ? Frame()->DashboardRoom() : firstDashboard;
     Magnify(std::min(4 * room.width() / firstDashboard.width(), 4 * room.height() / firstDashboard.height()));
-    if (room.height() < firstDashboard.height()) resize(std::min(room.width(), 1360), room.height());
+    if (room.height() < firstDashboard.height()) {
+      resize(std::min(room.width(), lowDashboardWidth), room.height());
+      picRelays->move(picRelays->x(), std::clamp(height() - picRelays->height(), 0, picRelays->y()));
+    }
     ApplyDefaultBoxes();
     if (width() > room.width()) {
       resize(room.width(), height());

@@ -11,7 +11,7 @@ namespace app {
 using namespace platform;
 
 constexpr QSize frameBorder(4, 32);  // about what a desktop puts around a window
-constexpr int lampWidth = 210;       // the main window's, top right, stays in sight
+constexpr QSize lamp(210, 84);       // of the main window, top right: it stays in sight
 constexpr int leastSide = 1000 / twipsPerPixel;
 
 MDIgauge::MDIgauge()
@@ -58,18 +58,26 @@ void MDIgauge::Load() {
   FocusSetup();
 }
 
+// Beside the lamp, or below it where the set-up takes the whole width.
+QRect MDIgauge::Room() const {
+  QRect room = screen()->availableGeometry();
+  const int widest = room.width() - frameBorder.width();
+  if (widest >= lowDashboardWidth && widest - dataSize.width() < lamp.width()) room.setTop(room.top() + lamp.height());
+  return room;
+}
+
 QSize MDIgauge::DashboardRoom() const {
-  return screen()->availableSize() - frameBorder - QSize(0, dataSize.height());
+  return Room().size() - frameBorder - QSize(0, dataSize.height());
 }
 
 void MDIgauge::FitToContent() {
-  const QRect room = screen()->availableGeometry();
+  const QRect room = Room();
   const int below = Config.allow_hide_dataframe && gauges->WasPlaced() ? 0 : dataSize.height();
   resize(QSize(std::max(gauges->width(), dataSize.width()), gauges->height() + below)
              .boundedTo(room.size() - frameBorder));
   const QSize spare = room.size() - frameBorder - size();
   move(room.topLeft() +
-       QPoint(std::max(std::min(spare.width() / 2, spare.width() - lampWidth), 0), spare.height() / 2));
+       QPoint(std::max(std::min(spare.width() / 2, spare.width() - lamp.width()), 0), spare.height() / 2));
 }
 
 void MDIgauge::Activate() {

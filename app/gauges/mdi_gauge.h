@@ -6,6 +6,8 @@ namespace app {
 
 class frmGauge;
 
+constexpr int lowDashboardWidth = 1360;  // of the first one, with the boxes that do not fit below beside the others
+
 // The frame of the dashboard and, below it, the test set-up window, which may slide out of sight.
 class MDIgauge : public platform::Form {
  public:
@@ -27,6 +29,7 @@ class MDIgauge : public platform::Form {
   void HideSetupSoon();
 
  private:
+  QRect Room() const;
   void FitToContent();
   void Slide();
 
