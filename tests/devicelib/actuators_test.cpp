@@ -156,6 +156,10 @@ TEST_F(Pid, RampsHoldsOffAndStopsWhenClosed) {
   Put(shared::CMD_MODE, 2);
   for (const int level : {136, 135, 135}) EXPECT_EQ(NextLevel(), level);
   EXPECT_EQ(setpoint, 2003);
+  Put(shared::CMD_MAX_RPM, 0);
+  NextLevel();
+  EXPECT_EQ(setpoint, 2005);
+  Put(shared::CMD_MAX_RPM, 2003);
 
   COMM_Send_Command(DEV_PID_UNIT, PID_HOLD_OFF, 0);
   for (int frame = 0; frame < 40; ++frame) ASSERT_EQ(NextLevel(), 0);

@@ -1,5 +1,7 @@
 #include "app/devices/sources/actuators.h"
 
+#include <map>
+
 #include "app/config/config.h"
 #include "app/devices/sources/source_channels.h"
 #include "app/devices/sources/source_links.h"
@@ -19,7 +21,9 @@ using namespace shared;
 namespace {
 
 struct Actuators {
-  float airSpeed = 0, seenAirSpeed = 0;  // per cent: asked of the fan; what the unit was sent last
+  std::map<int, float> heard;  // what the unit was sent last, as far as a device follows it
+
+  float airSpeed = 0;  // per cent, asked of the fan
   int sentFrequency = -1;
   platform::Deadline fanRests{0};  // each frame makes the interface wait 30 ms
 
@@ -41,9 +45,15 @@ void DriveFan() {
   actuators.fanRests.Set(0.5);
 }
 
+// True when the unit was sent something new.
+bool HearCommand(int key) {
+  const float sent = EngineControl ? EngineControl->ReadCommand(key) : 0;
+  return std::exchange(actuators.heard[key], sent) != sent;
+}
+
 void StopFan() {
   actuators.airSpeed = 0;
-  actuators.seenAirSpeed = EngineControl ? EngineControl->ReadCommand(CMD_AIR_SPEED_TEST) : 0;
+  HearCommand(CMD_AIR_SPEED_TEST);
   actuators.sentFrequency = -1;
   DriveFan();
 }
@@ -77,16 +87,26 @@ void WatchThrottleBox() {
   if (actuators.isBoxInCharge && status == DEV_CLOSED) {
     DismissThrottleBox(true);
     platform::Get<frmWarning>()->ShowWarning("The throttle box is unplugged");
-  } else if (actuators.isBoxInCharge) {
-    if (Config.enableVESC) actuators.throttle = EngineControl->ReadCommand(CMD_THR1);
-  } else if (status == DEV_DATA && UnitConnected && !ProgramClosing) {
+  } else if (!actuators.isBoxInCharge && status == DEV_DATA && UnitConnected && !ProgramClosing) {
     constexpr int atRest = 250;  // of 255
     const auto rests = [](int16_t lever) { return COMM_Get_CH_Raw(DEV_THROTTLE_BOX, lever) >= atRest; };
     if (rests(BOX_LEVER1) && (rests(BOX_LEVER2) || Sources.boxRpm == 0)) BindThrottleBox(true);
   }
 }
 
+// A drive profile, the throttle box, the fan formula and the maps go to the unit without passing the program.
+void HearEngine() {
+  for (const int key : {CMD_AIR_SPEED_TEST, CMD_THR1, CMD_MODE, CMD_PID_TARGET, CMD_RAMP_RATE, CMD_KP, CMD_TD}) {
+    if (!HearCommand(key) || !UnitConnected) continue;
+    const float sent = actuators.heard[key];
+    if (key == CMD_AIR_SPEED_TEST) actuators.airSpeed = sent;
+    if (key == CMD_THR1 && Config.enableVESC) SetMotorControllerThrottle(sent);
+    SendPidUnitParameter(key, sent);
+  }
+}
+
 void HearUnitParameter(int key, float value) {
+  HearCommand(key);
   SendPidUnitParameter(key, value);
   if (key == CMD_AIR_SPEED_TEST) {
     actuators.airSpeed = value;
@@ -150,11 +170,7 @@ void ActuatorCloses(int source) {
 void FollowBench() {
   WatchThrottleBox();
   if (IsSpeedCurrent()) actuators.pidMeasured = EngineControl->ChValue(CH_CALC_RPM);
-  // The fan formula and the throttle box go to the unit without passing the program.
-  if (const float sent = EngineControl->ReadCommand(CMD_AIR_SPEED_TEST); sent != actuators.seenAirSpeed) {
-    actuators.seenAirSpeed = sent;
-    if (UnitConnected) actuators.airSpeed = sent;
-  }
+  HearEngine();
   DriveFan();
   if (actuators.isBoxInCharge || (actuators.throttle > 0 && actuators.motorRepeats.Passed())) {
     SetMotorControllerThrottle(actuators.throttle);

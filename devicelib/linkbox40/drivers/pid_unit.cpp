@@ -76,12 +76,18 @@ void PidUnit::Tick() {
   } else if (mode == pidFree) {
     output = 0;
   } else if (mode == pidSteady || mode == pidRamp) {
-    if (mode == pidRamp && setpoint) *setpoint = std::min(std::max(*setpoint + rampRate * 0.02f, lowest), highest);
+    if (mode == pidRamp && setpoint) *setpoint = RampedSetpoint();
     output = pidMidpoint + Control();
   }
   if (std::isnan(output)) output = 0;
   link.Discard();
   SendOutput();
+}
+
+float PidUnit::RampedSetpoint() const {
+  const float next = std::max(*setpoint + rampRate * 0.02f, lowest);
+  return highest > 0 ? std::min(next, highest)
+                     : next;  // 0 is no limit, as for the unit: down to 0 it would brake fully
 }
 
 // The integral and the derivative are held, not advanced with time: benches are tuned to that.

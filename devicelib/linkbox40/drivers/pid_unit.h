@@ -19,6 +19,7 @@ class PidUnit : public Driver {
   static float PidUnit::*Parameter(int attribute);
   void Tick();
   float Control();
+  float RampedSetpoint() const;
   void SendOutput();
 
   DeviceLink link;

@@ -321,6 +321,10 @@ TEST(OutsideDrives, FollowTheBenchAndStopOnTheWayOut) {
   TellWayOut(WayOut::LinkBack);
   EXPECT_EQ(GetUnitParameter(CMD_AIR_SPEED_TEST), 0);
   drive(80, 4000);
+  for (const float throttle : {0, 30}) {
+    EngineControl->SendCommand(CMD_THR1, throttle);  // as a drive profile does
+    EXPECT_TRUE(drives.Await(4000, throttle > 0));
+  }
   program.Restart([&] { EXPECT_TRUE(drives.Await(0, false)); });
 }
 
@@ -347,7 +351,10 @@ TEST(OutsideDrives, ThePidUnitGetsTheTargetAndLetsGo) {
   SendUnitParameter(CMD_PID_TARGET, EngineControl->ChValue(CH_CALC_RPM) + 3000);
   SendUnitParameter(CMD_MODE, TM_STEADY);
   program.Pass(0.1);
-  EXPECT_EQ(output(), 1);  // far below the target
+  EXPECT_EQ(output(), 1);                         // far below the target
+  EngineControl->SendCommand(CMD_PID_TARGET, 0);  // as a drive profile does
+  program.Pass(0.1);
+  EXPECT_GE(output(), 128);
   TellWayOut(WayOut::LinkLost);
   program.Pass(0.1);
   EXPECT_EQ(output(), 0);
