@@ -11,6 +11,7 @@
 #include "shared/bench.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
+#include "shared/chart_options.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 

@@ -3,6 +3,7 @@
 #include "app/devices/devices.h"
 #include "app/mainwindow/busy.h"
 #include "app/mainwindow/frm_main.h"
+#include "app/runcontrol/runcontrol.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
 #include "platform/wait.h"

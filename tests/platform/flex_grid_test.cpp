@@ -5,6 +5,7 @@
 #include <QtTest/QTest>
 
 #include "platform/forms/colours.h"
+#include "platform/forms/form.h"
 #include "platform/wait.h"
 #include "tests/support/picture.h"
 
@@ -132,7 +133,7 @@ TEST_F(Grid, LooksLikeATable) {
 
   const QImage picture = grid.grab().toImage();
   const auto colour = [&](int row, int col) {  // beside the text, within the lines
-    const QPoint cell(int(grid.ColPos(col) / twipsPerPixel), int(grid.RowPos(row) / twipsPerPixel));
+    const QPoint cell(int(grid.ColPos(col) / platform::twipsPerPixel), int(grid.RowPos(row) / platform::twipsPerPixel));
     return picture.pixelColor(grid.viewport()->mapTo(&grid, cell + QPoint(3, 3))).name();
   };
   EXPECT_EQ(colour(2, 2), "#ffffd0");

@@ -6,6 +6,7 @@
 
 #include "app/channels/channels.h"
 #include "app/config/config.h"
+#include "app/configwindows/hooks.h"
 #include "app/configwindows/refused_file.h"
 #include "app/gauges/gauges.h"
 #include "platform/files.h"

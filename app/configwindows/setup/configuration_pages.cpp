@@ -1,5 +1,6 @@
 // The pages of the configuration window: one line for each setting, with its caption and what it does.
 #include "app/channels/channels.h"
+#include "app/configwindows/configwindows.h"
 #include "app/configwindows/hooks.h"
 #include "app/configwindows/setup/frm_configuration.h"
 #include "app/configwindows/setup/frm_password.h"

@@ -7,6 +7,7 @@
 #include "platform/files.h"
 #include "platform/places.h"
 #include "shared/channel_fields.h"
+#include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 
 namespace app {
