@@ -1,6 +1,7 @@
 #include "app/config/whole_configuration.h"
 
 #include <QDir>
+#include <set>
 
 #include "app/config/config_exchange.h"
 #include "app/config/config_values.h"
@@ -17,8 +18,11 @@
 #include "platform/forms/form.h"
 #include "platform/named_list.h"
 #include "platform/places.h"
+#include "shared/rec_ctrl.h"
 
 namespace app {
+
+using namespace shared;
 
 void StartConfiguration() {
   Bench.GetUnitParameter = GetUnitParameter;
@@ -75,14 +79,17 @@ NumberBinding BoundToCatalogue(const QString& name) {
           [setting](double value) { setting->place.setNumber(std::clamp(value, setting->least, setting->most)); }};
 }
 
-// Writes settings of a section, in the order and the spelling given.
-static void Save(const QString& section, const char* keys) {
-  for (const QString& key : QString(keys).split(' ')) SaveSetting(section, Catalogued(section + '/' + key), key);
-}
-
-// Settings files list them in this order.
+// Settings files list them in this order and this spelling, then those that it does not name.
 void SaveAllSettings() {
   if (MainWindowLoading()) return;
+  std::set<const Setting*> saved;
+  const auto Save = [&saved](const QString& section, const char* keys) {
+    for (const QString& key : QString(keys).split(' ')) {
+      const Setting& setting = Catalogued(section + '/' + key);
+      SaveSetting(section, setting, key);
+      saved.insert(&setting);
+    }
+  };
   Save("main", "number_dynos path default_folder save_path firmware_ver sw_ver_date operators_email");
   Save("TestData",
        "test_name test_num customer brand model plate year engine_type displacement drivetrain_inertia weight "
@@ -167,6 +174,11 @@ void SaveAllSettings() {
   SaveUnitParameterCache();
   hooks::SaveAlarms();
   SaveStepperSettings();
+  for (const SettingsBlock& block : SettingsCatalogue()) {
+    for (const Setting& setting : block.settings) {
+      if (!saved.contains(&setting)) SaveSetting(block.section, setting);
+    }
+  }
 }
 
 void CreateDefaultFolders() {
