@@ -31,6 +31,7 @@ frmAlarmWarning::frmAlarmWarning()
 void frmAlarmWarning::Load() {
   Topmost(true);
   const Loading loading(this);
+  // chord.wav is our own: C, E and G as sine tones that die away.
   audiofile = Settings().Get(settingsOwner, "alarms", "audiofile", ProgramFolder() + "chord.wav");
   chkAudio->setChecked(TextValue(Settings().Get(settingsOwner, "alarms", "audio_on", "1")) != 0);
   grd->Cols(3);
