@@ -17,7 +17,7 @@ namespace app {
 extern QPointer<engine::QVView41> EngineControl;  // null until the main window stands, and again after it
 extern double FrameRate;                          // data frames per second of the unit
 extern double UnitClockFrequency;                 // Hz, of the unit's roller pick-ups
-extern bool ProgramClosing;                       // never cleared
+extern bool ProgramClosing;                       // until the operator cancels that
 extern QString TestFolder;                        // of the tests being loaded and saved; ends with "/"
 
 // The engine's run-time settings (REC_CTRL_TYPE). Without an engine they read 0 and take nothing.
