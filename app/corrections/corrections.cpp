@@ -55,6 +55,10 @@ bool IsDriveCycleRunning() {
   return window && window->RoadRunActive();
 }
 
+bool IsRoadSimulationOpen() {
+  return Loaded<frmRoadSimul>();
+}
+
 bool CloseRoadSimulation() {
   auto* window = Loaded<frmRoadSimul>();
   return !window || window->close();

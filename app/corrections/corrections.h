@@ -17,7 +17,8 @@ void ConvertDriveCycle(const UnitChange& units);  // the speeds of the chosen on
 bool StopDriveCycle();                            // as its Stop button does; false when none is being driven
 bool CallOffDriveCycle();                         // the same, but only in the moment before it begins
 bool IsDriveCycleRunning();
-bool CloseRoadSimulation();  // false when the operator wants to keep the results of a cycle
+bool IsRoadSimulationOpen();  // it keeps the road under the vehicle, whatever ends
+bool CloseRoadSimulation();   // false when the operator wants to keep the results of a cycle
 
 // Connects what the configuration needs of these windows. Once, before the main window loads.
 void ConnectCorrections();

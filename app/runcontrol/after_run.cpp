@@ -3,6 +3,7 @@
 #include <cmath>
 #include <optional>
 
+#include "app/corrections/corrections.h"
 #include "app/devices/devices.h"
 #include "app/runcontrol/hooks.h"
 #include "app/runcontrol/run_memory.h"
@@ -64,9 +65,10 @@ void ApplyEndOfTestBrake() {
   EngineControl->RecCtrl(CTRL_ramp_transition_time, transition);
 }
 
-void HoldSpeedOfRamp() {
-  const std::optional<float> speed = PresentSpeed();
-  if (speed && int(UnitParameterOr(CMD_MODE, TM_INERTIAL)) == TM_RAMP) HoldSpeed(*speed);
+void HoldSpeedReached() {
+  const auto mode = int(UnitParameterOr(CMD_MODE, TM_INERTIAL));
+  if (mode != TM_RAMP && (mode != TM_ROAD_SIMUL || IsRoadSimulationOpen())) return;
+  if (const std::optional<float> speed = PresentSpeed()) HoldSpeed(*speed);
 }
 
 void HoldAfterSequence() {
@@ -74,7 +76,7 @@ void HoldAfterSequence() {
   if (EndOfTestHold || IsEmergencyBraked() || isThrottleOpen) return;
   EndOfTestHold = true;
   Run.isBraked = int(UnitParameterOr(CMD_MODE, TM_INERTIAL)) == TM_BRAKE;
-  HoldSpeedOfRamp();
+  HoldSpeedReached();
 }
 
 static void ReleaseEndOfTestBrakes() {

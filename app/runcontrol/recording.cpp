@@ -236,7 +236,7 @@ static void SetBrakeAfterTest() {
   } else if (RecCtrl(CTRL_braked_coasting_val) > 0) {
     SendUnitParameter(CMD_MODE, TM_INERTIAL);
   } else {
-    HoldSpeedOfRamp();
+    HoldSpeedReached();
   }
 }
 

@@ -56,7 +56,7 @@ void EndJoin();           // no test follows the last one at once: its run is ov
 void NoticeJoinBroken();  // a question is open, or no test may follow
 
 void ApplyEndOfTestBrake();
-void HoldSpeedOfRamp();          // the unit would go on with it, up to the limiter of a driver with his foot down
+void HoldSpeedReached();         // a ramp or road would go on, up to the limiter of a driver with his foot down
 void HoldDriverOnceCalledOff();  // his foot may be down: freed at once, the engine would race to its limiter
 void RearmAfterRun();
 

@@ -140,19 +140,24 @@ TEST(ADriverWhoIsHeld, IsNotLetGoWhenHisRunIsCalledOff) {
   }
 }
 
-TEST(ADriverWhoIsHeld, IsNotTakenOnByTheRampOfAnEndedRun) {
-  NumbersBench program(steady);
-  program.Connect();
-  ChooseKind(program, TM_RAMP);
-  program.bench.driver.Hold();
-  NextRunState(0);
-  ASSERT_TRUE(program.AwaitState(WM_RECORD, 40));
-  program.Pass(3);
-  const double held = program.bench.Now().engineRpm;
-  HandleEscape(true);
-  EXPECT_FALSE(program.Await([&] { return program.bench.Now().engineRpm > held + 200; }, 8));
-  program.bench.driver.Stop();
-  EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_MODE) == 0; }, 10));
+TEST(ADriverWhoIsHeld, IsNotTakenOnByTheRampOrRoadOfAnEndedRun) {
+  for (const int type : {TM_RAMP, TM_ROAD_SIMUL}) {
+    SCOPED_TRACE(type);
+    NumbersBench program(steady);
+    program.Connect();
+    ChooseKind(program, type);
+    Config.keep_gauges_open = 1;
+    program.bench.driver.Hold();
+    NextRunState(0);
+    ASSERT_TRUE(program.AwaitState(WM_RECORD, 40));
+    program.Pass(2);
+    const double held = program.bench.Now().engineRpm;
+    HandleEscape(true);
+    EXPECT_FALSE(program.Await([&] { return program.bench.Now().engineRpm > held + 200; }, 8));
+    EXPECT_EQ(int(program.bench.Parameter(CMD_MODE)), TM_STEADY);
+    program.bench.driver.Stop();
+    EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_MODE) == 0; }, 10));
+  }
 }
 
 TEST(ABrakeThatWasChosen, StaysWhenTheRollersOfTheLastRunAreSlow) {
