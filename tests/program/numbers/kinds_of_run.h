@@ -37,7 +37,7 @@ inline void HoldSpeeds(NumbersBench& program) {
     app::SendUnitParameter(shared::CMD_PID_TARGET, target);
     const NumbersBench::Figures held = program.truth;
     watch(3);
-    program.truth = {held.wheelPower, held.enginePower, held.torque, program.truth.speed, program.truth.rollerRpm};
+    program.truth = {held.wheelPower, held.enginePower, program.truth.speed, program.truth.rollerRpm, held.torque};
     watch(4);
   }
   app::NextRunState(0);
@@ -56,6 +56,7 @@ inline void BrakeInAPull(NumbersBench& program) {
   app::SendBrakes(10);
   app::SendUnitParameter(shared::CMD_MODE, shared::TM_BRAKE);
   program.Watch([&] { return program.bench.driver.Stops(); });
+  program.truth.torque = 0;
   app::NextRunState(0);
 }
 
@@ -69,6 +70,7 @@ inline void StepThroughSpeeds(NumbersBench& program) {
   program.Watch([] { return app::RunState() == shared::WM_COASTING; }, 90, isHeld);
   program.bench.driver.Coast();
   ASSERT_TRUE(program.Await([] { return !app::IsRecording(); }));
+  program.truth.torque = 0;  // the listed one has the losses of the coast-down, that of the wheels has not
 }
 
 // The brake lets the engine climb, or pulls it down, at a fixed rate.

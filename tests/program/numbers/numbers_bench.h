@@ -39,7 +39,8 @@ inline virtualbench::Options Unlike(int model, double diameter = 0) {
 struct NumbersBench : SafetyBench {
   // In the units of the model: W, N·m, rpm, km/h.
   struct Figures {
-    double wheelPower = 0, enginePower = 0, torque = 0, speed = 0, rollerRpm = 0;
+    double wheelPower = 0, enginePower = 0, speed = 0, rollerRpm = 0;
+    double torque = 0;  // at the engine, as far as the run is corrected; 0 where nothing is known to judge it by
   };
 
   explicit NumbersBench(const Run& run) : SafetyBench(run.bench), run(run) {
@@ -53,6 +54,7 @@ struct NumbersBench : SafetyBench {
     Preset("TestData", "pressure", "900");  // a factor far from 1
     Preset("TestData", "temperature", "35");
     if (run.hasFixedRatio) {
+      bench.model.driven = {run.drive != shared::WD_REAR, run.drive != shared::WD_FRONT};  // the ratio depends on it
       Preset("menu", "ratio_mode", "2");
       Preset("dyno1", "ratio", QString::number(bench.model.Ratio(3)));
     }
@@ -70,7 +72,8 @@ struct NumbersBench : SafetyBench {
           const auto raise = [](double& most, double value) { most = std::max(most, value); };
           raise(truth.wheelPower, now.wheelPower);
           raise(truth.enginePower, now.enginePower);
-          if (now.engineRpm > 0) raise(truth.torque, now.wheelPower / (now.engineRpm * M_PI / 30));
+          const double power = run.isCorrected ? now.enginePower : now.wheelPower;
+          if (now.engineRpm > 0) raise(truth.torque, power / (now.engineRpm * M_PI / 30));
           raise(truth.rollerRpm, now.rollerRpm);
           raise(truth.speed, now.rollerRpm * bench.model.Diameter() * M_PI * 0.06);
           return seen();
@@ -79,6 +82,15 @@ struct NumbersBench : SafetyBench {
   }
 
   void Pull(bool coasts = true) {
+    PullOn(coasts);
+    truth.torque = 0;  // a test has one ratio, and lower gears give the rollers more torque
+  }
+  void PullInOneGear() {
+    bench.driver.GetReady();
+    Pass(5);
+    PullOn();
+  }
+  void PullOn(bool coasts = true) {
     Record();
     bench.driver.Pull();
     Watch([&] { return coasts ? bench.driver.Stops() : !bench.driver.Accelerates(); });
@@ -102,9 +114,9 @@ struct NumbersBench : SafetyBench {
     const app::Units& units = app::MeasurementUnits;
     return {.wheelPower = cell(app::column::PeakPower) * units.powerFactor / factor,
             .enginePower = app::TextValue(power.section('(', 1)) * units.powerFactor / factor,
-            .torque = cell(app::column::PeakTorque) * units.torqueFactor / factor,
             .speed = cell(app::column::MaxSpeed),
-            .rollerRpm = cell(app::column::MaxRollerRpm)};
+            .rollerRpm = cell(app::column::MaxRollerRpm),
+            .torque = cell(app::column::PeakTorque) * units.torqueFactor / factor};
   }
 
   const Run& run;

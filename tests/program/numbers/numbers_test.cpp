@@ -15,6 +15,7 @@ void ExpectTrue(const NumbersBench& program) {
     near(shown.enginePower, truth.enginePower, "engine power");
   else
     near(shown.wheelPower, truth.wheelPower, "wheel power");
+  if (truth.torque > 0) near(shown.torque, truth.torque, "torque");
   near(shown.rollerRpm, truth.rollerRpm, "roller speed");
   near(shown.speed, truth.speed, "vehicle speed");
 }
@@ -55,12 +56,18 @@ const Run::Presets steps = {{"enables", "Sequencer", "1"},
                             {"step_test", "rpm_threshold", "60"}};
 
 // What the wheels, the engine and the drivetrain of the virtual vehicle take, beyond the slip that every run counts;
-// its losses come from the coast-down.
-const Run::Presets ofVehicle = {{"TestData", "drivetrain_inertia", "1.22"},
-                                {"TestData", "vehicle_engine_inertia", "0.08"},
-                                {"menu", "drivetrain_corr_enable", "Y"},
-                                {"menu", "engine_corr_enable", "Y"},
-                                {"menu", "transmission_correction", "4.3"}};
+// its losses come from the coast-down. The wheels are felt at the rollers.
+Run::Presets OfVehicle(const char* wheels) {
+  return {{"TestData", "drivetrain_inertia", wheels},
+          {"TestData", "vehicle_engine_inertia", "0.08"},
+          {"menu", "drivetrain_corr_enable", "Y"},
+          {"menu", "engine_corr_enable", "Y"},
+          {"menu", "transmission_correction", "4.3"}};
+}
+
+void PullInOneGear(NumbersBench& program) {
+  program.PullInOneGear();
+}
 
 // The second one has the coast-down of the first.
 void PullTwice(NumbersBench& program) {
@@ -90,9 +97,15 @@ const Run runs[] = {
     {"FourHubs", Unlike(DEVICE_QV6, 0.6), DT_CAR_HUB4, WD_HUB4_AWD},
     {"HubsWithATyre", Unlike(DEVICE_QV6, 0.6), DT_CAR_HUB4, WD_HUB4_AWD, tyre},
     {"EachRollerOnItsOwn", Unlike(DEVICE_QV6), DT_CAR_AWD, WD_REAR, {{"dyno1", "store_all_rollers", "1"}}},
-    {"FourHubsAtTheEngine", Unlike(DEVICE_QV6, 0.6), DT_CAR_HUB4, WD_HUB4_AWD, ofVehicle, nullptr, false, true},
-    {"WithTheLossesOfTheRunBefore", Unlike(DEVICE_QV6, 0.6), DT_CAR_HUB4, WD_HUB2_FRONT, ofVehicle, PullTwice, false,
+    {"FourHubsAtTheEngine", Unlike(DEVICE_QV6, 0.6), DT_CAR_HUB4, WD_HUB4_AWD, OfVehicle("1.22"), PullInOneGear, false,
      true},
+    {"RearAxleAtTheEngine", Unlike(DEVICE_QV5), DT_CAR_AWD, WD_REAR, OfVehicle("0.63"), PullInOneGear, false, true},
+    {"AllWheelsAtTheEngine", Unlike(DEVICE_QV6), DT_CAR_AWD, WD_AWD_MODE, OfVehicle("0.78"), PullInOneGear, false,
+     true},
+    {"SmallUnitAtTheEngine", Unlike(DEVICE_QV3), DT_CAR_SINGLE_AXLE, WD_FRONT, OfVehicle("0.98"), PullInOneGear, false,
+     true},
+    {"WithTheLossesOfTheRunBefore", Unlike(DEVICE_QV6, 0.6), DT_CAR_HUB4, WD_HUB2_FRONT, OfVehicle("1.22"), PullTwice,
+     false, true},
     {"SmallUnit", Unlike(DEVICE_QV4)},
     {"TwoAxleUnitFront", Unlike(DEVICE_QV5), DT_CAR_AWD, WD_FRONT},
     {"BrakedPull", Unlike(DEVICE_QV6), DT_CAR_SINGLE_AXLE, WD_FRONT, {}, BrakeInAPull},
