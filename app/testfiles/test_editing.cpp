@@ -134,10 +134,10 @@ void FilterRpmGlitches() {
   EngineControl->Refresh();
 }
 
-void InvertLoadCellData(int test) {
+void InvertLoadCellData(int test, const QList<int>& cells) {
   const int length = EngineControl->testsize(test);
-  for (int cell = 0; cell < 4; ++cell) {
-    const int channel = EngineControl->FindCh(test, LoadCellKey(cell));
+  for (const int cell : cells) {
+    const int channel = EngineControl->FindCh(test, cell);
     for (int i = 0; channel >= 0 && i < length; ++i) {
       EngineControl->DataMatrix(test, i, channel, -EngineControl->DataMatrix(test, i, channel));
     }

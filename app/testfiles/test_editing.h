@@ -1,6 +1,9 @@
 #pragma once
 
+#include <QList>
 #include <QString>
+
+#include "shared/channel_keys.h"
 
 namespace app {
 
@@ -25,6 +28,7 @@ bool MayLoseChannelOrSaysSo(int test, int key, const QString& tool);
 void CutTestAtCursor(int shift);  // bit 0: what lies before the cursor, else what lies behind it
 void FilterRpmGlitches();
 
-void InvertLoadCellData(int test);
+void InvertLoadCellData(int test, const QList<int>& cells = {shared::CH_LCELL1, shared::CH_LCELL2, shared::CH_LCELL3,
+                                                             shared::CH_LCELL4});
 
 }  // namespace app

@@ -205,14 +205,12 @@ void CheckLoadCellPolarity(int test) {
   };
   const double torque = std::abs(sum(CH_TORQUE));  // a reversed cell may outweigh all else
   if (torque == 0) return;
-  // All cells so far: one of them may pull the other way.
-  double cells = 0;
+  // A brake only holds back: each cell that reads the other way is reversed, and the others are right.
+  QList<int> reversed;
   for (int cell = 0; cell < 4; ++cell) {
-    cells += sum(LoadCellKey(cell));
-    if (cells / torque >= -0.1) continue;
-    if (AskYesNo(LangText(texts::AskToInvertLoadCells))) InvertLoadCellData(test);
-    return;
+    if (sum(LoadCellKey(cell)) / torque < -0.1) reversed += LoadCellKey(cell);
   }
+  if (!reversed.isEmpty() && AskYesNo(LangText(texts::AskToInvertLoadCells))) InvertLoadCellData(test, reversed);
 }
 
 static QString ModeSuffix(int mode) {

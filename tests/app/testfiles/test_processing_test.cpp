@@ -76,7 +76,7 @@ TEST_F(Processing, AsksAboutCellsThatPullBackwards) {
   };
   for (const Case& c :
        {Case{TM_RAMP, {{CH_TORQUE, 10}, {cell1, 5}, {cell2, -7}}, true},
-        Case{TM_RAMP, {{CH_TORQUE, 10}, {cell1, 5}, {cell2, -5}}, false},
+        Case{TM_RAMP, {{CH_TORQUE, 10}, {cell1, 5}, {cell2, -0.5}}, false},
         Case{TM_RAMP, {{CH_TORQUE, 10}, {cell2, -2}}, true}, Case{TM_RAMP, {{CH_TORQUE, -4}, {cell1, -6}}, true},
         Case{TM_RAMP, {{CH_TORQUE, -4}, {cell1, 0.1f}}, false}, Case{TM_RAMP, {{cell1, -5}}, false},
         Case{TM_INERTIAL, {{CH_TORQUE, 10}, {cell1, -9}}, false}}) {
@@ -85,7 +85,10 @@ TEST_F(Processing, AsksAboutCellsThatPullBackwards) {
     messages.shown.clear();
     CheckLoadCellPolarity(0);
     EXPECT_EQ(Shown(), c.asks ? QStringList("text 112") : QStringList());
-    EXPECT_EQ(engine.DataMatrix(0, 70, engine.FindCh(0, cell2)), c.values[cell2] * (c.asks ? -1 : 1));
+    for (const int cell : {cell1, cell2}) {  // the others are right
+      const float value = c.values[cell];
+      EXPECT_EQ(engine.DataMatrix(0, 70, engine.FindCh(0, cell)), c.asks ? std::abs(value) : value);
+    }
   }
 }
 

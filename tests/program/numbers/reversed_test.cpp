@@ -42,23 +42,29 @@ TEST(ReversedRamp, ListsTheTorqueThatItReachesAtItsEnd) {
   EXPECT_NEAR(TestValue(0, TD_pos_negative), end, 25);
 }
 
-TEST(ReversedCell, OfASteadyTestIsInvertedWhenTheOperatorAgrees) {
-  struct Run steady = {.name = "", .bench = Holding(Unlike(DEVICE_QV6)), .hasFixedRatio = true};
-  steady.bench.rollers.cellFactor *= -1;
-  NumbersBench program(steady);
-  const MessageAnswers agrees(Answer::Yes);
-  program.Connect();
-  ChooseKind(program, TM_STEADY);
-  OpenTestSetup()->TakeSteadyTarget(4000);
-  program.bench.driver.Hold();
-  NextRunState(0);
-  ASSERT_TRUE(program.AwaitState(WM_RECORD, 60));
-  program.Pass(2);
-  const double end = platform::Now() + 5;
-  program.Watch([&] { return platform::Now() >= end; });
-  NextRunState(0);
-  EXPECT_EQ(agrees.shown.size(), 1u);
-  EXPECT_NEAR(NumbersBench::Listed().wheelPower, program.truth.wheelPower, program.truth.wheelPower * 0.02);
+TEST(ReversedCells, OfASteadyTestAreInvertedWhenTheOperatorAgrees) {
+  const struct Run axle = {.name = "", .bench = Holding(Unlike(DEVICE_QV6)), .hasFixedRatio = true};
+  struct Run hubs = {.name = "", .bench = Holding(Unlike(DEVICE_QV6, 0.6)), .type = DT_CAR_HUB4, .drive = WD_HUB4_AWD};
+  hubs.hasFixedRatio = true;
+  for (const auto& [onEach, cell] : {std::tuple(&axle, 0), {&hubs, 0}, {&hubs, 3}}) {
+    SCOPED_TRACE(testing::Message() << onEach->drive << " " << cell);
+    struct Run steady = *onEach;
+    (cell ? steady.bench.otherSets[size_t(cell - 1)] : steady.bench.rollers).cellFactor *= -1;
+    NumbersBench program(steady);
+    const MessageAnswers agrees(Answer::Yes);
+    program.Connect();
+    ChooseKind(program, TM_STEADY);
+    OpenTestSetup()->TakeSteadyTarget(4000);
+    program.bench.driver.Hold();
+    NextRunState(0);
+    ASSERT_TRUE(program.AwaitState(WM_RECORD, 60));
+    program.Pass(2);
+    const double end = platform::Now() + 5;
+    program.Watch([&] { return platform::Now() >= end; });
+    NextRunState(0);
+    EXPECT_EQ(agrees.shown.size(), 1u);
+    EXPECT_NEAR(NumbersBench::Listed().wheelPower, program.truth.wheelPower, program.truth.wheelPower * 0.02);
+  }
 }
 
 }  // namespace
