@@ -70,8 +70,9 @@ void ChannelList::LoadChannelListCtrl() {
   list->addTopLevelItems(rows);
 }
 
-void ChannelList::ShowValues(int test, int position) {
+void ChannelList::ShowValues() {
   const engine::QVView41& engine = *window.oGraphs;
+  const int test = engine.TestSelCUR();
   QTreeWidget* list = window.lstChannels;
   const QSignalBlocker filling(list);
   for (int i = 0; i < list->topLevelItemCount(); ++i) {
@@ -79,14 +80,9 @@ void ChannelList::ShowValues(int test, int position) {
     const int channel = engine.FindCh(test, KeyOf(row));
     QString text;
     if (channel >= 0) {
-      const ShownUnit unit = UnitOf(test, channel);
-      const int at = position + engine.GchKey(KeyOf(row), ch_timeoffset).toInt();
-      // Beside the run the cursor stands at sample 0, which is no measurement.
-      const bool isMeasured = position > 0 && at > 0 && std::max(position, at) < engine.testsize(test);
-      text = (isMeasured ? NumberOrDash(unit.Shown(engine.DataMatrixF(test, at, channel)),
-                                        engine.Info(test, channel, ch_decs).toInt())
-                         : "N/D") +
-             ' ' + unit.text;
+      const std::optional<float> value = engine.ValueAtCursor(KeyOf(row));
+      text = (value ? NumberOrDash(*value, engine.Info(test, channel, ch_decs).toInt()) : "N/D") + ' ' +
+             UnitOf(test, channel).text;
     }
     if (row->text(ValueColumn) != text) row->setText(ValueColumn, text);
   }

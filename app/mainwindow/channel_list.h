@@ -16,7 +16,7 @@ class ChannelList : public QObject {
   explicit ChannelList(frmMain& window);
 
   void LoadChannelListCtrl();
-  void ShowValues(int test, int position);
+  void ShowValues();
 
   // Shows the listed channels with these keys and hides the other listed ones, or all others.
   void ShowChannelKeys(bool hideOthers, std::initializer_list<int> keys);

@@ -58,9 +58,8 @@ void ChartActions::MoveMouse(int buttons, int y) {
 }
 
 void ChartActions::ShowCursorValues() {
-  const int test = window.oGraphs->TestSelCUR();
-  window.channels.ShowValues(test, window.oGraphs->curPos());
-  ShowGpsPosition(test);
+  window.channels.ShowValues();
+  ShowGpsPosition(window.oGraphs->TestSelCUR());
 }
 
 void ChartActions::ShowGpsPosition(int test) {

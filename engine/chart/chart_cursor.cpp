@@ -16,6 +16,22 @@ int32_t ChartView::TimeOffset(int key) const {
   return channel ? channel->timeOffset : 0;
 }
 
+// As the curve is drawn, moved by the channel's time offset: position 0 stands for nothing.
+std::optional<float> ChartView::ValueAt(const DynoTest& test, int key, int32_t position, float fraction) const {
+  const ChannelSeries* channel = test.ChannelOf(key);
+  const int32_t at = position + TimeOffset(key);
+  if (!channel || position <= 0 || at <= 0 || std::max(position, at) >= test.TestSize()) return std::nullopt;
+  const float value = channel->GraphValue(channel->Filtered(at));
+  if (fraction == 0 || at + 1 >= test.TestSize()) return value;
+  return value + (channel->GraphValue(channel->Filtered(at + 1)) - value) * fraction;
+}
+
+std::optional<float> ChartView::ValueAtCursor(int key) const {
+  const int test = engine.options.TestSelCUR;
+  if (test < 0 || test >= static_cast<int>(engine.stored.size())) return std::nullopt;
+  return ValueAt(*engine.stored[test], key, cursor.position, cursor.fraction);
+}
+
 // The sample of a channel's curve under a point. Over time it follows from x alone; over speed, where a run passes each
 // speed twice, the branch nearest to the point counts.
 ChartView::Sample ChartView::SampleAt(QPoint point, const DynoTest& test, int key) {
@@ -31,11 +47,10 @@ ChartView::Sample ChartView::SampleAt(QPoint point, const DynoTest& test, int ke
   }
   const TestDataT& header = test.header;
   sample.x = xMap.ToValue(point.x());
-  double fraction = 0;
   if (options.graphMode == GM_MODE_TIME) {
     const double exact = (sample.x - header.timeOffset) * (channel.frequency > 0 ? channel.frequency : 50);
     const double whole = std::isnan(exact) ? 0 : std::trunc(std::clamp(exact, -1e9, 1e9));
-    fraction = std::max(exact - whole, 0.0);
+    sample.fraction = static_cast<float>(std::max(exact - whole, 0.0));
     sample.position = static_cast<int32_t>(whole) + header.precount;
     if (sample.position < 0 || sample.position >= channel.position) sample.position = 0;
     if (options.hideNegative && header.pos_negative > 0 && header.pos_negative < sample.position) sample.position = -1;
@@ -46,15 +61,10 @@ ChartView::Sample ChartView::SampleAt(QPoint point, const DynoTest& test, int ke
     sample.position = test.PositionAtSpeed(channelIndex, x, value);
     if (sample.position >= 1 && sample.position + 1 < speed->size) {
       const float x0 = speed->Filtered(sample.position), x1 = speed->Filtered(sample.position + 1);
-      if (x1 != x0) fraction = (x - x0) / (x1 - x0);
+      if (x1 != x0) sample.fraction = (x - x0) / (x1 - x0);
     }
   }
-  const int32_t shown = sample.position + TimeOffset(key);
-  if (sample.position > 0 && shown > 0 && shown + 1 < channel.size) {
-    const float y0 = channel.GraphValue(channel.Filtered(shown));
-    const float y1 = channel.GraphValue(channel.Filtered(shown + 1));
-    sample.y = y0 + (y1 - y0) * static_cast<float>(fraction);
-  }
+  sample.y = ValueAt(test, key, sample.position, sample.fraction).value_or(0);
   sample.pixel = yMap.ToPixel(sample.y - scale->lowb);
   return sample;
 }
@@ -77,6 +87,7 @@ void ChartView::TrackCursor(const QPoint* newPointer) {
   if (count == 0 || !bound->ChannelOf(key) || !engine.stored[host.TestSelCUR]->ChannelOf(key)) return;
   const Sample sample = SampleAt(pointer, *engine.stored[host.TestSelCUR], key);
   cursor.position = sample.position;
+  cursor.fraction = sample.fraction;
   cursor.x = sample.x;
   cursor.y = sample.y;
   cursorPoint = {pointer.x(), sample.pixel};
@@ -89,6 +100,7 @@ void ChartView::TrackCursor(const QPoint* newPointer) {
   const DynoTest& other = *engine.stored[host.TestSelCUR2];
   const Sample sample2 = SampleAt(pointer, other, key);
   cursor.position2 = sample2.position;
+  cursor.fraction2 = sample2.fraction;
   cursorPoint2 = {pointer.x(), sample2.pixel};
   cursorValid2 = other.FindCh(key) >= 0;
 }

@@ -28,13 +28,6 @@ QString ValueText(float value, const ChannelSeries& channel, const ChannelSeries
   return text;
 }
 
-// What a test has under the cursor, moved by the channel's time offset: position 0 stands for nothing.
-std::optional<float> ValueAt(const DynoTest& test, const ChannelSeries* channel, int32_t position, int32_t offset) {
-  const int32_t at = position + offset;
-  if (!channel || position <= 0 || at <= 0 || std::max(position, at) >= test.TestSize()) return std::nullopt;
-  return channel->GraphValue(channel->Filtered(at));
-}
-
 // The table's measures are those of a small font; a larger one enlarges all of it.
 double TableScale(const QFont& font) {
   return std::max(1.0, QFontMetricsF(font).height() / (rowHeight - 1));
@@ -72,11 +65,10 @@ ChartView::Readout ChartView::ReadoutTable() const {
   const auto addRow = [&](const ChannelSeries& shown) {
     const ChannelSeries* channel = test.ChannelOf(shown.key);
     if (!channel || shown.hide || static_cast<int>(table.rows.size()) >= mostRows) return;
-    const std::optional<float> value = ValueAt(test, channel, cursor.position, shown.timeOffset);
+    const std::optional<float> value = ValueAtCursor(shown.key);
     QStringList row{channel->name, value ? ValueText(*value, *channel, &shown) : "N/A"};
     if (other) {
-      const std::optional<float> value2 =
-          ValueAt(*other, other->ChannelOf(shown.key), cursor.position2, shown.timeOffset);
+      const std::optional<float> value2 = ValueAt(*other, shown.key, cursor.position2, cursor.fraction2);
       row << (value2 ? ValueText(*value2, *channel, &shown) : "N/A");
       if (value && value2) {
         const float percent = *value != 0 ? (*value2 / *value - 1) * 100 : 0;
@@ -100,7 +92,7 @@ QString ChartView::ReadoutLine() const {
   const int key = SelectedKey();
   const DynoTest& test = *engine.stored[engine.options.TestSelCUR];
   const ChannelSeries& channel = *test.ChannelOf(key);
-  const std::optional<float> value = ValueAt(test, &channel, cursor.position, TimeOffset(key));
+  const std::optional<float> value = ValueAtCursor(key);
   return (value ? ValueText(*value, channel, bound->ChannelOf(key)) : "N/A") + " / " + XText(options.xCaption);
 }
 

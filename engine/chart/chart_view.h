@@ -60,6 +60,7 @@ struct ChartOptions {
 // What lies under the cursor, for the whole control.
 struct ChartCursor {
   int32_t position = 0, position2 = 0;  // in the selected test, and in the one that it is compared with
+  float fraction = 0, fraction2 = 0;    // of the way to the next sample
   float x = 0, y = 0;
   int key = 0;  // of the channel whose value y is
 };
@@ -109,6 +110,7 @@ class ChartView {
   // Cursor: chart_cursor.cpp. Points are relative to the control.
   void TrackCursor(const QPoint* pointer);  // null: the values under it may have changed
   void SelectAt(QPoint point);
+  std::optional<float> ValueAtCursor(int key) const;  // of the selected test, as its curve is drawn
 
   // Readouts at the cursor: chart_readout.cpp.
   struct Readout {
@@ -149,6 +151,7 @@ class ChartView {
   // What lies under a point of the chart.
   struct Sample {
     int32_t position = 0;
+    float fraction = 0;  // of the way to the next sample
     float x = 0, y = 0;
     int pixel = 0;  // of the curve
   };
@@ -204,6 +207,7 @@ class ChartView {
 
   // chart_cursor.cpp, chart_readout.cpp
   Sample SampleAt(QPoint point, const DynoTest& test, int key);
+  std::optional<float> ValueAt(const DynoTest& test, int key, int32_t position, float fraction) const;
   bool IsComparing() const;
   bool ShowsReadout() const;
   QString XText(const QString& caption) const;

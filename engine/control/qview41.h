@@ -7,6 +7,7 @@
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <optional>
 
 #include "shared/slot.h"
 
@@ -249,6 +250,8 @@ class QVView41 : public QWidget {
   float GetTimer() const;                                         // seconds; wraps after 16777.216
   int InetGetFile(const QString& url, const QString& localFile);  // 0 on success
   int WebServer(int port);                                        // always 0
+
+  std::optional<float> ValueAtCursor(int key) const;  // of the selected test, in shown units
 
   // The same engine without the charts.
   Engine& Core() const { return *core; }

@@ -44,6 +44,10 @@ int QVView41::curPos() const {
 }
 void QVView41::curPos(int value) {
   state->cursor.position = value;
+  state->cursor.fraction = 0;
+}
+std::optional<float> QVView41::ValueAtCursor(int key) const {
+  return state->main.ValueAtCursor(key);
 }
 float QVView41::curValueX() const {
   return state->cursor.x;

@@ -330,6 +330,26 @@ TEST_F(QVView41Test, ReadoutComparesWhatLiesUnderTheCursor) {
   EXPECT_TRUE(chart.ReadoutLine().startsWith("N/A / 4.0")) << qPrintable(chart.ReadoutLine());
 }
 
+TEST_F(QVView41Test, EveryReadoutTellsTheValueOfTheCurve) {
+  AddRun(
+      551, [](int i) { return 100.0f + i; }, [](int i) { return 5.0f * i; });
+  ChartCursor cursor;
+  ChartView chart(view.Core(), cursor, ChartView::Main);
+  chart.Resize(800, 500);
+  chart.SelectKey(CH_POWER);
+  QImage surface(800, 500, QImage::Format_RGB32);
+  QPainter painter(&surface);
+  chart.Draw(painter, 0);
+  for (const int x : {300, 301}) {
+    const QPoint pointer(x, 100);
+    chart.TrackCursor(&pointer);
+    const QString value = QString::number(cursor.y, 'f', 1) + " HP";
+    EXPECT_EQ(chart.ReadoutTable().rows[0][1], value);
+    EXPECT_TRUE(chart.ReadoutLine().startsWith(value)) << qPrintable(chart.ReadoutLine());
+    EXPECT_EQ(chart.ValueAtCursor(CH_POWER), cursor.y);
+  }
+}
+
 TEST_F(QVView41Test, ClickSelectsTheNearestCurveAndItsTest) {
   AddSteadyRun(25);
   AddSteadyRun(100);  // now test 0; test 1 runs at a quarter of the height

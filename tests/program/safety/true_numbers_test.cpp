@@ -105,7 +105,8 @@ TEST(ChannelList, ShowsNoValueBesideTheRun) {
   program.RecordPull(6);
   frmMain& window = program.Window();
   const int width = window.lstChannels->columnWidth(1);
-  window.channels.ShowValues(0, 0);
+  EngineControl->curPos(0);
+  window.channels.ShowValues();
   EXPECT_EQ(window.lstChannels->findItems("49", Qt::MatchExactly, 2).value(0)->text(1), "N/D RPM");
   program.Pass(0.1);
   EXPECT_EQ(window.lstChannels->columnWidth(1), width);
