@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numbers>
 #include <numeric>
+#include <utility>
 
 #include "engine/data/channel_series.h"
 #include "engine/data/dyno_test.h"
@@ -139,7 +140,9 @@ float ChannelIntake::EngineSpeed(float value) {
 
 void ChannelIntake::CountDistance(float seconds) {
   const float metresPerTurn = link.RollerDiameter() / 1000 * std::numbers::pi_v<float>;
-  if (turning) link.Item(CTRL_Odometer) += rollers.Average() / 60 * seconds * metresPerTurn;
+  constexpr float longestPause = 1;  // between two teeth, before rollers count as standing
+  sinceTooth = std::min(sinceTooth + seconds, longestPause);
+  if (turning) link.Item(CTRL_Odometer) += rollers.Average() / 60 * std::exchange(sinceTooth, 0.f) * metresPerTurn;
   link.SetLiveValue(CH_ODOMETER_M, link.RecCtrl(CTRL_Odometer));
 }
 

@@ -35,6 +35,7 @@ class ChannelIntake {
   DaqLink& link;
   RollerSpeeds rollers;
   bool turning = false;
+  float sinceTooth = 0;  // seconds
   float rollerSpeed = 0, filteredSpeed = 0;
   float calculatedRpm = 0;  // engine speed by roller and ratio
   float coldJunction = 0;   // of the oldest unit's thermocouples

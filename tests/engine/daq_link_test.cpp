@@ -92,6 +92,16 @@ TEST_F(LinkTest, ComputesRollerSpeedsFromTheIntervalCounters) {
   FeedFrame();
   EXPECT_GT(link.LiveValue(CH_ACCEL1), 0);
 
+  // The way of a frame without a tooth comes with the next one.
+  const float way = link.RecCtrl(CTRL_Odometer);
+  count(0, 0, 0);
+  count(2, 0, 0);
+  FeedFrame();
+  count(0, 40, 0.04);
+  count(2, 80, 0.04);
+  FeedFrame();
+  EXPECT_NEAR(link.RecCtrl(CTRL_Odometer) - way, 1500 / 60. * 0.04, 0.001);
+
   // Without pulses the speeds live on for a second.
   count(0, 0, 0);
   count(2, 0, 0);
