@@ -43,8 +43,8 @@ TEST_F(Language, ThePositionOfALineDecidesItsNumber) {
   Load("# comment;\r\n\r\n7;Hello\r\n1;two\\rlines; and more\r\nno number\r\nnor here\r\n;\r\n#charset=238\r\n");
   EXPECT_EQ(LangText(1), "Hello");
   EXPECT_EQ(LangText(2), "two\r\nlines; and more");
-  EXPECT_EQ(LangText(texts::EngineRpm), "");
-  EXPECT_EQ(LangText(texts::Date), "kept");
+  EXPECT_EQ(LangText(3), "");
+  EXPECT_EQ(LangText(4), "kept");
   EXPECT_EQ(LanguageSettings.currentCharset, 238);
   ASSERT_EQ(messages.shown.size(), 1);
   EXPECT_EQ(messages.shown[0].text, "Language File TEST.LAN' has an error at line 3\r\n\r\n'no number'");

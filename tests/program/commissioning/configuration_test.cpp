@@ -1,3 +1,4 @@
+#include "app/channels/hooks.h"
 #include "platform/files.h"
 #include "tests/program/commissioning/technician.h"
 

@@ -6,6 +6,7 @@
 #include "app/configwindows/configwindows.h"
 #include "app/corrections/road/frm_road_simul.h"
 #include "app/gauges/gauge_layout.h"
+#include "app/reports/export/test_export.h"
 #include "app/reports/page/report_page.h"
 #include "app/sequencer/alarms/alarms.h"
 #include "app/sequencer/sequencer_settings.h"

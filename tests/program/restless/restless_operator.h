@@ -203,8 +203,8 @@ class RestlessOperator {
   }
 
   void AnswerBox(QMessageBox* box) {
-    if (box->text() == app::LangText(texts::AskToQuit)) return WaveAway();  // it would end the program
-    if (box->text().endsWith(app::LangText(texts::AskToOverwriteTest)))
+    if (box->text() == app::LangText(app::texts::AskToQuit)) return WaveAway();  // it would end the program
+    if (box->text().endsWith(app::LangText(app::texts::AskToOverwriteTest)))
       stored.GiveUp(box->text().section("\r\n", 0, 0));
     QAbstractButton* button = OneOf(box->buttons());
     Note("answer " + button->text() + ": " + Describe(box));
