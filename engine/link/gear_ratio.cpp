@@ -32,7 +32,7 @@ void GearRatioEstimate::Step() {
 
   float mean = 0;
   const bool accelerates = link.RecCtrl(CTRL_ratio_only_on_accel) == 0 || speed > smoothSpeed;
-  if (accelerates && speed > 10 && brake <= 0.000001f) {
+  if (accelerates && rpm > 0 && speed > 10 && brake <= 0.000001f) {
     ratios[next++ % ratios.size()] = rpm / speed;
     mean = std::accumulate(ratios.begin(), ratios.end(), 0.f) * 0.1f;
   }

@@ -211,7 +211,7 @@ TEST_F(ControlTest, AcceleratesTheTargetSpeedLikeAVehicleOnTheRoad) {
 TEST_F(ControlTest, EstimatesTheGearRatioWhileTheVehicleAccelerates) {
   for (int i = 1; i <= 30; ++i) {
     const float speed = 500 + static_cast<float>(i) * 20;
-    link.SetKeyValue(CH_ENGINE, speed * 4);
+    link.SetKeyValue(CH_ENGINE, i % 5 ? speed * 4 : 0);  // the clamp has no good contact
     Frame(0, speed);
   }
   EXPECT_NEAR(link.RecCtrl(CTRL_get_calc_ratio), 4, 0.001);
