@@ -124,8 +124,11 @@ void RefreshTestResults(bool originals) {
     cell(column::MaxSpeed, texts.maxSpeed);
     cell(column::MaxRollerRpm, texts.maxRollerRpm);
     cell(column::MaxEngineRpm, texts.maxEngineRpm);
-    cell(column::ShownTemperature, FormatTemperature(float(Tests.Number(test, column::Temperature))));
-    cell(column::ShownPressure, FormatPressure(float(Tests.Number(test, column::Pressure))));
+    const auto weather = [&](int shown, int column, QString (*format)(float)) {
+      if (!Tests.Text(test, column).isEmpty()) cell(shown, format(float(Tests.Number(test, column))));
+    };
+    weather(column::ShownTemperature, column::Temperature, FormatTemperature);
+    weather(column::ShownPressure, column::Pressure, FormatPressure);
     cell(column::Losses, FormatLossesData(test));
   }
 }

@@ -166,6 +166,7 @@ void frmSpeedCal::StartRun() {
   PendingSpeeds = ReadStepList(txtSpeeds->toPlainText());
   SendUnitParameter(CMD_MODE, TM_INERTIAL);
   report = {};
+  report.unit = MeasurementUnits.SpeedUnitText;
   ReportUnsaved = false;
   ShowRunButtons(true);
   NextTarget();

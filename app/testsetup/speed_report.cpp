@@ -64,11 +64,12 @@ void SpeedReport::Draw(platform::Sheet& sheet, const QString& title) const {
   sheet.Print("\n");
   sheet.fontSize = 15;
   sheet.fontBold = false;
-  const std::pair<QString, QString> fields[] = {{"Brand / Model:", brandModel},
-                                                {LangText(texts::Plate) + ':', plate},
-                                                {"Tires:", tires},
-                                                {LangText(texts::Date), date},
-                                                {LangText(texts::Units), MeasurementUnits.SpeedUnitText}};
+  const std::pair<QString, QString> fields[] = {
+      {"Brand / Model:", brandModel},
+      {LangText(texts::Plate) + ':', plate},
+      {"Tires:", tires},
+      {LangText(texts::Date), date},
+      {LangText(texts::Units), unit.isEmpty() ? MeasurementUnits.SpeedUnitText : unit}};
   for (const auto& [caption, value] : fields) {
     const double left = std::round(0.3 * width), top = sheet.currentY;
     write(margin, caption);
@@ -128,6 +129,7 @@ QString SpeedReport::FileText(const QString& title) const {
                        "",
                        '#' + Headings().join('\t') + '\t'};
   for (const QStringList& reading : readings) lines << "Speed=" + reading.join('\t') + '\t';
+  if (!unit.isEmpty()) lines << "Unit=" + unit;
   lines << "Result=" + result;
   return lines.join("\r\n") + "\r\n";
 }
@@ -143,6 +145,7 @@ std::optional<SpeedReport> SpeedReport::FromFileText(const QString& text) {
     if (key == "Tires") report.tires = value;
     if (key == "Date") report.date = value;
     if (key == "Result") report.result = value;
+    if (key == "Unit") report.unit = value;
     if (key == "Speed" && report.readings.size() < mostReadings) {
       report.readings.append(value.split('\t'));
       report.readings.last().resize(ColumnCount);

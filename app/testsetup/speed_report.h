@@ -19,6 +19,7 @@ struct SpeedReport {
   QString brandModel, plate, tires, date;
   QList<QStringList> readings;  // by Column
   QString result;               // "OK" or "NOK"; empty until the run is over
+  QString unit;                 // of all speeds; older files do not tell it
 
   // A speedometer may never show less than the true speed, and more by less than a tenth of it and 4.
   void Record(float target, float measured, float dither);

@@ -95,7 +95,7 @@ TEST(SpeedReports, PassOnlyBetweenBothLimits) {
 }
 
 TEST(SpeedReports, KeepTheirFileForm) {
-  SpeedReport report{"Alpha Two", "X 12", "195/65 R15", "14/12/2026", {}, {}};
+  SpeedReport report{"Alpha Two", "X 12", "195/65 R15", "14/12/2026", {}, {}, {}};
   report.Record(40, 38.46F, 0.7F);
   report.Finish();
   EXPECT_EQ(report.ProposedFileName(), "Speed_Cal_Report_Alpha_Two_X_12_195-65_R15_14-12-2026");
@@ -103,6 +103,8 @@ TEST(SpeedReports, KeepTheirFileForm) {
   EXPECT_TRUE(text.startsWith("#Title\r\n#-------------------------\r\nBrand_Model=Alpha Two\r\n"));
   EXPECT_TRUE(text.endsWith("\r\nSpeed=40\t38.5\t1.5\t32\tOK\t39\t\r\nResult=OK\r\n")) << text.toStdString();
   EXPECT_EQ(SpeedReport::FromFileText(text)->FileText("Title"), text);
+  report.unit = "MPH";
+  EXPECT_EQ(SpeedReport::FromFileText(report.FileText("Title"))->unit, "MPH") << "whatever is chosen later";
   EXPECT_EQ(SpeedReport::FromFileText("#Speed=1\nSpeed=40\t38")->readings.value(0).join(';'), "40;38;;;;");
   EXPECT_FALSE(SpeedReport::FromFileText("a letter"));
 }

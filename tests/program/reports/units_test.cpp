@@ -223,6 +223,14 @@ TEST_F(ShownUnits, ListedSpeedsStayWhatTheOperatorMeant) {
   platform::Loaded<frmRoadSimul>()->close();
 }
 
+TEST_F(ShownUnits, AirThatNobodyMeasuredHasNoTemperatureInAnyUnit) {
+  AddRun("From an old file");
+  const int cells[] = {column::Temperature, column::ShownTemperature, column::Pressure, column::ShownPressure};
+  for (const int cell : cells) Tests.Text(0, cell, {});
+  Choose(american);
+  for (const int cell : cells) EXPECT_EQ(Tests.Text(0, cell).toStdString(), "") << cell;
+}
+
 TEST_F(ShownUnits, TheAuthorOfASequenceIsToldOfNumbersThatMeanSomethingElse) {
   SequencerSettings.FileName_seq = folder.filePath("warm.seq");
   platform::WriteFile(SequencerSettings.FileName_seq, "THR = 5\r\nWAIT_CH 41 > 85\r\nWAIT_CH 31 > 3000\r\n");
