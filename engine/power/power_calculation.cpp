@@ -235,17 +235,33 @@ int32_t EndOfSteps(const DynoTest& test, const ChannelSeries& speed) {
   return speed.positionOfMaximum > 0 ? speed.positionOfMaximum : test.header.testsize - 1;
 }
 
-// Where the speed stays the same for so many samples before and behind.
+// By which part of itself the speed changes within so many samples before and behind.
+float Drift(const ChannelSeries& speed, int32_t position, int32_t reach) {
+  constexpr float notHeld = 0.02f;
+  float slowest = speed.Filtered(position), fastest = slowest;
+  for (int32_t n = position - reach; n <= position + reach && fastest - slowest <= notHeld * slowest; ++n) {
+    slowest = std::min(slowest, speed.Filtered(n));
+    fastest = std::max(fastest, speed.Filtered(n));
+  }
+  return slowest > 0 && fastest - slowest <= notHeld * slowest ? fastest / slowest - 1 : 1;
+}
+
+// Of each speed that is held, where it has settled: until then the brake takes what the rollers have gained beyond it.
 std::vector<int32_t> HeldSamples(const ChannelSeries& speed, int32_t first, int32_t end, int32_t reach) {
-  constexpr float band = 0.02f;
+  constexpr float settled = 0.003f;
+  std::vector<float> drifts;
   std::vector<int32_t> held;
-  for (int32_t i = first + reach; i < end - reach; ++i) {
-    float slowest = speed.Filtered(i), fastest = slowest;
-    for (int32_t n = i - reach; n <= i + reach && fastest - slowest <= band * slowest; ++n) {
-      slowest = std::min(slowest, speed.Filtered(n));
-      fastest = std::max(fastest, speed.Filtered(n));
+  for (int32_t i = first + reach; i <= end - reach; ++i) {
+    const float drift = i < end - reach ? Drift(speed, i, reach) : 1;
+    if (drift < 1) {
+      drifts.push_back(drift);
+    } else if (!drifts.empty()) {
+      const float most = std::max(settled, *std::ranges::min_element(drifts));
+      const int32_t from = i - static_cast<int32_t>(drifts.size());
+      for (int32_t n = from; n < i; ++n)
+        if (drifts[n - from] <= most) held.push_back(n);
+      drifts.clear();
     }
-    if (slowest > 0 && fastest - slowest <= band * slowest) held.push_back(i);
   }
   return held;
 }

@@ -15,6 +15,13 @@ inline virtualbench::Options Holding(virtualbench::Options options) {
   return options;
 }
 
+// The rear axle only turns.
+inline virtualbench::Options HoldingInFront(virtualbench::Options options) {
+  options = Holding(options);
+  for (virtualbench::Rollers& set : options.otherSets) set.brakeTorque = 0;
+  return options;
+}
+
 inline void ChooseKind(NumbersBench& program, int type) {
   program.Pass(0.6);
   if (!app::OpenTestSetup()) app::NextRunState(0);
@@ -56,6 +63,22 @@ inline void BrakeInAPull(NumbersBench& program) {
   app::SendBrakes(10);
   app::SendUnitParameter(shared::CMD_MODE, shared::TM_BRAKE);
   program.Watch([&] { return program.bench.driver.Stops(); });
+  program.truth.torque = 0;
+  app::NextRunState(0);
+}
+
+// It holds back from the beginning, as the slider says.
+inline void PullAgainstTheBrake(NumbersBench& program) {
+  ChooseKind(program, shared::TM_BRAKE);
+  hands::Reach<QAbstractSlider>(*platform::Loaded<app::frmTestData>(), "vBrake")->setValue(8);
+  program.Record();
+  program.bench.driver.Pull();
+  double most = 0;
+  program.Watch([&] {
+    most = std::max(most, program.bench.model.BrakeTorque(0));
+    return program.bench.driver.Stops();
+  });
+  EXPECT_GT(most, 40);
   program.truth.torque = 0;
   app::NextRunState(0);
 }
