@@ -212,10 +212,12 @@ bool ImportConfigFile(const QString& path) {
   } else {
     hooks::ConvertAlarms(units);
   }
-  if (!takesProfiles) return true;
-  SendDynoProfileToUnit();
-  if (UnitConnected) SendRollerSettingsToUnit();
-  if (RecCtrlInt(CTRL_has_commands) != 0) ResendUnitConfig(false);
+  if (takesProfiles) {
+    SendDynoProfileToUnit();
+    if (UnitConnected) SendRollerSettingsToUnit();
+    if (RecCtrlInt(CTRL_has_commands) != 0) ResendUnitConfig(false);
+  }
+  hooks::TellOfScriptUnits(units);
   return true;
 }
 

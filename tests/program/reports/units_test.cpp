@@ -197,6 +197,9 @@ TEST_F(ShownUnits, LimitsKeepTheirPhysicalValueThereAndBack) {
   EXPECT_NEAR(RecCtrl(CTRL_auto_rol_end), roller, 0.01);
   EXPECT_TRUE(Alarms.slot[0].text.startsWith("42,Water,93.3333")) << qPrintable(Alarms.slot[0].text);
   EXPECT_EQ(GetSettingValue(settingsOwner, "alarms", "alarm1", {}), Alarms.slot[0].text);
+  LoadAllSettings();  // as after a restart
+  LoadChannelSettings();
+  LoadAlarms();
   Choose(american);
   EXPECT_EQ(limits(), typed);
 }
