@@ -21,7 +21,7 @@ struct Processing : RecordedTests {
 };
 
 TEST_F(Processing, CarriesTheListIntoTheEngine) {
-  Make(60, {{CH_ROLLER_M, 1}, {CH_POWER, 1}, {CH_TORQUE, 1}, {CH_AUX_TQ, 1}});
+  Make(60, {{CH_ROLLER_M, 9.55f}, {CH_POWER, 1}, {CH_TORQUE, 1}, {CH_AUX_TQ, 1}});
   for (const auto& [column, text] : {std::pair(column::Inertia1, "11.5"),
                                      {column::DrivetrainCorrected, "Y"},
                                      {column::DrivetrainInertia, "2"},
@@ -55,7 +55,7 @@ TEST_F(Processing, CarriesTheListIntoTheEngine) {
     int mode;
     float auxScale;
   };
-  for (const auto& [mode, auxScale] : {Case{0, 0.5f}, {1, 1}, {2, 2000}, {3, 0.5f}, {4, 1}}) {
+  for (const auto& [mode, auxScale] : {Case{0, 0.5f}, {1, 1}, {2, 2000}, {3, 0.5f}, {4, 0.5f}}) {
     engine.RecCtrl(CTRL_aux_torque_mode, float(mode));
     ApplyTestGridValues(0);
     EXPECT_FLOAT_EQ(Scale(CH_AUX_TQ), auxScale) << mode;
