@@ -230,7 +230,7 @@ void frmTestData::ShowEnables() {
           fraStep, fraBrakeTorque, fraSequencer, picAfterRun, cmdAdvanced, picRunOptions, vAir},
          !isLocked);
   enable({picTestTypes, fraRPMrange, fraRamp, fraRampAdvanced, fraStop, cmdSetMode}, !isLocked && !isRestricted);
-  const bool hasBrakes = RecCtrl(CTRL_has_brakes) != 0;
+  const bool hasBrakes = HasBrakes();
   chkBrake->setEnabled(hasBrakes && !isRestricted);
   chkSteadyInertia->setEnabled(hasBrakes && RecCtrlInt(CTRL_last_qvx_device) > DEVICE_QV1 && IsDirectStartTestType());
   Find("chkAutomaticStart")->setEnabled(IsDirectStartTestType());

@@ -109,7 +109,7 @@ QWidget* frmTestData::RecordFrame() {
 void frmTestData::ArrangeSliders() {
   fraThrottle->setVisible(Config.show_throttle);
   picThrottleOptions->setVisible(Config.show_throttle);
-  picSliders->setVisible(RecCtrl(CTRL_has_brakes) != 0);
+  picSliders->setVisible(HasBrakes());
   chkEngineOff->setVisible(Config.enable_engine_OFF);
   RefreshNumberFields(picRunOptions);
 }

@@ -275,7 +275,7 @@ void frmTestData::optTestType_Click(int type) {
 }
 
 void frmTestData::LoadTestTypeFields() {
-  if (RecCtrl(CTRL_has_brakes) == 0) Config.steady_inertia_on = 0;
+  if (!HasBrakes()) Config.steady_inertia_on = 0;
   if (Config.TestTypeMode == TM_INERTIAL && Config.DisableInertialMode) Config.TestTypeMode = TM_RAMP;
   if (LimitIn(RAM_ENGINE, Limit::Steady) < 1) SetLimitRpm(Limit::Steady, LimitIn(RAM_ENGINE, Limit::Start));
   const auto show = [](NumberField* box, int key) {

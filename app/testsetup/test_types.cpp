@@ -11,6 +11,9 @@
 #include "app/testsetup/hooks.h"
 #include "app/testsetup/run_limits.h"
 #include "app/testsetup/step_list.h"
+#include "engine/engine.h"
+#include "engine/link/daq_link.h"
+#include "engine/link/unit_identity.h"
 #include "shared/bench.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
@@ -29,12 +32,17 @@ bool StartsDirectly() {
   return Config.SteadyTarget == 0 || (IsDirectStartTestType() && !Config.steady_inertia_on);
 }
 
+bool HasBrakes() {
+  const bool isKnown = ConnectionState > LINK_CONNECTING;
+  return RecCtrl(CTRL_has_brakes) != 0 && (!isKnown || EngineControl->Core().link->Unit().Takes(CMD_MODE));
+}
+
 bool AwaitsRatio() {
   return UnitConnected && !StartsDirectly() && IsRpmMeasured() && Bench.GearRatio <= unknownRatio;
 }
 
 TestTypeOffer OfferOfTestType(int type) {
-  const bool brakes = RecCtrl(CTRL_has_brakes) != 0, commands = RecCtrl(CTRL_has_commands) != 0;
+  const bool brakes = HasBrakes(), commands = RecCtrl(CTRL_has_commands) != 0;
   const int model = RecCtrlInt(CTRL_qvx_device);
   switch (type) {
     case TM_INERTIAL:
@@ -48,7 +56,7 @@ TestTypeOffer OfferOfTestType(int type) {
     case TM_STEP_TEST:
       return {Config.Sequencer != 0, brakes && commands && StepTestSettings.rec_time > 0};
     case TM_TORQUE:
-      return {commands, RecCtrl(CTRL_has_LPC) != 0};
+      return {commands, brakes && RecCtrl(CTRL_has_LPC) != 0};
     default:
       return {true, brakes};
   }
@@ -56,7 +64,7 @@ TestTypeOffer OfferOfTestType(int type) {
 
 int StoredTestType() {
   const int type = Config.TestTypeMode;
-  if (RecCtrl(CTRL_has_brakes) == 0) return TM_INERTIAL;
+  if (!HasBrakes()) return TM_INERTIAL;
   if (type <= TM_INERTIAL) return Config.DisableInertialMode ? TM_RAMP : TM_INERTIAL;
   return type < testTypeCount ? type : TM_STEP_TEST;
 }

@@ -8,6 +8,7 @@ constexpr int testTypeCount = 8;
 
 bool IsDirectStartTestType();  // the run begins without a steady phase
 bool StartsDirectly();         // and the operator has not asked for one
+bool HasBrakes();              // and a unit that takes orders for them
 bool AwaitsRatio();            // the brake is to hold an engine speed, by a ratio that is not measured yet
 
 struct TestTypeOffer {

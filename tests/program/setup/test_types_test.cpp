@@ -280,4 +280,15 @@ TEST(TestType, IsInertialOnAUnitWithoutBrakes) {
   EXPECT_FALSE(program.Control("vBrake").isVisible());
 }
 
+// Nothing would hold the engine when the throttle opens.
+TEST(TestType, HoldsNoSpeedOnAUnitThatTakesNoOrdersForItsBrake) {
+  SetupBench program({{"modes", "Test_Type_Mode", "1"}, {"modes", "steady_inertia_on", "1"}},
+                     {.model = DEVICE_QV1_PLUS, .firmware = 4});
+  EXPECT_EQ(Config.TestTypeMode, TM_INERTIAL);
+  EXPECT_FALSE(Config.steady_inertia_on);
+  for (const int type : {TM_STEADY, TM_RAMP, TM_ROAD_SIMUL, TM_TORQUE}) {
+    EXPECT_FALSE(program.Control(platform::At("optTestType", type)).isEnabled()) << type;
+  }
+}
+
 }  // namespace
