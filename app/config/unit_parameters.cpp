@@ -119,14 +119,20 @@ static void ApplyTeeth2(float& value) {
   second = int(value);
 }
 
-void ApplyUnitParameter(int key, float& value) {
+void ApplyUnitParameter(int key, float& value, bool isReported) {
   if (key == CMD_TEETH) ApplyTeeth(value);
   if (key == CMD_TEETH2) ApplyTeeth2(value);
   if (key == CMD_DRIVE_MODE) {
     if (int(value) > WD_HUB4_AWD) value = WD_FRONT;
     if (EngineControl) EngineControl->Test(-1, TD_AWD_mode, DriveModeToAwdMode(int(value)));
   }
-  for (int turn = 0; turn <= int(EchoTurn::Others); ++turn) Tell(EchoTurn(turn), key, value);
+  // A drive profile and the road move the target by themselves. Its echo may come when they are over, and would become
+  // the target of the next steady test.
+  const bool isLeftOver =
+      isReported && key == CMD_PID_TARGET && UnitParameterOr(CMD_MODE, TM_INERTIAL) != float(TM_STEADY);
+  for (int turn = 0; turn <= int(EchoTurn::Others); ++turn) {
+    if (!isLeftOver || EchoTurn(turn) != EchoTurn::SetUp) Tell(EchoTurn(turn), key, value);
+  }
 }
 
 void ApplyAllUnitParameters(bool skipRatio) {

@@ -35,7 +35,7 @@ inline void SetUnitParameter(int key, const float& value) {
 float PlausibleTeeth2(float second, float first);  // some units report a count that nobody set
 
 // What a parameter changes in the program, then in the open windows: the main window first.
-void ApplyUnitParameter(int key, float& value);
+void ApplyUnitParameter(int key, float& value, bool isReported = false);  // by the unit
 void ApplyAllUnitParameters(bool skipRatio = false);
 
 // A parameter, mode or output as the unit reports it: corrects and keeps the value.

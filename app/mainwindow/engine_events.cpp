@@ -98,7 +98,7 @@ void EngineEvents::TakeCommands() {
     if (Config.DisableQV5reconfig && !IsLiveParameter(key)) continue;
     // A window may correct the value: the corrected one is kept.
     OnUnitParameterReceived(key, value);
-    ApplyUnitParameter(key, value);
+    ApplyUnitParameter(key, value, true);
     OnUnitParameterReceived(key, value);
   }
 }

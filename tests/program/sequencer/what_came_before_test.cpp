@@ -1,4 +1,5 @@
 // A run does what the set-up shows, whatever was run, clicked or broken off before it.
+#include "app/corrections/corrections.h"
 #include "app/sequencer/profile/csv_profile.h"
 #include "app/sequencer/profile/playback.h"
 #include "app/testsetup/frm_load_cell.h"
@@ -135,6 +136,27 @@ TEST(AfterStepWasClicked, ARunSlowsDownAtItsOwnRate) {
   program.Pass(1);
   ASSERT_EQ(program.bench.Parameter(CMD_MODE), TM_RAMP);
   EXPECT_GT(program.bench.Now().engineRpm, before - 450);
+}
+
+TEST(SteadyTarget, OutlastsADriveProfileAndADriveCycle) {
+  const QByteArray file = platform::FindFile("sample_cycle.csv").toUtf8();
+  SequencerBench program({{"roadsimul", "enable_WLTP_cycle", "1"}, {"roadsimul", "WLTP_file", file.constData()}});
+  const MessageAnswers discard(Answer::Yes);
+  program.ChooseType(TM_STEADY);
+  program.Type("txtSteadyRPM", "2000");
+  SequencerSettings.FileName_csv = program.Written("a.csv", "0;3000;50\n2;3000;50\n9;3500;50\n");
+  StartSequencer(SEQ_DRIVE_PROFILE);
+  program.Pass(3);
+  StopSequencer();
+  program.Pass(1);
+  EXPECT_EQ(program.Text("txtSteadyRPM"), "2000");
+
+  program.Choose("mnRoadSimul");
+  QTest::keyClick(platform::LoadedForm("frmRoadSimul"), Qt::Key_F5);
+  program.Pass(4);
+  CloseRoadSimulation();
+  program.Pass(1);
+  EXPECT_EQ(program.Text("txtSteadyRPM"), "2000");
 }
 
 TEST(SteadyThenInertial, HoldsBeforeEveryRun) {
