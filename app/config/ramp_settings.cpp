@@ -1,5 +1,6 @@
 #include "app/config/ramp_settings.h"
 
+#include "app/config/borrowed.h"
 #include "app/config/config_values.h"
 #include "app/config/number_text.h"
 #include "app/config/settings_catalogue.h"
@@ -93,6 +94,12 @@ void SaveRampSettings() {
   for (const Setting& setting : RampSettings()) SaveSetting("modes", setting);
 }
 
+static Borrowed lentSpeedLimits;
+
+void LendSpeedLimit(int parameter, float value) {
+  lentSpeedLimits.Parameter(parameter, value);
+}
+
 void BuildRampMap() {
   if (EngineControl->RecCtrl(CTRL_ramp_map_enabled) == 0) return;
   const float start = EngineControl->RecCtrl(CTRL_auto_rpm_ini);
@@ -121,6 +128,7 @@ void SendRampToUnit() {
 void SendTestModeToUnit() {
   const int mode = Config.TestTypeMode;
   EngineControl->RecCtrl(CTRL_test_mode, float(mode));
+  if (mode != TM_STEP_TEST) lentSpeedLimits.GiveBack();
   if (Config.SteadyTarget == 0) {  // told to hold 0, the brake would stall the engine
     SendUnitParameter(CMD_MODE, TM_INERTIAL);
     return;

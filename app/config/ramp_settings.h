@@ -8,6 +8,9 @@ void SaveAutoStartSettings();  // the limits
 void LoadRampSettings();       // those and all others of the ramp
 void SaveRampSettings();
 
+// CMD_MIN_RPM or CMD_MAX_RPM of a step test or sequence. The unit has its own back for the next test.
+void LendSpeedLimit(int parameter, float value);
+
 void BuildRampMap();        // speeds and slopes of the advanced ramp, and RampRate; nothing while it is off
 void SendRampToUnit();      // speed range and rate
 void SendTestModeToUnit();  // test mode of the next run, with its target or ramp

@@ -70,6 +70,7 @@ void SetSequencerStatus(const QString& text) {
 void SendOfSequence(int key, float value) {
   static constexpr int settings[] = {CMD_THR1_OPR, CMD_THR1_CLR, CMD_KP, CMD_TI, CMD_TD, CMD_RATIO};
   if (std::ranges::find(settings, key) != std::end(settings)) return sequence->borrowed.Parameter(key, value);
+  if (key == CMD_MIN_RPM || key == CMD_MAX_RPM) return LendSpeedLimit(key, value);
   SendByProgram(key, value);
 }
 

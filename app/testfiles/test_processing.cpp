@@ -99,12 +99,11 @@ static void ApplyChannelScales(int test, float ratio, float diameter, float fact
   if (!hasTorque) return;
 
   // At the roller, as the force on its surface, or at the engine.
-  if (EngineControl->RecCtrl(CTRL_aux_torque_mode) == 0) EngineControl->RecCtrl(CTRL_aux_torque_mode, 3);
   const int channel = EngineControl->FindCh(test, CH_AUX_TQ);
   if (channel < 0) return;
   float scale = factor / units.auxTorqueFactor;
   if (IsAuxTorqueOfEngine(test, channel, ratio)) scale *= std::max(ratio, unknownRatio);
-  switch (int(EngineControl->RecCtrl(CTRL_aux_torque_mode))) {
+  switch (AuxTorqueMode()) {
     case 2:
       scale /= (diameter == 0 ? 1 : diameter) / 2000;
       break;

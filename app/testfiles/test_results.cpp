@@ -12,7 +12,6 @@
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/chart_options.h"
-#include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 
 namespace app {
@@ -73,7 +72,6 @@ PeakSummary GetPeakSummary(int test, int mode) {
     texts.peakTorque = peak(torque, torque);
     texts.averageTorque = average(TD_AverageTQ, torque, CH_TORQUE, units.TorqueUnitText, TD_AvTimeTQ);
   }
-  if (EngineControl->RecCtrl(CTRL_aux_torque_mode) == 0) EngineControl->RecCtrl(CTRL_aux_torque_mode, 3);
   if (auxTorque > 0) texts.peakAuxTorque = FormatChannelValueText(test, mode, auxTorque, x);
 
   // The maximum of a loaded channel leaves out its last samples, where a run that ends under power is fastest.

@@ -33,7 +33,7 @@ class ResultsOfTest {
     }
     if (Config.show_tq_chart) Torque(LangText(texts::TorqueOfResults), CH_TORQUE, MeasurementUnits.TorqueUnitText);
     if (Config.show_aux_tq_chart) {
-      const int mode = RecCtrlInt(CTRL_aux_torque_mode);
+      const int mode = AuxTorqueMode();
       const int label = mode == 1 ? 113 : mode == 2 ? 265 : mode == 3 ? 821 : -1;
       Torque(label < 0 ? QString() : LangText(label), CH_AUX_TQ, MeasurementUnits.AuxTorqueUnitText);
     }

@@ -112,7 +112,8 @@ static void TakeNextStepTarget() {
 static void HoldFirstStep() {
   if (StepRun.target == 0) return;  // the brake would stall the engine
   // With the target too: the list need not begin at the speed of the steady phase.
-  for (const int key : {CMD_MIN_RPM, CMD_MAX_RPM, CMD_PID_TARGET}) SendUnitParameter(key, float(StepRun.target));
+  for (const int key : {CMD_MIN_RPM, CMD_MAX_RPM}) LendSpeedLimit(key, float(StepRun.target));
+  SendUnitParameter(CMD_PID_TARGET, float(StepRun.target));
   const int ramp = StepTestSettings.ramp;
   if (ramp > 0) SendUnitParameter(CMD_RAMP_RATE, float(ramp));
   SendUnitParameter(CMD_MODE, ramp > 0 ? TM_RAMP : TM_STEADY);
@@ -330,7 +331,8 @@ static void GoToNextStep(int pos) {
   StepRun.stable = false;
   if (StepRun.target == 0) return EndStepList(pos, lastTarget);
   UpdateStepStatus();
-  SendUnitParameter(StepTestSettings.ramp > 0 ? CMD_MAX_RPM : CMD_PID_TARGET, float(StepRun.target));
+  if (StepTestSettings.ramp > 0) return LendSpeedLimit(CMD_MAX_RPM, float(StepRun.target));
+  SendUnitParameter(CMD_PID_TARGET, float(StepRun.target));
 }
 
 static void UpdateStepStability() {

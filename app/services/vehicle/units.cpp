@@ -25,8 +25,10 @@ constexpr float newtonsPerPound = 4.44528f;
 static bool IsVehicleBench() {
   return EngineControl->RecCtrl(CTRL_vehicle) != 0;
 }
-static int AuxTorqueMode() {
-  return int(EngineControl->RecCtrl(CTRL_aux_torque_mode));
+int AuxTorqueMode() {
+  constexpr int uncorrected = 3;
+  const auto chosen = int(EngineControl->RecCtrl(CTRL_aux_torque_mode));
+  return chosen == 0 ? uncorrected : chosen;
 }
 
 static void ChooseSpeed() {

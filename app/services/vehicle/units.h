@@ -51,6 +51,9 @@ class UnitChange {
 };
 UnitChange TakeChosenUnits();  // ApplyUnits; the caller converts what is stored in shown units
 
+// What the second torque of tests that have one is shown as: also while the next run is to have none.
+int AuxTorqueMode();
+
 // mm, of the rollers in use: goes with the main roller speed.
 float MainRollerDiameter();
 

@@ -153,6 +153,10 @@ TEST_F(StoredTest, HasTheSecondTorqueThatIsAskedForHoweverItWasRecorded) {
     };
     const double atEngine = peak(3);
     EXPECT_GT(atEngine, 20);
+    EXPECT_EQ(peak(0), atEngine) << "the next run has none";
+    RefreshTestResults(false);
+    CheckAuxTorqueData(0);
+    EXPECT_EQ(EngineControl->RecCtrl(CTRL_aux_torque_mode), 0);
     for (const bool hasEngineSpeed : {true, false}) {
       if (!hasEngineSpeed) EngineControl->RemoveCh(0, EngineControl->FindCh(0, CH_ENGINE));
       EXPECT_NEAR(peak(4), atEngine, atEngine * 0.01) << recorded;

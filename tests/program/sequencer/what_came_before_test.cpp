@@ -95,6 +95,28 @@ TEST_P(WhatCameBefore, ChangesNeitherARampNorAPull) {
   }
 }
 
+TEST(SteadyTest, HasNoSpeedLimitsOfAStepTestOrSequenceBeforeIt) {
+  PlainRuns program(true);
+  const std::pair<const char*, std::function<void()>> before[] = {
+      {"steps, clicked", [&] { program.ChooseType(TM_STEP_TEST); }},
+      {"steps", [&] { EXPECT_TRUE(program.StartsSteps(1)), program.Finish(); }},
+      {"profile, broken off", [&] { StartSequencer(SEQ_FIXED_PROFILE), program.Pass(1.2); }},
+      {"script", [&] { program.Script("TIME = 0.2\n"), program.Finish(); }},
+  };
+  const auto run = [&] {
+    PlainRuns::State state = program.Run(TM_STEADY);
+    state.erase("parameter " + std::to_string(CMD_RAMP_RATE));  // it has no ramp
+    return state;
+  };
+  const PlainRuns::State first = run();
+  for (const auto& [name, act] : before) {
+    SCOPED_TRACE(name);
+    act();
+    program.Rest();
+    EXPECT_EQ(program.Difference(run(), first), "");
+  }
+}
+
 TEST(AfterTheProgramWasKilled, TheUnitGetsBackWhatASequenceHadBorrowed) {
   SequencerBench program;
   StartSequencer(SEQ_FIXED_PROFILE);
