@@ -90,7 +90,10 @@ void Borrowed::Parameter(int key, float value) {
   if (HasUnitParameter(key)) {
     const auto [loan, isNew] = loans.try_emplace(key, Loan{GetUnitParameter(key)});
     loan->second.isBack = false;
-    if (isNew) StoreLoans();
+    if (isNew) {
+      StoreLoans();
+      platform::Settings().Save();  // before the unit has it: the program may be killed the next moment
+    }
     if (std::ranges::find(parameters, key) == parameters.end()) parameters.push_back(key);
   }
   SendLoan(key, value);

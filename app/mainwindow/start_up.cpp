@@ -92,7 +92,7 @@ void frmMain::Load() {
       [this] { RestoreBars(); },
       [this] { channels.LoadChannelListCtrl(); },
       [this] { UpdateAll(HPC_NONE, -1); },
-      ApplyWeatherToFormulas,
+      ApplyWeather,
       UpdateAverageHPButton,
       [] { EngineControl->Process(-1, -1); },
       ApplyPowerTorqueSides,

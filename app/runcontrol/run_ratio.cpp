@@ -69,7 +69,7 @@ void FollowRunRatio() {
   ApplyTestGridValues(0);
   EngineControl->ScaleAdjust();
   Bench.GearRatio = ratio;
-  ApplyUnitScaleFactors(1);  // the live torque goes by it too
+  ApplyUnitScaleFactors();  // the live torque goes by it too
   // For the unit's calculated engine speed; never under a brake that is controlled by it, or the set-up's limits.
   const bool isFree = Config.ActiveTestType == TM_INERTIAL &&
                       int(UnitParameterOr(CMD_MODE, TM_INERTIAL)) == TM_INERTIAL && !OpenTestSetup();

@@ -43,13 +43,13 @@ AirCorrection NextWeather::Update() {
   return correction;
 }
 
-void ApplyWeatherToFormulas() {
-  EngineControl->Test(TEST_GRD, TD_WSCorrFactor, TextValue(FormatDecimals(NextWeather().Update().factor, 3)));
+void ApplyWeather() {
+  ApplyCorrectionFactor(float(TextValue(FormatDecimals(NextWeather().Update().factor, 3))));
 }
 
 void ApplyCorrectionFactor(float factor) {
   EngineControl->Test(-1, TD_WSCorrFactor, factor);
-  ApplyUnitScaleFactors(factor);
+  ApplyUnitScaleFactors();
   constexpr int powerAndTorque = 3;
   UpdateGaugeScales(powerAndTorque);
 }

@@ -51,7 +51,7 @@ class FileSurvey {
       return "The file is damaged: its number of dyno profiles cannot be right.";
     }
     for (const auto& [name, value] : values) {
-      if (!CanBe(name, TextValue(value))) return "The file is damaged: " + name + " cannot be " + value + '.';
+      if (!CanBe(name, value)) return "The file is damaged: " + name + " cannot be " + value + '.';
     }
     return IsCut() ? "The file is not complete: its end is missing." : QString();
   }
@@ -74,12 +74,21 @@ class FileSurvey {
   bool Has(const QString& name) const { return values.contains(name); }
   QString Value(const QString& name) const { return Has(name) ? values.at(name) : QString(); }
 
-  // Every speed and every power hangs on these.
-  static bool CanBe(const QString& name, double value) {
-    static const QRegularExpression profileValue("^dyno\\d+/(?:(diameter|inertia)\\d|dyno_type)$");
-    const QRegularExpressionMatch match = profileValue.match(name);
-    const double most = !match.hasCaptured(1) ? DT_CAR_HUB4 : match.captured(1) == "diameter" ? 5000 : 10000;
-    return !match.hasMatch() || (value >= 0 && value <= most);
+  // Every speed and every power hangs on these. An axle that is not in use may have no diameter, and no teeth yet.
+  static bool CanBe(const QString& name, const QString& text) {
+    static const struct {
+      QRegularExpression name;
+      double least, most;
+    } limits[] = {{QRegularExpression("^dyno\\d+/diameter0$"), 1, 5000},
+                  {QRegularExpression("^dyno\\d+/diameter\\d$"), 0, 5000},
+                  {QRegularExpression("^dyno\\d+/inertia\\d$"), 0, 10000},
+                  {QRegularExpression("^dyno\\d+/teeth\\d$"), 0, 255},
+                  {QRegularExpression("^dyno\\d+/dyno_type$"), 0, DT_CAR_HUB4}};
+    const auto limit = std::ranges::find_if(limits, [&](const auto& one) { return one.name.match(name).hasMatch(); });
+    if (limit == std::end(limits)) return true;
+    bool isNumber = false;
+    const double value = text.trimmed().toDouble(&isNumber);
+    return isNumber && value >= limit->least && value <= limit->most;
   }
 
   // One that was written by hand may leave out what it likes, but a profile that it counts.

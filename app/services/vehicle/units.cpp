@@ -137,7 +137,7 @@ void ApplyUnits() {
   ChooseSpeed();
   ChooseWeatherUnits();
   ChoosePowerAndTorque();
-  ApplyUnitScaleFactors(1);
+  ApplyUnitScaleFactors();
   NameAxes();
   MendPickUps();
 }
@@ -188,7 +188,7 @@ static std::vector<ShownUnit> LiveUnits() {
 
 UnitChange TakeChosenUnits() {
   UnitChange change;
-  ApplyUnitScaleFactors(1);  // a correction is part of the scales, and none of the units
+  ApplyUnitScaleFactors();  // another ratio or weather is no other unit
   change.before = LiveUnits();
   change.speedFactor = EngineControl->RecCtrl(CTRL_coef_KMH);
   ApplyUnits();
@@ -213,7 +213,9 @@ float MainRollerDiameter() {
   return CommonDiameter(EngineControl->Test(TEST_GRD, TD_rollers_array).toInt(), Bench.RollerDiameter);
 }
 
-void ApplyUnitScaleFactors(float correction) {
+void ApplyUnitScaleFactors() {
+  const float weather = EngineControl->Test(TEST_GRD, TD_WSCorrFactor).toFloat(),
+              correction = weather > 0 ? weather : 1;
   Units& units = MeasurementUnits;
   units.powerFactor = std::max(units.powerFactor, 1.f);
   units.torqueFactor = std::max(units.torqueFactor, 1.f);

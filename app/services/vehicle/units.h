@@ -62,8 +62,8 @@ double ShownTemperature(double celsius);  // in the unit that the operator chose
 QString FormatTemperature(float celsius);
 QString FormatPressure(float mbar);
 
-// Power and torque are shown multiplied by a correction.
-void ApplyUnitScaleFactors(float correction);
+// Live power and torque are shown as in a test: by the gear ratio, and corrected for the weather.
+void ApplyUnitScaleFactors();
 
 // Speed in the chosen unit for each roller revolution per minute; the diameter is in mm.
 float RollerSpeedFactor(float diameter);

@@ -57,13 +57,14 @@ TEST_F(UnitsTest, TheEngineShowsItsChannelsInTheChosenUnits) {
   EXPECT_FLOAT_EQ(Scale(CH_WS_PRESS), float(1 / 33.8638));
   EXPECT_EQ(Unit(CH_WS_PRESS), "inHg");
 
-  ApplyUnitScaleFactors(1.1f);
+  chart.Test(TEST_GRD, TD_WSCorrFactor, 1.1f);
+  ApplyUnitScaleFactors();
   EXPECT_FLOAT_EQ(Scale(CH_POWER), 1.1f / 736);
 }
 
 TEST_F(UnitsTest, RatiosAndDiametersThatCanNotBeAreMended) {
   Bench.GearRatio = 0.01f;
-  ApplyUnitScaleFactors(1);
+  ApplyUnitScaleFactors();
   EXPECT_EQ(Bench.GearRatio, 0.05f);
   EXPECT_EQ(Scale(CH_TORQUE), 1 / MeasurementUnits.torqueFactor);
 

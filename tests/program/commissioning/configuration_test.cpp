@@ -192,6 +192,10 @@ TEST_F(Configuration, AFileAddsOrReplacesProfilesAndABadOneChangesNothing) {
         {"cut_at_line.cfg", good.left(good.indexOf("qv1_41\t|dyno2\t|inertia0"))},
         {"count.cfg", QByteArray(good).replace("number_dynos\t|2", "number_dynos\t|30000")},
         {"diameter.cfg", QByteArray(good).replace("diameter0\t| 500", "diameter0\t| -500")},
+        {"no_diameter.cfg", QByteArray(good).replace("diameter0\t| 500", "diameter0\t| 0")},
+        {"nan.cfg", QByteArray(good).replace("diameter0\t| 500", "diameter0\t|nan")},
+        {"word.cfg", QByteArray(good).replace("diameter0\t| 500", "diameter0\t|abc")},
+        {"teeth.cfg", QByteArray(good).replace("teeth0\t|", "teeth0\t|700")},
         {"type.cfg", QByteArray(good).replace("dyno_type\t|3", "dyno_type\t|77")},
         {"zeros.cfg", QByteArray(good).replace(500, 600, QByteArray(600, 0))}};
     for (const auto& bad : badFiles) {

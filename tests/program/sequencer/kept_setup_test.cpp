@@ -101,6 +101,7 @@ TEST(FixedRatio, OutlivesARestartAlsoWhenItWasMeasuredOrImported) {
   program.Restart();
   EXPECT_EQ(Bench.GearRatio, 2.5f);
   EXPECT_EQ(TestValue(TEST_GRD, TD_WSCorrFactor), weather);
+  EXPECT_FLOAT_EQ(LiveUnitOf(CH_POWER).scale * MeasurementUnits.powerFactor, weather);
 
   AddTestToList("old");
   Tests.Text(0, column::Ratio, "4.5");

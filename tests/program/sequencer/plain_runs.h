@@ -70,6 +70,7 @@ struct PlainRuns : SequencerBench {
     }
     state["channels"] = TestValue(0, TD_Channels);
     state["weather"] = TestValue(TEST_GRD, TD_WSCorrFactor);
+    state["live power"] = LiveUnitOf(CH_POWER).scale;
     state["gears"] = double(Config.CurrentTestHeader.gears_list.size());
     // Free rollers follow no target.
     for (const int key : {CMD_RAMP_RATE, CMD_MIN_RPM, CMD_MAX_RPM, CMD_PID_TARGET}) {

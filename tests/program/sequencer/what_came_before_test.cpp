@@ -120,10 +120,11 @@ TEST(SteadyTest, HasNoSpeedLimitsOfAStepTestOrSequenceBeforeIt) {
 TEST(AfterTheProgramWasKilled, TheUnitGetsBackWhatASequenceHadBorrowed) {
   SequencerBench program;
   StartSequencer(SEQ_FIXED_PROFILE);
+  platform::SettingsStore onDisk(platform::DataFolder());  // as soon as the unit has it
+  const QString stored = onDisk.Get(settingsOwner, "unit", "lent");
   program.Pass(1);
   const auto rate = [&] { return program.bench.Parameter(CMD_THR1_OPR); };
   const double lent = rate();
-  const QString stored = platform::Settings().Get(settingsOwner, "unit", "lent");
   StopSequencer();
   program.Pass(0.5);
   const double own = rate();
