@@ -78,7 +78,7 @@ TEST(RatioOfARun, IsThatOfTheGearAlsoAfterAWarmUp) {
   program.bench.driver.Pull();
   program.Await([&] { return program.bench.Now().rollerRpm * ratio > 5000; }, 30);
   const virtualbench::Truth now = program.bench.Now();
-  const double torque = now.wheelPower / (now.rollerRpm * M_PI / 30) / ratio;
+  const double torque = now.wheelPower / (now.rollerRpm * M_PI / 30) / ratio * TestValue(TEST_GRD, TD_WSCorrFactor);
   EXPECT_NEAR(EngineControl->ChValue(CH_TORQUE), torque, torque * 0.05);
   program.Await([&] { return program.bench.driver.Stops(); }, 90);
   NextRunState(0);

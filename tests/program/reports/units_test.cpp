@@ -118,6 +118,7 @@ TEST_F(ShownUnits, AValueReadsTheSameInEveryPlace) {
   }
   ChannelWith(CH_ENGINE_HP, watts);  // the report may have that one
   Bench.GearRatio = 2.5;
+  EngineControl->Test(TEST_GRD, TD_WSCorrFactor, 1);  // the weather of the test
   Config.column = {0, 0, 0, 0, CH_TERMO1, 0, 0, 0};
   Config.report_type = StandardReport;
   Config.print_data_page = DataOnOwnPage;
