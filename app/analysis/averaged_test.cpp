@@ -139,6 +139,9 @@ void TakeMeanCells(const std::vector<int>& tests) {
     take(column::Inertia1 + roller);
     Tests.Text(0, column::Teeth1 + roller, PlainNumber(std::floor(mean(column::Teeth1 + roller))));
   }
+  // Speeds go by the rollers that the tests had.
+  for (const int item : {TD_dyno_type, TD_QVx_device, TD_AWD_mode, TD_transmission, TD_rollers_array})
+    EngineControl->Test(0, item, EngineControl->Test(tests.front() + 1, item));
   using namespace column;
   for (const int column : {Displacement, DrivetrainInertia, Temperature, Humidity, Pressure}) take(column);
   // The corrections are in its samples.

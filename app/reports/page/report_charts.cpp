@@ -118,7 +118,7 @@ void PrintLegend(ReportPage& page, int test, const QPicture& strokes, const QRec
   std::vector<std::pair<int, QString>> curves;
   if (Config.show_engine_hp_chart) curves.emplace_back(CH_ENGINE_HP, LangText(texts::EnginePower));
   if (Config.show_tq_chart) curves.emplace_back(CH_TORQUE, LangText(texts::Torque));
-  if (Config.show_wheel_hp_chart) curves.emplace_back(CH_POWER, WheelPowerLabel());
+  if (Config.show_wheel_hp_chart) curves.emplace_back(CH_POWER, WheelPowerLabel(test));
   if (Config.show_losses_chart) curves.emplace_back(CH_LOSSES_HP, LangText(texts::EngineLosses));
   if (Config.show_aux_tq_chart) curves.emplace_back(CH_AUX_TQ, LangText(texts::AuxTorque));
 

@@ -103,8 +103,8 @@ int PrintColour(int colour) {
   return Config.dark_print ? DarkenColour(colour) : colour;
 }
 
-QString WheelPowerLabel() {
-  return LangText(Config.DynoType == 0 ? texts::Power : texts::WheelPower);
+QString WheelPowerLabel(int test) {
+  return LangText(IsOfVehicle(test) ? texts::WheelPower : texts::Power);
 }
 
 QString PowerUnitName() {

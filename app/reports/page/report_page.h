@@ -47,7 +47,7 @@ inline const QString moreMark = QStringLiteral("... (more)"), missingValue = QSt
 std::vector<int> PrintableTests();         // those that are shown on the chart
 std::vector<int> TestsOfBlocks(int test);  // that stand side by side: this one, or the first two of all
 int PrintColour(int colour);
-QString WheelPowerLabel();
+QString WheelPowerLabel(int test);
 QString PowerUnitName();   // in words; empty for a unit that is not known
 int KeyDecimals(int key);  // of the live channel
 int PeakPosition(int test, int channel);

@@ -27,7 +27,7 @@ class ResultsOfTest {
       Begin(LangText(texts::EnginePower), true, CurveColour(CH_ENGINE_HP));
       Power(engineKey, Maximum(engineKey), XValueText(atEngine));
       if (Config.show_wheel_hp_chart) {
-        Begin('*' + WheelPowerLabel() + " (eng) ", false, PrintColour(CurveColour(CH_POWER)));
+        Begin('*' + WheelPowerLabel(test) + " (eng) ", false, PrintColour(CurveColour(CH_POWER)));
         Power(CH_POWER, Sample(CH_POWER, atEngine), '(' + XValueText(atEngine) + ')');
       }
     }
@@ -39,7 +39,7 @@ class ResultsOfTest {
     }
     if (Config.show_wheel_hp_chart) {
       const int at = PeakPosition(test, Channel(CH_POWER));
-      Begin(WheelPowerLabel() + " (pk) ", true, PrintColour(CurveColour(CH_POWER)));
+      Begin(WheelPowerLabel(test) + " (pk) ", true, PrintColour(CurveColour(CH_POWER)));
       Power(CH_POWER, Sample(CH_POWER, at), XValueText(at));
     }
     if (Config.show_losses_chart) {

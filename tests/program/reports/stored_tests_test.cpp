@@ -26,6 +26,19 @@ class StoredTest : public ReportedTests {
     return figures + PageTexts();
   }
 
+  // Of an average that is made of this test alone.
+  static QStringList Averaged(int test) {
+    EXPECT_TRUE(BuildAveragedTest({.tests = {Tests.Id(test)}, .channelKeys = {CH_POWER, CH_TORQUE}}));
+    RefreshTestResults(false);
+    QStringList figures;
+    using namespace column;
+    for (const int cell : {PeakPower, PeakTorque, MaxSpeed, MaxRollerRpm, MaxEngineRpm, column::Ratio, Weight,
+                           column::CorrectionFactor, Brand})
+      figures << Tests.Caption(cell) + ": " + Tests.Text(0, cell);
+    RemoveTestFromList(0);
+    return figures;
+  }
+
   void OpenAgain(const QString& path) {
     RemoveAllTests();
     ASSERT_TRUE(LoadTestFile(path));
@@ -60,7 +73,7 @@ TEST_F(StoredTest, KeepsItsFiguresUnderSettingsThatDifferInEverything) {
   OpenAgain(path);
   window.UpdateAll(HPC_ALL, 0);
   ASSERT_TRUE(SaveTest(0));
-  const QStringList stored = Figures(0);
+  const QStringList stored = Figures(0), average = Averaged(0);
 
   const std::pair<const char*, std::function<void()>> today[] = {
       {"nothing", [] {}},
@@ -81,6 +94,12 @@ TEST_F(StoredTest, KeepsItsFiguresUnderSettingsThatDifferInEverything) {
          Bench.RollerDiameter.fill(700);
          Config.RollerInertia.fill(99);
          Bench.GearRatio = 7;
+       }},
+      {"kind of bench",
+       [] {
+         Config.DynoType = DT_ENGINE;
+         EngineControl->Test(TEST_GRD, TD_rollers_array, 0x101);
+         Config.CurrentTestHeader.engine_type = 1;
        }},
       {"filters",
        [] {
@@ -122,6 +141,7 @@ TEST_F(StoredTest, KeepsItsFiguresUnderSettingsThatDifferInEverything) {
     }
     ASSERT_TRUE(SaveTest(1));
     const QStringList now = Figures(1);
+    EXPECT_EQ(Averaged(1).join(", ").toStdString(), average.join(", ").toStdString());
     ASSERT_EQ(now.size(), stored.size());
     for (qsizetype i = 0; i < now.size(); ++i) EXPECT_EQ(now[i].toStdString(), stored[i].toStdString());
   }
