@@ -55,7 +55,10 @@ float RollerSpeeds::Prescaler() {
 
 // A unit that holds its count already is sent none.
 float RollerSpeeds::Teeth(int roller) const {
-  const int key = roller % 2 ? CMD_TEETH2 : CMD_TEETH;
+  // In its legacy mode a unit with two axles measures the driven one with its first input.
+  const bool isRear = roller % 2 || (link.Unit().model == DEVICE_QV5 && engine.parameters->IsLegacy() &&
+                                     engine.Live().header.transmission == WD_REAR);
+  const int key = isRear ? CMD_TEETH2 : CMD_TEETH;
   if (link.Unit().KnowsTeeth()) {
     for (const float known : {engine.parameters->Current(key), link.LastSent(key)})
       if (known != 0) return known;

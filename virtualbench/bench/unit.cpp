@@ -345,8 +345,10 @@ void Unit::Measure() {
   raw.fill(0);
   raw[CH_SAMPLE_COUNT] = count;
 
+  // In its legacy mode it measures the driven axle with its first input.
+  const bool exchanges = options.model == DEVICE_QV5 && !HighResolution() && int(Value(CMD_DRIVE_MODE)) == WD_REAR;
   for (int set = 0; set < 4; ++set) {
-    const auto reading = counters[set].Read(clockRate);
+    const auto reading = counters[exchanges && set < 2 ? 1 - set : set].Read(clockRate);
     raw[CH_INT1_LO + 2 * set] = reading.Low();
     raw[CH_INT1_HI + 2 * set] = reading.High();
     if (set == 0) {

@@ -3,6 +3,7 @@
 
 #include "app/brakecontrol/live_boxes.h"
 #include "app/brakecontrol/monitor/frm_pid_monitor.h"
+#include "app/channels/channels.h"
 #include "shared/bench.h"
 #include "shared/channel_keys.h"
 #include "shared/config_exchange.h"
@@ -31,6 +32,7 @@ Layout frmPIDMonitor::AdvancedPage() {
     OptionWord2 = (OptionWord2 & ~1) | int(chkLegacyOff->isChecked());
     SendUnitParameter(CMD_QVX_OPTIONS2, float(OptionWord2));
     UpdateAnalogScaling();
+    RefreshAvailableChannels();  // other inputs measure the rollers
   };
   // clang-format off
   return Column{

@@ -41,7 +41,10 @@ static void TakeIntoProfile(int key, float value) {
   if (key == CMD_RATIO) RecCtrl(CTRL_fixed_ratio, Bench.GearRatio = value);
   if (key == CMD_DRIVE_MODE) Config.DriveMode = ToInteger(value);
   if (key == CMD_PRESCALER) Bench.Prescaler = ToInteger(value);
-  if (key == CMD_QVX_OPTIONS2) UpdateAnalogScaling();
+  if (key == CMD_QVX_OPTIONS2) {
+    UpdateAnalogScaling();
+    RefreshAvailableChannels();  // other inputs measure the rollers
+  }
   SaveDynoProfile();
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "app/brakecontrol/brakecontrol.h"
+#include "app/brakecontrol/monitor/frm_pid_monitor.h"
 #include "app/sequencer/sequencer.h"
 #include "app/sequencer/steps/step_test.h"
 #include "app/testsetup/frm_test_data.h"
@@ -53,6 +55,17 @@ inline void HoldSpeedsAndStop(NumbersBench& program) {
   HoldSpeeds(program);
   program.bench.driver.Stop();
   EXPECT_TRUE(program.Await([&] { return program.bench.model.Stands(); }));
+}
+
+// The technician has set the unit so, and it stays so.
+inline void PullInLegacyMode(NumbersBench& program) {
+  app::ShowPIDMonitor();
+  auto* isOff = hands::Reach<QAbstractButton>(*platform::Loaded<app::frmPIDMonitor>(), "chkOptions2(0)");
+  if (isOff->isChecked()) isOff->click();
+  program.Pass(1);
+  app::CloseBrakeWindows();
+  EXPECT_EQ(program.bench.Parameter(shared::CMD_QVX_OPTIONS2), 0);
+  program.Pull();
 }
 
 // The bench's brake joins an inertial run.

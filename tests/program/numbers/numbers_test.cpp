@@ -88,6 +88,7 @@ const Run::Presets tyre = {{"TestData", "tyre_diameter", "600"},
 const Run::Presets reversed = {{"enables", "enable_inverted_tests", "1"}};
 
 const Run runs[] = {
+
     {"FrontAxle", Unlike(DEVICE_QV6)},
     {"RearAxle", Unlike(DEVICE_QV6), DT_CAR_AWD, WD_REAR},
     {"AllWheels", Unlike(DEVICE_QV6), DT_CAR_AWD, WD_AWD_MODE},
@@ -132,6 +133,7 @@ const Run runs[] = {
     {"ContinuousTests", Unlike(DEVICE_QV6), DT_CAR_AWD, WD_REAR, {}, PullThroughTests},
     {"OnTheRoad", Holding(Unlike(DEVICE_QV6)), DT_CAR_AWD, WD_AWD_MODE, {}, PullOnTheRoad, true},
     {"TwoAxleUnitRear", Unlike(DEVICE_QV5), DT_CAR_AWD, WD_REAR},
+    {"LegacyUnitRear", Unlike(DEVICE_QV5), DT_CAR_AWD, WD_REAR, {{"COMMS", "new_scales", "0"}}, PullInLegacyMode},
     {"TwoAxleUnitAllWheels", Unlike(DEVICE_QV5), DT_CAR_AWD, WD_AWD_MODE},
 };
 INSTANTIATE_TEST_SUITE_P(Runs, Numbers, testing::ValuesIn(runs),
