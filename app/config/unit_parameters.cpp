@@ -106,6 +106,13 @@ static void ApplyTeeth(float& value) {
   if (EngineControl) EngineControl->RecCtrl(CTRL_roller_teeth, float(Bench.RollerTeeth[0]));
 }
 
+void AllowDifferentTeeth(int second) {
+  const int first = Bench.RollerTeeth[0];
+  if (first > 1 && second > 1 && first != second) {
+    platform::Settings().Set(settingsOwner, "enables", "enable_different_teeth", "1");
+  }
+}
+
 float PlausibleTeeth2(float second, float first) {
   if (std::abs(first - second) <= 10 || first <= 1) return second;
   const bool mayDiffer = TextValue(GetSettingValue(settingsOwner, "enables", "enable_different_teeth", "0")) != 0;

@@ -32,6 +32,7 @@ inline void SetUnitParameter(int key, const float& value) {
   SetUnitParameter(key, kept);
 }
 
+void AllowDifferentTeeth(int second);              // which the operator has given
 float PlausibleTeeth2(float second, float first);  // some units report a count that nobody set
 
 // What a parameter changes in the program, then in the open windows: the main window first.

@@ -115,6 +115,7 @@ Layout frmPIDMonitor::RoadPage() {
 void frmPIDMonitor::SendField(int key, float value) {
   if (key == CMD_RPM_INCREMENT) value = Config.PidRpmStep = ToInteger(value);
   if (key == CMD_RATIO) RecCtrl(CTRL_fixed_ratio, Bench.GearRatio = value);
+  if (key == CMD_TEETH2) AllowDifferentTeeth(ToLong(value));
   const bool isSent = !SendUnitParameter(key, value).isEmpty();
   Field(key)->decimals = DecimalsOfKey(key);
   Field(key)->Show(isSent ? value : missingNumber);

@@ -144,13 +144,6 @@ void WithOwnSettings(F action) {
 
 }  // namespace
 
-void AllowDifferentTeeth() {
-  const int front = Bench.RollerTeeth[0], rear = Bench.RollerTeeth[1];
-  if (front > 1 && rear > 1 && front != rear) {
-    platform::Settings().Set(settingsOwner, "enables", "enable_different_teeth", "1");
-  }
-}
-
 bool ExportConfigFile(const QString& path, bool allProfiles) {
   SaveDynoProfile();  // it is loaded again at the end
   const int selected = Config.SelectedDyno;
@@ -199,12 +192,12 @@ bool ImportConfigFile(const QString& path) {
     if (file.IsSingleProfile() || !takesProfiles) Config.DynoCount = ownProfiles;
     if (file.IsSingleProfile()) {
       LoadDynoProfile(-1);
-      AllowDifferentTeeth();
+      AllowDifferentTeeth(Bench.RollerTeeth[1]);
       WithOwnSettings([] { SaveDynoProfile(AddDynoProfile()); });
     } else if (takesProfiles) {
       for (int profile = 1; profile <= Config.DynoCount; ++profile) {
         LoadDynoProfile(profile);
-        AllowDifferentTeeth();
+        AllowDifferentTeeth(Bench.RollerTeeth[1]);
         WithOwnSettings([profile] { SaveDynoProfile(profile); });
       }
     }

@@ -13,7 +13,4 @@ void ResetAllSettings();
 
 void ConvertLimitsOutsideFiles(const UnitChange& units);  // those in shown units that no such file holds
 
-// Keeps counts that the operator gave from being taken for a fault of the unit.
-void AllowDifferentTeeth();
-
 }  // namespace app

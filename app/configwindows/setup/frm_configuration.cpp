@@ -293,7 +293,7 @@ void frmConfiguration::StoreProfile() {
 
 // Both sides reckon with teeth and prescaler: were they to differ, every speed would be wrong.
 void frmConfiguration::StoreRollers() {
-  AllowDifferentTeeth();
+  AllowDifferentTeeth(Bench.RollerTeeth[1]);
   StoreProfile();
   if (UnitConnected) SendRollers();
 }

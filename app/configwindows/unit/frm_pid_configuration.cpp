@@ -184,10 +184,7 @@ void frmPIDConfiguration::Edit(QString& text) {
 
 QString frmPIDConfiguration::Send(int key, float value) {
   if (IsUnitOutput(key)) switchedOn[key] |= key == CMD_RELAYS ? ToLong(value) & ~RelayMask() : 0;
-  if (key == CMD_TEETH2) {
-    Bench.RollerTeeth[1] = ToLong(value);
-    AllowDifferentTeeth();
-  }
+  if (key == CMD_TEETH2) AllowDifferentTeeth(ToLong(value));
   const QString text = SendUnitParameter(key, value);
   if (!IsUnitOutput(key)) TakeIntoProfile(key, value);
   return text;

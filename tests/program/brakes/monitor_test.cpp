@@ -121,6 +121,18 @@ TEST(PidMonitor, KeysAndWheelStepTheField) {
   EXPECT_EQ(turn("txtTeeth"), "");
 }
 
+TEST(PidMonitor, TakesTheTeethOfARearAxleThatDiffers) {
+  BrakeBench program;
+  program.Preset("dyno1", "dyno_type", QString::number(DT_CAR_AWD));
+  program.Connect();
+  program.OpenMonitor();
+  program.Enter("txtTeeth2", "90");
+  program.Pass(0.5);
+  EXPECT_EQ(program.Shown("txtTeeth2"), "90");
+  EXPECT_EQ(program.bench.Parameter(CMD_TEETH2), 90);
+  EXPECT_EQ(program.bench.Parameter(CMD_TEETH), 60);
+}
+
 TEST(PidMonitor, OptionsChangeTheirOwnBits) {
   BrakeBench program;
   program.Connect();
