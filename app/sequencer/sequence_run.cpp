@@ -258,14 +258,14 @@ void StartSequencer(int mode) {
   SetSequencerInterval(100);
 }
 
-static void ReleaseStarter() {
-  if (sequence->mode == SEQ_DRIVE_PROFILE) ReleaseReplayedStarter();
-  DriveRelay(RELAY_START, false);
+static void StopMotors() {
+  if (sequence->mode == SEQ_DRIVE_PROFILE) StopReplayedMotors();
+  StopRelayMotors();
 }
 
 static void ReleaseSequenceOutputs() {
   const SafetyOrders goOut;
-  ReleaseStarter();
+  StopMotors();
   if (sequence->mode == SEQ_DRIVE_PROFILE) StopCsvPlayback();
   if (SequencerState.stop_engine) RequestRelayState(RELAY_IGNITION, false);
   if (SequencerSettings.close_throttle) SendUnitParameter(CMD_THR1, 0);
@@ -317,7 +317,7 @@ void PauseSequencer() {
   if (!SequenceGoesOn()) return;
   sequence->tmrSequencer.stop();
   sequence->tmrSequencerStep.stop();
-  ReleaseStarter();  // nobody watches whether the engine has started
+  StopMotors();  // nobody watches whether the engine has started, or where the bed is
   SetSequencerPaused(true);
 }
 

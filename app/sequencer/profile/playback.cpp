@@ -189,12 +189,10 @@ void StopCsvPlayback() {
 }
 
 // The replay sends its masks past the relays' own book.
-void ReleaseReplayedStarter() {
+void StopReplayedMotors() {
   if (EngineControl->Test(TEST_SIMULATION, TD_Channels).toInt() <= CsvProfile::Relays) return;
-  const int mask = ToLong(EngineControl->ReadCommand(CMD_RELAYS));
-  if (mask < 0 || !(mask & 1 << RELAY_START)) return;
-  ApplyRelayOutputs(mask);
-  SetRelay(RELAY_START, 0, true);
+  if (const int mask = ToLong(EngineControl->ReadCommand(CMD_RELAYS)); mask >= 0) ApplyRelayOutputs(mask);
+  for (const int motor : {RELAY_BED_OUT, RELAY_BED_IN, RELAY_START}) SetRelay(motor, 0, true);
 }
 
 void AddProfileGpsChannels(int test) {

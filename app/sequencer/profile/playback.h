@@ -13,7 +13,7 @@ void ForgetProfile();
 void StartCsvPlayback();
 void UpdateCsvPlayback();  // shows where it is
 void StopCsvPlayback();
-void ReleaseReplayedStarter();
+void StopReplayedMotors();  // bed and starter
 
 void AddProfileGpsChannels(int test);  // a new test records the track that is played
 

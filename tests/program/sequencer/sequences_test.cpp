@@ -133,6 +133,25 @@ TEST(Sequence, StepsAndPausesWithoutLeavingTheConsolesStarterOn) {
   }
 }
 
+TEST(Sequence, LeavesTheBedStandingAndTheOtherRelaysOn) {
+  constexpr int ignitionAndBed = 1 << RELAY_IGNITION | 1 << RELAY_BED_IN;
+  const struct {
+    int mode;
+    bool consoleRelays;
+  } rows[] = {{SEQ_SCRIPT, false}, {SEQ_DRIVE_PROFILE, false}, {SEQ_DRIVE_PROFILE, true}};
+  for (const auto& [mode, consoleRelays] : rows) {
+    SequencerBench program({}, {.consoleRelays = consoleRelays});
+    SequencerSettings.FileName_seq = program.Written("bed.seq", "REL1 = ON\nREL7 = ON\nTIME = 99\n");
+    SequencerSettings.FileName_csv = program.Written("bed.csv", "1;3000;10;;;130\n99;3000;10;;;130\n");
+    StartSequencer(mode);
+    program.Pass(1);
+    EXPECT_EQ(program.bench.Relays(), ignitionAndBed);
+    StopSequencer();
+    program.Pass(0.5);
+    EXPECT_EQ(program.bench.Relays(), 1 << RELAY_IGNITION) << mode << consoleRelays;
+  }
+}
+
 TEST(Sequence, KeepsItsVariablesWhenTheWindowOpensAndWaitsForABarCode) {
   SequencerBench program;
   SequencerSettings.FileName_seq = program.Written("scan.seq", "$T = 30\nSCAN_BARCODE\nTHR = $T\nTIME = 99\n");
