@@ -53,6 +53,12 @@ static bool ReplaysProfile() {
   return SequencerState.SequencerRunning && SequencerState.sequencer_type == SEQ_DRIVE_PROFILE;
 }
 
+// Its live value may be left over from another profile.
+static bool IsOfReplay(int key) {
+  if (!ReplaysProfile()) return false;
+  return key == CH_RD_COEF_A ? DistanceProfile : TestValue(TEST_SIMULATION, TD_GPS_valid_data) != 0;
+}
+
 static bool SequenceRecordsByItself() {
   return SequencerState.SequencerRunning && !ReplaysProfile();
 }
@@ -106,7 +112,7 @@ static void AddChannels() {
     if (EngineControl->Gch(channel, ch_available).toInt() < AVAIL_HW) continue;  // nothing of stored tests alone
     const int key = EngineControl->Gch(channel, ch_key).toInt();
     const bool isOfProfile = key == CH_GPS_LON || key == CH_GPS_LAT || key == CH_RD_COEF_A;
-    if (isOfProfile && !ReplaysProfile()) continue;  // one is loaded, and tells nothing about this run
+    if (isOfProfile && !IsOfReplay(key)) continue;
     EngineControl->AddCh(0, key, length);
     CopyChannelToTest(0, key);
   }

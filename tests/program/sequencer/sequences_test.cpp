@@ -49,6 +49,24 @@ TEST(DriveProfile, KeepsItsTrackOutOfATestThatIsOpened) {
   EXPECT_LT(EngineControl->FindCh(0, CH_GPS_LAT), 0);
 }
 
+TEST(DriveProfile, RecordsNothingOfTheOneBefore) {
+  SequencerBench program;
+  program.ChooseType(TM_SEQUENCER);
+  SequencerState.sequencer_type = SEQ_DRIVE_PROFILE;
+  const std::pair<const char*, int> rows[] = {{"1;3000;50;45;7\n9;3000;50;45;7\n", CH_GPS_LAT},
+                                              {"//TYPE=SPACE\n0;300;50\n900;300;50\n", CH_RD_COEF_A},
+                                              {"1;3000;50\n9;3000;50\n", 0}};
+  for (const auto& [text, own] : rows) {
+    SequencerSettings.FileName_csv = program.Written("own.csv", text);
+    program.Open();
+    program.Click("cmdEmpezar");
+    ASSERT_TRUE(program.AwaitState(WM_RECORD, 10));
+    for (const int key : {CH_GPS_LAT, CH_RD_COEF_A}) EXPECT_EQ(EngineControl->FindCh(0, key) >= 0, key == own) << text;
+    HandleEscape(true);
+    program.Pass(1);
+  }
+}
+
 struct SequenceBesideType : testing::TestWithParam<int> {};
 INSTANTIATE_TEST_SUITE_P(Types, SequenceBesideType, testing::Values(TM_INERTIAL, TM_STEP_TEST));
 
