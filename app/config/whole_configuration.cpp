@@ -9,6 +9,7 @@
 #include "app/config/first_run.h"
 #include "app/config/hooks.h"
 #include "app/config/main_window_layout.h"
+#include "app/config/number_text.h"
 #include "app/config/ramp_settings.h"
 #include "app/config/settings_catalogue.h"
 #include "app/config/stepper_settings.h"
@@ -18,6 +19,8 @@
 #include "platform/forms/form.h"
 #include "platform/named_list.h"
 #include "platform/places.h"
+#include "shared/channel_keys.h"
+#include "shared/chart_options.h"
 #include "shared/rec_ctrl.h"
 
 namespace app {
