@@ -2,6 +2,8 @@
 
 namespace shared {
 
+constexpr int samplesBeforeStart = 50;  // that every stored test begins with
+
 // Test numbers that are no stored test.
 enum TEST_ENUM : int {
   TEST_SIMULATION = -2,

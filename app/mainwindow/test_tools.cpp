@@ -84,11 +84,10 @@ void RecalculateRpm(frmMain& window) {
 // Percent by which the engine turns faster than the rollers say, smoothed.
 static std::vector<float> SlipSamples(const std::vector<float>& roller, const std::vector<float>& engine, float ratio,
                                       bool fromSmallest) {
-  constexpr size_t start = 50;
   std::vector<float> slip(roller.size());
   float smallest = 0;
   for (size_t at = 1; at < slip.size(); ++at) {
-    if (roller[at] > 1 && at > start) {
+    if (roller[at] > 1 && at > samplesBeforeStart) {
       slip[at] = float((5. * slip[at - 1] + (double(engine[at]) / roller[at] / ratio - 1) * 100) / 6);
       if (smallest == 0 || slip[at] < smallest) smallest = slip[at];
     } else {

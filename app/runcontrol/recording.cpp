@@ -26,8 +26,6 @@ namespace app {
 
 using namespace shared;
 
-constexpr int preCount = 50;  // samples from before the start
-
 static void Comment(int text) {
   if (MainWindow.estado) MainWindow.estado->Text("comment", LangText(text));
 }
@@ -166,13 +164,13 @@ bool StartTest() {
   }
 
   NameTest();
-  EngineControl->Test(0, TD_PreCount, preCount);
+  EngineControl->Test(0, TD_PreCount, samplesBeforeStart);
   CountDrivenSets();
   Tests.Text(0, column::TimeOffset, PlainNumber(EngineControl->Test(0, TD_TimeOffset).toFloat()));
   ResetChartZoom();
   AddChannels();
   EngineControl->Process(0, -1);
-  EngineControl->Test(0, TD_PosRecord, preCount);
+  EngineControl->Test(0, TD_PosRecord, samplesBeforeStart);
   hooks::UpdateAll(HPC_NONE, 0);
   if (!Run.isRecording || ProgramClosing) return false;  // events have run
   Run.nextPress.Set(pressTime);
@@ -276,7 +274,7 @@ static void MeasureTest() {
   const int length = EngineControl->Info(0, EngineControl->FindCh(0, CH_ROLLER_M), ch_pos).toInt();
   EngineControl->testsize(0, length);
   Tests.Text(0, column::Length, QString::number(length));
-  Tests.Text(0, column::Duration, FormatDecimals((EngineControl->testsize(0) - preCount) / FrameRate, 2));
+  Tests.Text(0, column::Duration, FormatDecimals((EngineControl->testsize(0) - samplesBeforeStart) / FrameRate, 2));
   if (RecCtrl(CTRL_vFW) > 3) Tests.Text(0, column::Errors, "K:" + EngineControl->Test(0, TD_chk_errors).toString());
   SettleRunRatio();
 }

@@ -20,8 +20,6 @@ namespace app {
 
 using namespace shared;
 
-constexpr int preCount = 50;  // samples before the run
-
 // --- The edited mark -------------------------------------------------------------------------------------------------
 
 static int holds = 0;
@@ -68,15 +66,15 @@ void CutTestAtCursor(int shift) {
   if (!AskBeforeDestroying(LangText(texts::AskToCutTest) + (cutsStart ? " (Start)" : " (End)"))) return;
   const int test = EngineControl->TestSelCUR(), length = EngineControl->testsize(test),
             cursor = EngineControl->curPos();
-  if (cursor > length || cursor <= preCount) {
+  if (cursor > length || cursor <= samplesBeforeStart) {
     return ShowMessage("The cursor is not on the recording: nothing was cut.", MessageIcon::Warning);
   }
 
   if (Tests.Is(test, TestList::HasFile)) BackupTestFile(test, BackedUpFile(test));
-  EngineControl->Core().Test(test)->Cut(cutsStart ? cursor - preCount : 0, cutsStart ? length : cursor);
+  EngineControl->Core().Test(test)->Cut(cutsStart ? cursor - samplesBeforeStart : 0, cutsStart ? length : cursor);
   const int kept = EngineControl->testsize(test);
   Tests.Text(test, column::Length, QString::number(kept));
-  Tests.Text(test, column::Duration, FormatDecimals((kept - preCount) / FrameRate, 2));
+  Tests.Text(test, column::Duration, FormatDecimals((kept - samplesBeforeStart) / FrameRate, 2));
   MarkTestEdited(test);
   hooks::UpdateAll(HPC_ALL, test);  // without its coast-down it has no losses
   EngineControl->curPos(0);
@@ -115,18 +113,18 @@ void FilterRpmGlitches() {
 
   // The running average is some samples late.
   constexpr int delay = 9;
-  float average = sample(preCount);
+  float average = sample(samplesBeforeStart);
   for (int i = 0; i < length - 1; ++i) {
     average = (10 * average + sample(i)) / 11;
-    if (average <= 0 || i <= preCount) continue;
+    if (average <= 0 || i <= samplesBeforeStart) continue;
     const float ratio = sample(i - delay) / average;
     if (ratio < 0.9f || ratio > 1.1f) write(i - delay, sample(i - delay - 1));
   }
 
   const int width = std::clamp(EngineControl->RollerFilter(), 0, 10);
   EngineControl->Info(test, channel, ch_max, 0);
-  average = sample(preCount);
-  for (int i = preCount; i < length - 1; ++i) {
+  average = sample(samplesBeforeStart);
+  for (int i = samplesBeforeStart; i < length - 1; ++i) {
     average = (float(width) * average + sample(i)) / float(width + 1);
     if (i > width) write(i - width, average);
   }

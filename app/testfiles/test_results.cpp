@@ -187,11 +187,10 @@ void CreateDifferenceTest(int first, int second) {
   std::vector<Channels> compared;
   for (const Difference& d : differences)
     compared.push_back({{first, d.of}, {second, d.of}, {second, d.key}, inSecond(d.of)});
-  constexpr int start = 50;
   const int firstLength = RecordedLength(first), secondLength = RecordedLength(second);
   const Samples firstSpeed(first, CH_ROLLER_M), secondSpeed(second, CH_ROLLER_M);
-  int i = start;  // in the first test; it never goes back
-  for (int j = start; j < secondLength; ++j) {
+  int i = samplesBeforeStart;  // in the first test; it never goes back
+  for (int j = samplesBeforeStart; j < secondLength; ++j) {
     while (firstSpeed[i] < secondSpeed[j] && i < firstLength - 1) ++i;
     const float before = firstSpeed[i - 1], span = firstSpeed[i] - before;
     const float part = span == 0 ? 0 : (secondSpeed[j] - before) / span;

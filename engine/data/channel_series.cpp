@@ -4,6 +4,7 @@
 #include "engine/engine.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
+#include "shared/test_fields.h"
 
 namespace engine {
 
@@ -45,7 +46,7 @@ bool ChannelSeries::Resize(int32_t count) {
 void ChannelSeries::Write(int32_t at, float value) {
   if (!InRange(at)) return;
   // The main roller never stands still at the sample where a run begins.
-  if (at == 50 && value == 0 && key == CH_ROLLER_M) value = raw[49];
+  if (at == samplesBeforeStart && value == 0 && key == CH_ROLLER_M) value = raw[samplesBeforeStart - 1];
   raw[at] = filtered[at] = value;
   used = std::max(used, at + 1);
 }
@@ -57,7 +58,7 @@ void ChannelSeries::WriteAll(std::span<const float> samples) {
   std::copy_n(samples.data(), count, &filtered[1]);
   for (float* rest : {raw.get(), filtered.get()}) std::fill(rest + count + 1, rest + std::max(used, count + 1), 0.0f);
   used = std::max(used, count + 1);
-  if (key == CH_ROLLER_M) Write(50, Raw(50));
+  if (key == CH_ROLLER_M) Write(samplesBeforeStart, Raw(samplesBeforeStart));
 }
 
 void ChannelSeries::Clear() {
@@ -81,13 +82,14 @@ float ChannelSeries::Step(int32_t at, bool skipFormula) {
     float result = formulaEngine.Compute(position);
     if (maxv > 0) result = std::min(result, maxv);
     if (position < 2 || result < minimum) minimum = result;
-    if (result > 0 && position > 50 && (smallestPositive == 0 || result < smallestPositive)) smallestPositive = result;
+    if (result > 0 && position > samplesBeforeStart && (smallestPositive == 0 || result < smallestPositive))
+      smallestPositive = result;
     Write(position, result);
   }
   if (position >= size) return 0;
   const float value = Raw(position);
   const float smoothed = Smooth(value);
-  if (position > 50 && smoothed > maximum) SetMaximum(smoothed, lastFilteredPosition);
+  if (position > samplesBeforeStart && smoothed > maximum) SetMaximum(smoothed, lastFilteredPosition);
   return value;
 }
 
@@ -124,7 +126,7 @@ float ChannelSeries::Smooth(float value) {
 
 void ChannelSeries::SetMaximum(float value, int32_t at) {
   const bool reset = value == 0 && at == 0;
-  if (at < 50 && at != -1 && !reset) return;
+  if (at < samplesBeforeStart && at != -1 && !reset) return;
   const TestDataT& header = test.header;
   const int32_t limit = IsPower() || IsAnyTorque() ? header.power_pos : header.testsize - header.postcount - 1;
   if (!reset && !test.IsLiveOrSimulation() && at > limit) return;
@@ -133,7 +135,7 @@ void ChannelSeries::SetMaximum(float value, int32_t at) {
 }
 
 void ChannelSeries::TrackExtremes(float value, int32_t at) {
-  if (at < 50 || at > position) return;
+  if (at < samplesBeforeStart || at > position) return;
   if (value > maximum) {
     positionOfMaximum = at;
     maximum = value;
@@ -147,9 +149,9 @@ void ChannelSeries::TrackExtremes(float value, int32_t at) {
 void ChannelSeries::RescanMaximum() {
   maximum = 0;
   positionOfMaximum = 0;
-  minimum = Raw(50);
+  minimum = Raw(samplesBeforeStart);
   if (test.header.pos_view > 0 && key != CH_ROLLER_M) return;
-  for (int32_t i = 50; i < std::min(position - 1, size); ++i) {
+  for (int32_t i = samplesBeforeStart; i < std::min(position - 1, size); ++i) {
     if (filtered[i] > maximum) {
       positionOfMaximum = i;
       maximum = raw[i];

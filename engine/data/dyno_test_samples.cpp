@@ -55,7 +55,7 @@ void DynoTest::StoreFrame(const float* frame) {
   for (const auto& channel : channels) {
     const float value = frame[channel->key];
     channel->Write(at, value);
-    if (stored && channel->position > 50) {
+    if (stored && channel->position > samplesBeforeStart) {
       if (value > channel->maximum) channel->SetMaximum(value, at);
       if (value < channel->minimum || channel->minimum == 0) channel->minimum = value;
     }

@@ -4,12 +4,14 @@
 #include "engine/data/dyno_test.h"
 #include "engine/power/catmull_rom.h"
 #include "engine/power/losses.h"
+#include "shared/test_fields.h"
 
 namespace engine {
 
+using namespace shared;
+
 namespace {
 
-constexpr int32_t firstSample = 50;
 constexpr int lastKnot = 26;
 
 // Means of speed and power over about 21 bins of speed, finer towards the top. Answers the last inner knot: a fast pull
@@ -17,8 +19,8 @@ constexpr int lastKnot = 26;
 int FillKnots(DynoTest& test, int32_t count, float fastest) {
   const ChannelSeries &speed = *test.calculators[0].speedChannel, &power = *test.calculators[0].powerChannel;
   auto &speeds = test.knotSpeed, &powers = test.knotPower;
-  int32_t slowest = firstSample;
-  for (int32_t i = firstSample; i < count; ++i)
+  int32_t slowest = samplesBeforeStart;
+  for (int32_t i = samplesBeforeStart; i < count; ++i)
     if (speed.Filtered(i) < speed.Filtered(slowest)) slowest = i;
   speeds[1] = speed.Filtered(slowest);
   powers[1] = power.Filtered(slowest);
@@ -26,7 +28,7 @@ int FillKnots(DynoTest& test, int32_t count, float fastest) {
   float step = (fastest - speeds[1]) * 0.04761905f;
   const float start = speeds[1] + 0.3f * step;
   float boundary = start + step;
-  int32_t i = firstSample;
+  int32_t i = samplesBeforeStart;
   while (i < count && speed.Filtered(i) < start) ++i;
   int knot = 1, samples = 0;
   float speedSum = 0, powerSum = 0;
@@ -68,12 +70,12 @@ void SmoothPowerCurve(DynoTest& test) {
   const bool coasts = header.pos_negative != 0;
   const int32_t count = coasts ? header.pos_negative : header.testsize - header.delay_comp / 2;
   const int32_t last = coasts ? header.pos_negative : header.testsize;
-  if (count <= firstSample) return;
+  if (count <= samplesBeforeStart) return;
 
   const ChannelSeries& speed = *main.speedChannel;
   ChannelSeries& power = *main.powerChannel;
   float fastest = 0;
-  for (int32_t i = firstSample; i < count; ++i) fastest = std::max(fastest, speed.Filtered(i));
+  for (int32_t i = samplesBeforeStart; i < count; ++i) fastest = std::max(fastest, speed.Filtered(i));
   const int inner = FillKnots(test, count, fastest);
   if (inner < 2) return;  // the speed did not rise: there is no curve over it
   speeds[inner + 1] = fastest + speeds[inner] - speeds[inner - 1];
@@ -85,7 +87,7 @@ void SmoothPowerCurve(DynoTest& test) {
   float largest = 0;
   int32_t at = 0;
   int knot = 1;
-  for (int32_t i = firstSample; i <= last; ++i) {
+  for (int32_t i = samplesBeforeStart; i <= last; ++i) {
     const float v = speed.Filtered(i);
     while (knot < inner && v > speeds[knot + 1]) ++knot;
     while (knot > 1 && v < speeds[knot]) --knot;

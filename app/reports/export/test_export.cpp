@@ -133,7 +133,7 @@ void ExportPowerSummary(int test, const QString& path) {
   const int roller = EngineControl->FindCh(test, CH_ROLLER_M), step = RpmStep();
   const float ratio = TestValue(test, TD_Ratio);
   double next = 0;
-  for (int sample = 50; sample <= EngineControl->testsize(test) - 2; ++sample) {
+  for (int sample = samplesBeforeStart; sample <= EngineControl->testsize(test) - 2; ++sample) {
     const float rpm = EngineControl->DataMatrix(test, sample, roller) * ratio;
     if (next == 0) next = step * std::floor(rpm / float(step));
     if (!(rpm > next)) continue;

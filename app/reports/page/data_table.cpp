@@ -17,8 +17,6 @@ using namespace shared;
 
 namespace {
 
-constexpr int firstTableSample = 50;
-
 int TablePowerKey(int test) {
   const bool ofEngine =
       EngineControl->AddLosses() && !Config.show_only_whp && EngineControl->FindCh(test, CH_ENGINE_HP) >= 0;
@@ -39,7 +37,7 @@ class DataTable {
     const int torquePeak = torque > 0 ? PeakPosition(test, torque) : 0;
     double next = first;
     bool isAligned = false;
-    for (int position = firstTableSample; position <= last; ++position) {
+    for (int position = samplesBeforeStart; position <= last; ++position) {
       if (inverted ? X(position) < next : X(position) > next) {
         if (std::exchange(isAligned, true) && sheet.currentY <= 0.9 * page.PageHeight) {
           PrintTableRow(position, next, Step);
@@ -73,7 +71,7 @@ class DataTable {
 
   // Their size, and the first one.
   std::pair<double, double> Steps() const {
-    const double start = X(firstTableSample);
+    const double start = X(samplesBeforeStart);
     double step = RpmStep();
     if (mode == GM_MODE_TIME) {
       const double seconds = SecondsAt(test, EngineControl->testsize(test));
@@ -195,7 +193,7 @@ bool IsTestInverted(int test) {
                            PeakPosition(test, EngineControl->FindCh(test, TablePowerKey(test))));
   int rises = 0;
   float previous = 0;
-  for (int position = firstTableSample; position < end; position += 20) {
+  for (int position = samplesBeforeStart; position < end; position += 20) {
     const float speed = EngineControl->DataMatrixF(test, position, roller);
     rises += (speed > previous + 1) - (speed < previous - 1);
     previous = speed;

@@ -168,7 +168,8 @@ void PrintSecondChart(ReportPage& page, int test, double widthShare) {
 
 bool TestNegativeEarly(int test) {
   const int size = EngineControl->testsize(test);
-  return size > 100 && (TestValue(test, TD_pos_negative) - 50) / float(size - 50) < 0.1f;
+  return size > 100 &&
+         (TestValue(test, TD_pos_negative) - samplesBeforeStart) / float(size - samplesBeforeStart) < 0.1f;
 }
 
 }  // namespace

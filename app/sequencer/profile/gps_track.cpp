@@ -31,9 +31,8 @@ class GpsSamples {
 };
 
 QRectF ComputeGpsBounds(const GpsSamples& samples) {
-  constexpr int beforeTheStart = 50;
   QPolygonF fixes;
-  for (int i = samples.Count() > 2 * beforeTheStart ? beforeTheStart : 0; i < samples.Count(); ++i) {
+  for (int i = samples.Count() > 2 * samplesBeforeStart ? samplesBeforeStart : 0; i < samples.Count(); ++i) {
     if (const QPointF at = samples[i]; at.x() != 0 && at.y() != 0) fixes << at;
   }
   return fixes.boundingRect();
