@@ -121,7 +121,7 @@ void frmBoxProperties::ShowFor(Dialix41* box) {
   create();
   QWindow* owner = box->window()->windowHandle();
   if (windowHandle()->transientParent() != owner) hide();  // the desktop learns of an owner when a window is shown
-  windowHandle()->setTransientParent(owner);
+  SetOwner(windowHandle(), owner);
   ShowForm(this, false);
 }
 

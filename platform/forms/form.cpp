@@ -108,6 +108,13 @@ void Form::EnsureLoaded() {
   Resize();
 }
 
+void SetOwner(QWindow* window, QWindow* owner) {
+  for (QWindow* each = owner; each; each = each->transientParent()) {
+    if (each->transientParent() == window) each->setTransientParent(window->transientParent());
+  }
+  window->setTransientParent(owner);
+}
+
 static bool HasOwner(const QWidget* window) {
   return window->windowHandle() && window->windowHandle()->transientParent();
 }
@@ -140,7 +147,7 @@ void Form::ShowModal() {
     }
     if (!windowHandle() && border == Border::Fixed) TakeFinalSize(this);
     create();
-    windowHandle()->setTransientParent(owner->windowHandle());
+    SetOwner(windowHandle(), owner->windowHandle());
   }
   show();
   if (!isVisible()) return;
@@ -225,7 +232,7 @@ bool Form::event(QEvent* event) {
   if (event->type() == QEvent::WindowActivate) coming = nullptr;
   // News that appears by itself belongs to the modal window of the moment: it can be answered and closed at once.
   if (event->type() == QEvent::WindowBlocked && testAttribute(Qt::WA_ShowWithoutActivating)) {
-    windowHandle()->setTransientParent(QGuiApplication::modalWindow());
+    SetOwner(windowHandle(), QGuiApplication::modalWindow());
   }
   // Coming back from a message box or another program is no activation.
   if (event->type() == QEvent::WindowActivate && isWindow() && IsLoaded() && ActiveForm() != this) {

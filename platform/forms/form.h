@@ -149,6 +149,9 @@ QList<Form*> OpenForms();  // and those that are in their load step
 // The active window, or the one that is about to be: a question belongs to it, and comes back to it.
 QWidget* FrontWindow();
 
+// Keeps a window above its owner. Never in a circle: Qt would follow it for ever.
+void SetOwner(QWindow* window, QWindow* owner);
+
 // For those who may not know its class. It counts from its load step on, so that what it asks for there reaches it.
 Form* LoadedForm(const QString& name);
 

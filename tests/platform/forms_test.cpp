@@ -337,7 +337,7 @@ TEST_F(Forms, NewsCanBeClosedBesideAModalWindow) {
     }
     QPushButton* close;
   };
-  News before, meanwhile;
+  News before, meanwhile, inFront;
   frmSample outer, inner;
   const auto press = [](News& news) {
     QTest::mouseClick(news.windowHandle(), Qt::LeftButton, {}, news.close->geometry().center());
@@ -345,7 +345,13 @@ TEST_F(Forms, NewsCanBeClosedBesideAModalWindow) {
   };
   before.show();
   Timer::singleShot(0, &outer, [&] {
-    Timer::singleShot(0, &inner, [&] { inner.close(); });
+    inFront.show();
+    inFront.activateWindow();
+    EXPECT_TRUE(WaitUntil([&] { return inFront.isActiveWindow(); }, 5));
+    Timer::singleShot(0, &inner, [&] {
+      EXPECT_TRUE(press(inFront));
+      inner.close();
+    });
     inner.ShowModal();
     meanwhile.show();
     EXPECT_TRUE(press(before));

@@ -29,7 +29,7 @@ void ShowOverActiveWindow(QWidget& dialog) {
   if (!owner) return;
   dialog.setWindowIcon(owner->windowIcon());
   dialog.winId();
-  dialog.windowHandle()->setTransientParent(owner->windowHandle());
+  platform::SetOwner(dialog.windowHandle(), owner->windowHandle());
 }
 
 void DismissQuestions(const std::function<void()>& then) {
