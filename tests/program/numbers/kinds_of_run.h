@@ -24,6 +24,13 @@ inline virtualbench::Options HoldingInFront(virtualbench::Options options) {
   return options;
 }
 
+// Each side turns for itself, and each axle has one brake.
+inline virtualbench::Options LeftAndRight(virtualbench::Options options) {
+  options.rollers.fourSets = true;
+  options.otherSets[1].brakeTorque = options.otherSets[2].brakeTorque = 0;
+  return options;
+}
+
 inline void ChooseKind(NumbersBench& program, int type) {
   program.Pass(0.6);
   if (!app::OpenTestSetup()) app::NextRunState(0);
