@@ -5,6 +5,7 @@
 #include "app/channels/load_cells.h"
 #include "app/config/config.h"
 #include "app/services/services.h"
+#include "engine/engine.h"
 #include "shared/bench.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
@@ -86,8 +87,8 @@ void UpdateChannelAvailability() {
   if (Config.show_only_whp) Mark({CH_AUX_TQ});
   if (Config.enable_gears) Mark({CH_CURRENT_GEAR});
   if (DistanceProfile) Mark({CH_RD_COEF_A});
-  if (RecCtrlInt(CTRL_ENABLE_R_MEAS)) Mark({CH_VRX1_R, CH_VRX2_R, CH_VRX3_R, CH_VRX4_R});
-  if (RecCtrlInt(CTRL_enable_mapped_PID) || RecCtrlInt(CTRL_CELL_FF_ENABLE)) Mark({CH_KP_FB});
+  Mark({CH_VRX1_R, CH_VRX2_R, CH_VRX3_R, CH_VRX4_R}, RecCtrlInt(CTRL_ENABLE_R_MEAS) != 0);
+  Mark({CH_KP_FB}, RecCtrlInt(CTRL_enable_mapped_PID) || RecCtrlInt(CTRL_CELL_FF_ENABLE));
 
   const int model = RecCtrlInt(CTRL_qvx_device);
   const int driveMode = ToInteger(UnitParameterOr(CMD_DRIVE_MODE, WD_FRONT));
@@ -114,6 +115,7 @@ void RefreshAvailableChannels() {
       Config.AvailableChannelKeys += char(EngineControl->Gch(channel, ch_key).toInt());
     }
   }
+  EngineControl->Core().RefreshAvailability();  // what only the loaded tests have stays in the list
 }
 
 }  // namespace app

@@ -11,7 +11,6 @@
 #include "app/sequencer/sequencer.h"
 #include "app/services/services.h"
 #include "app/testsetup/testsetup.h"
-#include "engine/engine.h"
 #include "platform/text.h"
 #include "shared/bench.h"
 #include "shared/channel_fields.h"
@@ -131,7 +130,6 @@ void ProcessAvailableChannels(const QString& line) {
   RegisterExternalChannels();
   MainWindowLoading() = false;
   RefreshAvailableChannels();
-  EngineControl->Core().RefreshAvailability();  // what only the loaded tests have stays in the list
   ChannelListReceived = true;
   TellWindows(&UnitWindow::ChannelListChanged);
 }

@@ -82,6 +82,14 @@ TEST_P(WhatCameBefore, ChangesNeitherARampNorAPull) {
          monitor.Click("cmdBrakeConnTest"), program.Pass(0.8);
          monitor.window->close(), program.Pass(0.3);
        }},
+      {"resistance of the brakes",
+       [&] {
+         ShowPIDMonitor(), program.Pass(0.5);
+         const Hands monitor{platform::LoadedForm("frmPIDMonitor")};
+         ASSERT_TRUE(monitor.window);
+         monitor.Click("chkEnableRmeas"), monitor.Click("cmdBrakeConnTest"), program.Pass(0.8);
+         monitor.Click("chkEnableRmeas"), monitor.window->close(), program.Pass(0.3);
+       }},
       {"distance, broken off",
        [&] { program.Profile("far.csv", "0;300;60;41.1;2.1\n900;400;60;41.2;2.2\n"), program.Pass(2); }},
       {"distance", [&] { program.Profile("near.csv", "0;300;60\n5;400;60\n"), program.Finish(); }},
