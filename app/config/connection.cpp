@@ -73,6 +73,7 @@ bool LiveDataNeeded() {
   if (platform::Loaded<frmConnecting>() && (sequenceRuns || !frmConnecting::traceMode)) return false;
   if (RecCtrlInt(CTRL_waiting) >= WM_GAUGES || RecCtrlInt(CTRL_datarec) != 0 || SequencerState.SequencerRunning)
     return true;
+  if (hooks::AwaitsSlowVehicle()) return true;
   if (ModalWindowOpen()) return true;  // a stopped unit would get no keep-alive, and count as lost
   return OpenWindow<LiveWindow>();
 }

@@ -33,6 +33,7 @@ inline Hook<void(bool high)> SetAnalogResolution{"SetAnalogResolution"};
 inline Hook<void(float step)> NextRunState{"NextRunState"};  // Start
 inline Hook<void(bool fromRemote)> HandleEscape{"HandleEscape"};
 inline Hook<void()> EndTest{"EndTest"};
+inline Hook<bool()> AwaitsSlowVehicle{"AwaitsSlowVehicle"};  // after a run, to switch off what is still on
 // Not while an alarm stands that has closed it, nor in a run that a fault has halted.
 inline Hook<bool()> MayOpenThrottle{"MayOpenThrottle", [] { return true; }};
 

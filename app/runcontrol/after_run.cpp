@@ -5,6 +5,7 @@
 
 #include "app/corrections/corrections.h"
 #include "app/devices/devices.h"
+#include "app/gauges/gauges.h"
 #include "app/runcontrol/hooks.h"
 #include "app/runcontrol/run_memory.h"
 #include "app/runcontrol/run_state.h"
@@ -119,7 +120,8 @@ void RearmAfterRun() {
 }
 
 static void RestBench() {
-  if (ResumeTestMode(Config.keep_brake_after_test > 0)) return;
+  const bool hasNextTest = !Run.isCalledOff || IsGaugeFrameOpen();
+  if (hasNextTest && ResumeTestMode(Config.keep_brake_after_test > 0)) return;
   TestSetupWindow* setup = OpenTestSetup();
   if (setup && Config.TestTypeMode == TM_BRAKE) {
     setup->ChooseInertialTest();
@@ -129,29 +131,40 @@ static void RestBench() {
   SendUnitParameter(CMD_MODE, TM_INERTIAL);
 }
 
-// At the speed at which the run has ended, which may be a low one.
-static bool HoldsDriver() {
-  const auto mode = int(UnitParameterOr(CMD_MODE, TM_INERTIAL));
-  const bool holdsSpeed = !Run.isBraked && (mode == TM_STEADY || mode == TM_RAMP);
-  return holdsSpeed && EngineControl->Core().link->BrakeOutput() > 5;
+static bool BrakesRollers() {
+  return EngineControl->Core().link->BrakeOutput() > 5 && EngineControl->ChValue(CH_ROLLER_M) > 0;
 }
 
-void HoldDriverOnceCalledOff() {
-  if (!Config.enable_direct_ratio_mode && HoldsDriver()) EndOfTestHold = Run.isCalledOff = true;
+// At the speed at which the run has ended, which may be a low one.
+static bool HoldsSpeed() {
+  const auto mode = int(UnitParameterOr(CMD_MODE, TM_INERTIAL));
+  return !Run.isBraked && (mode == TM_STEADY || mode == TM_RAMP) && BrakesRollers();
+}
+
+bool HoldDriver() {
+  if (!EndOfTestHold && BrakesRollers()) EndOfTestHold = Run.isCalledOff = true;
+  return EndOfTestHold;
+}
+
+bool AwaitsSlowVehicle() {
+  const bool isBraked = UnitParameterOr(CMD_MODE, TM_INERTIAL) > float(TM_INERTIAL);
+  return EndOfTestHold && (isBraked || SequencerState.stop_air_speed || SequencerState.stop_engine);
 }
 
 void CheckStartRpmReached() {
   if (!IsSpeedCurrent()) return;
   const float speed = EngineControl->ChValue(CH_CALC_RPM), start = EngineControl->RecCtrl(CTRL_auto_rpm_ini);
-  const bool mustStandFirst = (IsEmergencyBraked() || HoldsDriver()) && EngineControl->ChValue(CH_ROLLER_M) > 0;
-  if (EndOfTestHold && !mustStandFirst && speed < start + (Config.enable_direct_ratio_mode ? 0 : 100)) {
+  const bool turns = EngineControl->ChValue(CH_ROLLER_M) > 0, mustStandFirst = turns && IsEmergencyBraked();
+  if (EndOfTestHold && !mustStandFirst && !HoldsSpeed() &&
+      speed < start + (Config.enable_direct_ratio_mode ? 0 : 100)) {
     EndOfTestHold = false;
     // Without the gauges a run that is armed by now was armed by the operator.
     if (RunState() != WM_GAUGES || Config.keep_gauges_open > 0) SetRunStateIdle();
-    RearmAfterRun();
+    if (IsGaugeFrameOpen()) RearmAfterRun();  // else he has closed it meanwhile
     RestBench();
     Run.isBraked = false;
     KeepEmergencyBrake(false);
+    DecideOnLiveData();
     EngineControl->Refresh();
     if (SequencerState.stop_engine && !Run.isCalledOff) RequestRelayState(RELAY_IGNITION, false);
   }

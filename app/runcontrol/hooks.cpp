@@ -86,6 +86,8 @@ void ConnectRunControl() {
   hooks::WarnOfHiddenGauges = WarnOfHiddenGauges;
   hooks::DropEndOfTestHold = DropEndOfTestHold;
   hooks::IsHeldAfterRun = [] { return EndOfTestHold; };
+  hooks::HoldDriver = HoldDriver;
+  hooks::AwaitsSlowVehicle = AwaitsSlowVehicle;
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, NoticeRunCalledOff);
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, FollowRunRatio);
   OnWayOut(EngineControl, CloseThrottle);

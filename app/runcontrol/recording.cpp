@@ -248,6 +248,7 @@ static void LeaveBench() {
   TellWayOut(WayOut::RunEnded);
   if (SequencerState.ScriptRunActive) return;
   EndOfTestHold = true;
+  Run.isCalledOff = false;
   if (SequencerState.sequencer_type != SEQ_SCRIPT && Config.ActiveTestType == TM_SEQUENCER) hooks::StopSequencer();
   SetBrakeAfterTest();
 }

@@ -18,7 +18,7 @@ namespace app {
 //   isLeadingIn        a Start that leaves the gauges    StartTest                 its end is told as RunCalledOff
 //   isJoining          EndTest of a full test            its end, EndJoin          the bench stays as it is
 //   EndOfTestHold      end of a run or fixed profile     below start speed, Start  the brake keeps its mode
-//   isCalledOff        the steady phase, called off      Start, StartTest          that hold leaves the engine on
+//   isCalledOff        HoldDriver without a run's end    Start, the end of a run   that hold leaves the engine on
 //   isBraked           the brake after a run             with EndOfTestHold        clearing it frees the brakes
 //   KeepEmergencyBrake an alarm                          with EndOfTestHold        no other brake replaces this one
 //   SequencerRunning   StartSequencer                    StopSequencer             Start ends it, nothing else
@@ -56,8 +56,9 @@ void EndJoin();           // no test follows the last one at once: its run is ov
 void NoticeJoinBroken();  // a question is open, or no test may follow
 
 void ApplyEndOfTestBrake();
-void HoldSpeedReached();         // a ramp or road would go on, up to the limiter of a driver with his foot down
-void HoldDriverOnceCalledOff();  // his foot may be down: freed at once, the engine would race to its limiter
+void HoldSpeedReached();   // a ramp or road would go on, up to the limiter of a driver with his foot down
+bool HoldDriver();         // his foot may be down: freed at once, the engine would race to its limiter
+bool AwaitsSlowVehicle();  // to switch off what is still on
 void RearmAfterRun();
 
 }  // namespace app

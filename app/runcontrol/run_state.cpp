@@ -183,7 +183,6 @@ void NoticeRunCalledOff() {
   // The lights have opened the throttle, and a question takes Esc away from them.
   if (AreLightsOn() && QuestionOpen()) CallOffRun();
   if (RunState() > WM_GAUGES || !std::exchange(Run.isLeadingIn, false)) return;
-  HoldDriverOnceCalledOff();
   TellWayOut(WayOut::RunCalledOff);
 }
 

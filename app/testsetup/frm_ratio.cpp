@@ -145,11 +145,14 @@ void frmRatio::Unload() {
   if (!EngineControl) return;
   RecCtrl(CTRL_ratio_only_on_accel, 1);
   borrowed.GiveBack();
-  if (UnitTakesCommands()) SendUnitParameter(CMD_MODE, TM_INERTIAL);
-  if (brakes) SendBrakes(Config.TestTypeMode == TM_BRAKE ? Config.manual_brake_Value : 0);
+  const bool runGoesOn = ContinuedToNextStep;
+  if (runGoesOn || ProgramClosing || !hooks::HoldDriver()) {
+    if (UnitTakesCommands()) SendUnitParameter(CMD_MODE, TM_INERTIAL);
+    if (brakes) SendBrakes(Config.TestTypeMode == TM_BRAKE ? Config.manual_brake_Value : 0);
+  }
   if (ProgramClosing) return;
   DecideOnLiveData();
-  if (ContinuedToNextStep || RunState() < WM_RATIO || RunState() >= WM_START_PAUSE) return;
+  if (runGoesOn || RunState() < WM_RATIO || RunState() >= WM_START_PAUSE) return;
   if (TestSetupWindow* setup = OpenTestSetup(); setup && Config.keep_gauges_open) setup->SetEnable(true);
   RecCtrl(CTRL_waiting, WM_GAUGES);
 }

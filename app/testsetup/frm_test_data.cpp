@@ -77,7 +77,7 @@ void frmTestData::LoadAll() {
     const Loading loading(this);
     optTestType.Index(Config.DisableInertialMode && OfferOfTestType(TM_RAMP).enabled ? TM_RAMP : TM_INERTIAL);
   }
-  Config.enable_direct_ratio_mode ? hooks::DropEndOfTestHold() : FreeBrakeOfLastType();
+  if (!Config.enable_direct_ratio_mode) FreeBrakeOfLastType();
   UpdateQVxEnables();
   SetRatioEnabled(RatioUpdate::ShownAgain);
   // It waits for the unit: not while the frame is still putting itself together.

@@ -17,8 +17,10 @@ static struct {
   bool isFirstLink = true;
 } Hand;
 
-static std::vector<int> HandKeys() {
-  std::vector<int> keys = {CMD_THR1, CMD_MODE};
+static std::vector<int> HandKeys(bool withBrake = true) {
+  std::vector<int> keys = {CMD_THR1};
+  if (!withBrake) return keys;
+  keys.push_back(CMD_MODE);
   keys.insert(keys.end(), BrakesInUse().begin(), BrakesInUse().end());
   return keys;
 }
@@ -42,34 +44,40 @@ static bool IsHandKeyOn(int key) {
   return GetUnitParameter(key) > 0;
 }
 
-void ReleaseHandControls() {
-  for (const int key : HandKeys()) {
+void ReleaseHandControls(bool forGood) {
+  for (const int key : HandKeys(forGood || !hooks::HoldDriver())) {
     if (IsHandKeyOn(key)) SendUnitParameter(key, 0);
   }
   if (std::exchange(Hand.runsFan, false)) SendUnitParameter(CMD_AIR_SPEED_TEST, 0);
 }
 
 // What was sent without a link never arrived. False when nothing was on.
-static bool RepeatLostRelease() {
+static bool RepeatLostRelease(bool forGood = false) {
   if (!std::exchange(Hand.wereOn, false)) return false;
-  for (const int key : HandKeys()) SendUnitParameter(key, 0);
-  ReleaseHandControls();
+  for (const int key : HandKeys(forGood || !hooks::HoldDriver())) SendUnitParameter(key, 0);
+  ReleaseHandControls(forGood);
   return true;
+}
+
+// The steady phase before the run had the brake hold its speed.
+static void EndSteadyPhase() {
+  const auto mode = int(GetUnitParameter(CMD_MODE));
+  const bool holdsSpeed = mode == TM_STEADY || mode == TM_RAMP;
+  if (holdsSpeed && !Config.enable_direct_ratio_mode && !hooks::HoldDriver()) SendUnitParameter(CMD_MODE, TM_INERTIAL);
 }
 
 static void RestHandControls(WayOut way) {
   frmTestData* window = platform::Loaded<frmTestData>();
-  if (way == WayOut::ProgramEnds || (way == WayOut::RunCalledOff && !window)) ReleaseHandControls();
-  // The steady phase before the run had the brake hold its speed.
-  if (way == WayOut::RunCalledOff && window && GetUnitParameter(CMD_MODE) == float(TM_STEADY) &&
-      !Config.enable_direct_ratio_mode) {
-    FreeBrakeOfLastType();
-  }
+  if (way == WayOut::RunCalledOff) window ? EndSteadyPhase() : ReleaseHandControls();
   if (way == WayOut::LinkLost && UnitConnected) {
+    hooks::HoldDriver();  // as long as his speed is known
     Hand.wereOn = Hand.wereOn || Hand.runsFan || std::ranges::any_of(HandKeys(), IsHandKeyOn);
     if (window && Config.TestTypeMode == TM_BRAKE) window->ChooseInertialTest();  // or it would brake again unasked
   }
-  if (way == WayOut::ProgramEnds) RepeatLostRelease();  // the link may be coming back, and the unit hears us already
+  if (way == WayOut::ProgramEnds) {
+    ReleaseHandControls(true);
+    RepeatLostRelease(true);  // the link may be coming back, and the unit hears us already
+  }
   if (way != WayOut::LinkBack) return;
   // The program may last have ended without a link, or been killed, while anything was on.
   if (std::exchange(Hand.isFirstLink, false)) {

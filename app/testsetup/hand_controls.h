@@ -9,7 +9,8 @@ void OpenThrottleByHand(float percent);
 void RunFanByHand(float percent);
 void SendManualBrake();  // Config.manual_brake_Value, to every axle
 
-void ReleaseHandControls();  // those that are on; the window closes, and no run takes them over
-void WatchHandControls();    // from the start of the program on: they rest after a lost link, and at its end
+// Those that are on: the window closes, and no run takes them over. Only for good is a driver let go who is held.
+void ReleaseHandControls(bool forGood = false);
+void WatchHandControls();  // from the start of the program on: they rest after a lost link, and at its end
 
 }  // namespace app

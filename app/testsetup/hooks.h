@@ -10,7 +10,9 @@ namespace hooks {
 // The run and the main window.
 inline Hook<void()> DropEndOfTestHold{"DropEndOfTestHold"};  // the bench no longer slows down after the last run
 inline Hook<bool()> IsHeldAfterRun{"IsHeldAfterRun"};        // until the vehicle is slow
-inline Hook<void()> UpdateButtons{"UpdateButtons"};          // toolbar and menus follow the state of the run
+// Before the brake is freed: true when it has to stay until the vehicle is slow.
+inline Hook<bool()> HoldDriver{"HoldDriver"};
+inline Hook<void()> UpdateButtons{"UpdateButtons"};  // toolbar and menus follow the state of the run
 
 // Sequencer and step tests.
 inline Hook<void(int page)> ShowSequencer{"ShowSequencer"};   // frmSequencer; -1 leaves its page

@@ -105,7 +105,7 @@ TEST(EndOfTest, LeavesARunAloneThatBeganFromTheSetup) {
   Slowing on;
   SetupWindow setup;
   on.Record();
-  EXPECT_EQ(WM_IDLE, RunState());
+  EXPECT_LT(RunState(), WM_GAUGES);  // the unit tells on when the vehicle is slow
   platform::SkipAhead(1);
   NextRunState(0);
   on.Frame(100);

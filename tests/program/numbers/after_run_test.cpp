@@ -1,4 +1,7 @@
 #include "app/devices/devices.h"
+#include "app/gauges/gauges.h"
+#include "app/sequencer/alarms/alarms.h"
+#include "app/testsetup/frm_ratio.h"
 #include "tests/program/numbers/kinds_of_run.h"
 
 using namespace app;
@@ -138,6 +141,69 @@ TEST(ADriverWhoIsHeld, IsNotLetGoWhenHisRunIsCalledOff) {
     EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_MODE) == 0; }, 10));
     EXPECT_EQ(program.bench.Relays(), 1 << RELAY_IGNITION);
   }
+}
+
+TEST(ADriverWhoIsHeld, IsNotLetGoByAnyWayOut) {
+  const std::pair<const char*, std::function<void(NumbersBench&)>> ways[] = {
+      {"set-up closed",
+       [](NumbersBench& program) {
+         NextRunState(0);
+         program.Pass(0.5);
+         KeepUnitRunning = false;
+         CloseGaugeFrame();
+       }},
+      {"link lost",
+       [](NumbersBench& program) {
+         program.bench.Unplug();
+         program.Pass(4);
+         program.bench.Plug();
+         EXPECT_TRUE(program.AwaitConnection());
+       }},
+      {"unit silent",
+       [](NumbersBench& program) {
+         program.bench.faults.silent = true;
+         program.Pass(4);
+         program.bench.faults.silent = false;
+       }},
+      {"emergency stop", [](NumbersBench& program) { program.bench.PressEmergencyStop(); }},
+      {"alarm", [](NumbersBench&) { ExecuteAlarmAction(ALARM_THROTTLE_CLOSED, true); }},
+  };
+  for (const auto& [name, end] : ways) {
+    SCOPED_TRACE(name);
+    NumbersBench program(steady);
+    program.Connect();
+    Config.keep_gauges_open = 1;
+    ChooseKind(program, TM_STEADY);
+    OpenTestSetup()->TakeSteadyTarget(3500);
+    program.bench.driver.Hold();
+    NextRunState(0);
+    ASSERT_TRUE(program.AwaitState(WM_RECORD, 40));
+    program.Pass(3);
+    end(program);
+    EXPECT_FALSE(program.Await([&] { return program.bench.Now().engineRpm > 3700; }, 5));
+    EXPECT_EQ(program.Throttle(), 0);
+    if (IsRecording()) HandleEscape(true);
+    program.bench.driver.Stop();
+    EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_MODE) == 0; }, 15));
+  }
+}
+
+TEST(ADriverWhoIsHeld, IsNotLetGoWhenTheRatioWindowCloses) {
+  NumbersBench program(steady);
+  program.Connect();
+  ShowRatioWindow(false);
+  program.Pass(0.5);
+  auto* window = platform::Loaded<frmRatio>();
+  window->Find<QLineEdit>("txtRPM")->setText("3500");
+  program.Pass(0.5);
+  QTest::keyClick(window, Qt::Key_F7);  // the brake holds that speed
+  program.bench.driver.Hold();
+  program.Pass(20);
+  EXPECT_NEAR(program.bench.Now().engineRpm, 3500, 100);
+  window->close();
+  EXPECT_FALSE(program.Await([&] { return program.bench.Now().engineRpm > 3700; }, 5));
+  program.bench.driver.Stop();
+  EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_MODE) == 0; }, 15));
 }
 
 TEST(ADriverWhoIsHeld, IsNotTakenOnByTheRampOrRoadOfAnEndedRun) {
