@@ -36,7 +36,7 @@ static void EndRunWithoutLink(WayOut way) {
 static bool TakeStopKey(int key, int shift) {
   using namespace platform;
   if (shift != 0 || !EngineControl || ProgramClosing) return false;
-  if (key == keys::F5 && IsRecording() && !SequencerState.SequencerRunning) return NextRunState(0), true;
+  if (key == keys::F5 && IsRecording() && !hooks::SequencerTakesStart()) return NextRunState(0), true;
   if (key != keys::Escape || !(IsRecording() || AreLightsOn() || SequencerState.SequencerRunning)) return false;
   CloseWindow<ConsoleMenuWindow>();
   hooks::DropCutTool();

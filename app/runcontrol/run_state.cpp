@@ -208,7 +208,7 @@ void OnRunStateChanged() {
       if (BeginRecording()) RunState(WM_RECORD);
       return;
     case WM_COASTING:
-      if (Config.CloseThrottle && !SequencerState.SequencerRunning) SendUnitParameter(CMD_THR1, 0);
+      if (Config.CloseThrottle) SendUnitParameter(CMD_THR1, 0);
       return ShowLights(LightsMode::Coasting);
     case WM_END_NOW:
       EndTest();
@@ -226,7 +226,7 @@ void HandleEscape(bool fromRemote) {
   if (SequencerState.SequencerRunning) return hooks::StopSequencer();  // a script would outlast its recording
   if (IsRecording() || EngineControl->RecCtrl(CTRL_datarec) != 0) return StopRun();
   if (StopDriveCycle()) return;
-  if (!fromRemote && AskYesNo(LangText(texts::AskToQuit)) && MainWindow.window) MainWindow.window->close();
+  if (!fromRemote && AskBeforeDestroying(LangText(texts::AskToQuit)) && MainWindow.window) MainWindow.window->close();
 }
 
 }  // namespace app

@@ -22,6 +22,12 @@ static QString SequenceFileName() {
   return SequencerState.sequencer_type == SEQ_DRIVE_PROFILE ? SequencerSettings.FileName_csv : QString();
 }
 
+// A sequence that stands goes on with it, and its status window ends all.
+static bool SequencerTakesStart() {
+  auto* status = platform::Loaded<frmSequencerStatus>();
+  return IsSequencerPaused() || (status && status->isActiveWindow());
+}
+
 void CloseSequencer() {
   CloseQuietly<frmSequencer>();
 }
@@ -29,6 +35,7 @@ void CloseSequencer() {
 void ConnectSequencer() {
   hooks::LoadAlarms = LoadAlarms;
   hooks::SaveAlarms = SaveAlarms;
+  hooks::SequencerTakesStart = SequencerTakesStart;
   hooks::AlarmClosesThrottle = AlarmClosesThrottle;
   hooks::ConvertAlarms = ConvertAlarms;
   hooks::TellOfScriptUnits = TellOfScriptUnits;

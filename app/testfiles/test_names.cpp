@@ -148,7 +148,7 @@ QString DefaultTestFilePath(int test) {
 static bool MakeWritable(const QString& path) {
   const QFile::Permissions permissions = QFile::permissions(path);
   if (permissions & QFile::WriteOwner) return true;
-  if (!AskYesNo(LangText(texts::AskToOverwriteReadOnly), MessageIcon::Information)) return false;
+  if (!AskBeforeDestroying(LangText(texts::AskToOverwriteReadOnly))) return false;
   if (QFile::setPermissions(path, permissions | QFile::WriteOwner)) return true;
   ShowMessage(LangText(texts::FileIsReadOnly), MessageIcon::Warning);
   return false;

@@ -123,7 +123,7 @@ void frmCorrections::StoreLossesTableAsking() {
   const StaticLossesTable table = ReadLossesGrid();
   const int test = sel_test();
   StoreLossesTable(test, table);
-  if (test >= 0 || !HasTests() || !AskYesNo(LangText(texts::AskToCopyLosses)) || ProgramClosing) return;
+  if (test >= 0 || !HasTests() || !AskBeforeDestroying(LangText(texts::AskToCopyLosses)) || ProgramClosing) return;
   for (int stored = 0; stored < Tests.Count(); ++stored) {
     StoreLossesTable(stored, table);
     SwitchStaticLosses(stored, chkEnableLosses->isChecked());
@@ -152,7 +152,7 @@ void frmCorrections::FillFromCoefficients() {
   const QPointer<Form> self = this;
   const HoldAutomaticSaves untilCalculated;
   isAskingToFill = true;
-  if (AskYesNo("Do you want to update the Static Losses Table?") && self) {
+  if (AskBeforeDestroying("Do you want to update the Static Losses Table?") && self) {
     const StaticLossesTable table = LossesFromCoefficients(txtFormula->text(), Config.max_roller);
     FillLossesGrid({table.begin(), table.end()});
     StoreLossesTableAsking();

@@ -67,7 +67,7 @@ void ConvertAlarms(const UnitChange& units) {
 // --- Actions ---------------------------------------------------------------------------------------------------------
 
 static bool ClosesThrottle(int action) {
-  return action == ALARM_THROTTLE_CLOSED || action == ALARM_EMERGENCY_BRAKE;
+  return action == ALARM_IGNITION_OFF || action == ALARM_THROTTLE_CLOSED || action == ALARM_EMERGENCY_BRAKE;
 }
 
 static void ApplyEmergencyBrake() {
@@ -81,7 +81,7 @@ void ExecuteAlarmAction(int code, bool on) {
   const SafetyOrders goOut;
   // First: the brake would work against it, and the engine be started again with it.
   const bool isBrakeLeft = code == ALARM_EMERGENCY_BRAKE && !on;
-  if ((ClosesThrottle(code) && !isBrakeLeft) || code == ALARM_IGNITION_OFF) SendUnitParameter(CMD_THR1, 0);
+  if (ClosesThrottle(code) && !isBrakeLeft) SendUnitParameter(CMD_THR1, 0);
   // A self-tune or the start of a run would open the throttle again, and take the emergency brake away.
   if (on && ClosesThrottle(code)) {
     EndBenchTests();

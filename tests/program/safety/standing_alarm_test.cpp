@@ -59,7 +59,7 @@ TEST(StandingAlarm, LeavesTheThrottleClosedInEveryKindOfRunAndSequence) {
       {"steps", run(TM_STEP_TEST)},     {"fixed profile", sequence(SEQ_FIXED_PROFILE)},
       {"script", sequence(SEQ_SCRIPT)}, {"drive profile", sequence(SEQ_DRIVE_PROFILE)},
   };
-  for (const int action : {ALARM_THROTTLE_CLOSED, ALARM_EMERGENCY_BRAKE}) {
+  for (const int action : {ALARM_IGNITION_OFF, ALARM_THROTTLE_CLOSED, ALARM_EMERGENCY_BRAKE}) {
     program.SetAlarm(action);
     for (const auto& [name, start] : kinds) {
       SCOPED_TRACE(name + std::to_string(action));

@@ -27,6 +27,20 @@ TEST(Throttle, ClosesWhenTheLightsAskForTheClutch) {
   EXPECT_LT(program.bench.Now().engineRpm, 4300);
 }
 
+TEST(Throttle, OfAScriptClosesForTheCoastDownOfItsTest) {
+  Bench program;
+  RecCtrl(CTRL_stopmode, SM_STOP_LOWER);
+  RecCtrl(CTRL_ramp_rpm_mode, RAM_ENGINE);
+  RecCtrl(CTRL_auto_rpm_end, 4000);
+  SequencerSettings.FileName_seq =
+      program.Written("a.seq", "THR = 100\nAUTO_STOP = ON\nRECORD = ON\nWAIT_END_OF_TEST\nTIME = 9\n");
+  StartSequencer(SEQ_SCRIPT);
+  ASSERT_TRUE(program.AwaitState(WM_COASTING, 60));
+  program.Pass(0.2);
+  EXPECT_TRUE(program.Runs());
+  EXPECT_EQ(program.bench.Parameter(CMD_THR1), 0);
+}
+
 TEST(Throttle, StaysClosedWhileTheLightsAskForLessSpeed) {
   SafetyBench program;
   program.Connect();

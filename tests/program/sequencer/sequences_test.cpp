@@ -241,6 +241,17 @@ TEST(Sequence, RecordsOneTestFromTheStartingSpeed) {
   EXPECT_GT(Tests.Number(0, column::Duration), 0.5);
 }
 
+TEST(Sequence, LeavesF5ToEndItsRecordingInEveryWindow) {
+  SequencerBench program;
+  const Hands window = program.Sequencer(SEQ_SCRIPT, program.Written("a.seq", "RECORD = ON\nTIME = 99\n"));
+  Config.ShowSequencerStatus = 0;
+  window.Key(Qt::Key_F5);
+  ASSERT_TRUE(program.AwaitState(WM_RECORD, 5));
+  program.Pass(1);
+  window.Key(Qt::Key_F5);
+  EXPECT_TRUE(program.Await([] { return !IsRecording(); }, 2));
+}
+
 TEST(SequencerWindow, SavesWhatWasEditedOrKeepsIt) {
   SequencerBench program;
   const QString path = program.Written("edit.seq", "WAIT_CH = 31 > 3000 ; up\nTHR = 1\n");
