@@ -5,6 +5,7 @@
 #include "app/sequencer/sequencer.h"
 #include "app/sequencer/steps/step_test.h"
 #include "app/testsetup/frm_test_data.h"
+#include "platform/files.h"
 #include "tests/app/mainwindow/hands.h"
 #include "tests/program/numbers/numbers_bench.h"
 
@@ -168,6 +169,21 @@ inline void PullOnTheRoad(NumbersBench& program) {
   ASSERT_TRUE(program.AwaitState(shared::WM_RECORD, 60));
   program.Watch([&] { return program.bench.Now().engineRpm > 5500; });
   app::NextRunState(0);
+  program.bench.driver.Stop();
+  EXPECT_TRUE(program.Await([&] { return program.bench.model.Stands(); }));
+}
+
+// The sample that comes with the program, with the ratio of this bench.
+inline void PlayScript(NumbersBench& program) {
+  const QString script = platform::HomeFolder() + "sample.seq";
+  const QByteArray ratio = "RATIO = " + QByteArray::number(program.bench.model.Ratio(3));
+  const QByteArray sample = platform::ReadFile(platform::ProgramFolder() + "sequences/sample.seq");
+  platform::WriteFile(script, QByteArray(sample).replace("RATIO = 3.047", ratio));
+  program.bench.driver.Drive({{.gear = 3}});
+  app::SequencerSettings.FileName_seq = script;
+  app::StartSequencer(app::SEQ_SCRIPT);
+  ASSERT_TRUE(program.AwaitState(shared::WM_RECORD, 30));
+  program.Watch([] { return !app::IsRecording(); });
   program.bench.driver.Stop();
   EXPECT_TRUE(program.Await([&] { return program.bench.model.Stands(); }));
 }

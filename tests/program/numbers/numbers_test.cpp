@@ -87,6 +87,8 @@ const Run::Presets tyre = {{"TestData", "tyre_diameter", "600"},
 
 const Run::Presets reversed = {{"enables", "enable_inverted_tests", "1"}};
 
+const Run::Presets sequencer = {{"enables", "Sequencer", "1"}, {"enables", "show_throttle", "1"}};
+
 const Run runs[] = {
 
     {"FrontAxle", Unlike(DEVICE_QV6)},
@@ -137,6 +139,7 @@ const Run runs[] = {
      true},
     {"RampUp", Holding(Unlike(DEVICE_QV6)), DT_CAR_AWD, WD_REAR, {}, RampUp, true},
     {"RampDown", Holding(Unlike(DEVICE_QV6)), DT_CAR_AWD, WD_AWD_MODE, reversed, RampDown, true},
+    {"Script", Holding(Unlike(DEVICE_QV6, 0.6)), DT_CAR_HUB4, WD_HUB4_AWD, sequencer, PlayScript, true},
     {"ContinuousTests", Unlike(DEVICE_QV6), DT_CAR_AWD, WD_REAR, {}, PullThroughTests},
     {"OnTheRoad", Holding(Unlike(DEVICE_QV6)), DT_CAR_AWD, WD_AWD_MODE, {}, PullOnTheRoad, true},
     {"TwoAxleUnitRear", Unlike(DEVICE_QV5), DT_CAR_AWD, WD_REAR},
