@@ -102,7 +102,9 @@ TEST(BenchProfile, KeepsItsTeethWithASmallUnitThatHasOthers) {
     SafetyBench program({.model = DEVICE_QV1_PLUS, .firmware = firmware, .rollers = {.teeth = 100}});
     program.Connect();
     EXPECT_EQ(Bench.RollerTeeth[0], 100);
-    if (firmware > 4) EXPECT_EQ(program.bench.Parameter(CMD_TEETH), 100);
+    if (firmware > 4) {
+      EXPECT_EQ(program.bench.Parameter(CMD_TEETH), 100);
+    }
     ExpectTrueRollerSpeed(program);
   }
 }
