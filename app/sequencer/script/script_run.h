@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/sequencer/script/interpreter.h"
+#include "app/services/services.h"
 
 // Scripts on the real bench.
 namespace app {
