@@ -224,16 +224,21 @@ static void DeleteClosedForms(Form* another = nullptr) {
   });
 }
 
+// News that appears by itself belongs to the modal window of the moment: it can be answered and closed at once.
+void Form::JoinModalWindow() {
+  QWindow *own = windowHandle(), *modal = QGuiApplication::modalWindow();
+  if (!own || !modal) return;
+  SetOwner(own, modal);
+  connect(modal, &QObject::destroyed, this, &Form::JoinModalWindow, Qt::UniqueConnection);  // there may be one below
+}
+
 bool Form::event(QEvent* event) {
   if (event->type() == QEvent::DeferredDelete) {
     DeleteClosedForms(this);
     return true;
   }
   if (event->type() == QEvent::WindowActivate) coming = nullptr;
-  // News that appears by itself belongs to the modal window of the moment: it can be answered and closed at once.
-  if (event->type() == QEvent::WindowBlocked && testAttribute(Qt::WA_ShowWithoutActivating)) {
-    SetOwner(windowHandle(), QGuiApplication::modalWindow());
-  }
+  if (event->type() == QEvent::WindowBlocked && testAttribute(Qt::WA_ShowWithoutActivating)) JoinModalWindow();
   // Coming back from a message box or another program is no activation.
   if (event->type() == QEvent::WindowActivate && isWindow() && IsLoaded() && ActiveForm() != this) {
     const QPointer<Form> before = ActiveForm();

@@ -108,6 +108,7 @@ class Form : public QWidget {
  private:
   enum class Stage { New, Loading, Loaded, Unloaded };
   void ApplyBorder();
+  void JoinModalWindow();
   bool CloseChildren();
 
   Stage stage = Stage::New;

@@ -354,6 +354,11 @@ TEST_F(Forms, NewsCanBeClosedBesideAModalWindow) {
     });
     inner.ShowModal();
     meanwhile.show();
+    {
+      frmSample question;  // it is gone when the news is pressed
+      Timer::singleShot(0, &question, [&question] { question.close(); });
+      question.ShowModal();
+    }
     EXPECT_TRUE(press(before));
     EXPECT_TRUE(press(meanwhile));
     outer.close();
