@@ -222,6 +222,8 @@ TEST_F(CalculatedChannels, AreAddedComputedRewrittenAndRemovedInTheTestShownOnly
   ASSERT_GT(roller, 100);
   EXPECT_NEAR(sample(128), roller / 2, roller * 0.02);
   EXPECT_EQ(Stored("constants", "12"), ".5");
+  EXPECT_EQ(FormulaConstants(0)[12], 0.5f);
+  EXPECT_EQ(FormulaConstants(1)[12], 0) << "another test keeps its own";
 
   Type(window, "txtKey", "30");
   EXPECT_EQ(messages.shown.back().text, LangText(texts::ChannelKeyTaken));
