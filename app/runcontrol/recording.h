@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QString>
+
 namespace app {
 
 // The recording of a test. StartTest makes the new test 0; EndTest finishes it: calculated, saved if that is automatic,

@@ -4,6 +4,7 @@
 #include "app/configwindows/configwindows.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/sequencer/frm_sequencer.h"
+#include "app/sequencer/frm_sequencer_status.h"
 #include "app/sequencer/profile/playback.h"
 #include "app/sequencer/script/script_run.h"
 #include "app/sequencer/steps/step_settings.h"
