@@ -1,6 +1,7 @@
 #include "app/testsetup/hand_controls.h"
 
 #include "app/testsetup/frm_test_data.h"
+#include "app/testsetup/hooks.h"
 #include "app/testsetup/test_types.h"
 #include "shared/bench.h"
 #include "shared/rec_ctrl.h"
