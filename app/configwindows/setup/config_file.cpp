@@ -51,7 +51,7 @@ class FileSurvey {
       return "The file is damaged: its number of dyno profiles cannot be right.";
     }
     for (const auto& [name, value] : values) {
-      if (!CanBe(name, value)) return "The file is damaged: " + name + " cannot be " + value + '.';
+      if (!CanBe(name, value)) return "The file is damaged: " + name + " cannot be \"" + value.trimmed() + "\".";
     }
     return IsCut() ? "The file is not complete: its end is missing." : QString();
   }

@@ -4,6 +4,7 @@
 #include "platform/files.h"
 #include "platform/places.h"
 #include "platform/text.h"
+#include "platform/timer.h"
 #include "shared/rec_ctrl.h"
 
 namespace app {
@@ -24,7 +25,14 @@ static void LoadStepTimerMap() {
   RecCtrl(shared::CTRL_rec_pause, 0);
   QString error;
   const QByteArray file = platform::ReadFile(platform::FindPath(steps.timer_map_filename), &error);
-  if (!error.isEmpty()) return ShowMessage(error, MessageIcon::Warning, "Step Timer Map");
+  if (!error.isEmpty()) {
+    const QString text = steps.timer_map_filename.isEmpty()
+                             ? "The recording times of step tests shall come from a file, but none is named."
+                             : error + '\n' + steps.timer_map_filename;
+    // Not now: while a settings file is imported, all that runs beside a question would read its settings there.
+    return platform::Timer::singleShot(0, EngineControl,
+                                       [text] { ShowMessage(text, MessageIcon::Warning, "Step Timer Map"); });
+  }
 
   steps.step_list_RPM.clear();
   steps.step_list_THR.clear();

@@ -166,6 +166,8 @@ TEST(StepList, ComesFromTheTimerMapAndIsWalkedByKeys) {
   program.Preset("step_test", "enable_rec_time_map", "1");
   program.Preset("step_test", "timer_map_filename", "missing.txt");
   LoadStepTestSettings();
+  EXPECT_TRUE(program.messages.shown.empty());  // the settings may be those of a file that is being imported
+  program.Pass(0.1);
   EXPECT_EQ(program.messages.shown.at(0).title, "Step Timer Map");
   std::vector<int> walked;
   for (const int delta : {1, 1, 1, -1, -1, -1}) walked.push_back(MoveStepIndex(delta));
