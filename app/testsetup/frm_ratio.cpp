@@ -126,16 +126,16 @@ void frmRatio::Load() {
   txtRPM->setFocus();
   SetupRatioGauges();
   DecideOnLiveData();
-  if (UnitTakesCommands()) {
-    SendUnitParameter(CMD_MODE, TM_INERTIAL);
-    SendUnitParameter(CMD_PID_TARGET, float(Config.rpm_for_ratio));
-  }
-  StartInertialStep();
+  // Before a run, or after one, the brake may hold a driver: it is free when he is slow.
+  const bool isHeld = RunState() < WM_RATIO && hooks::HoldDriver();
+  isHeld ? ShowInertialStep() : StartInertialStep();
+  if (!isHeld && UnitTakesCommands()) SendUnitParameter(CMD_PID_TARGET, float(Config.rpm_for_ratio));
   for (QWidget* control : std::initializer_list<QWidget*>{cmdBrake, txtBrake, chkTwoStepCal}) {
     control->setEnabled(RecCtrlInt(CTRL_last_qvx_device) > DEVICE_QV1);
   }
   OnWayOut(this, [this](WayOut way) {
-    if (way == WayOut::LinkLost || way == WayOut::LinkBack) StartInertialStep();
+    if (way != WayOut::LinkLost && way != WayOut::LinkBack) return;
+    hooks::HoldDriver() ? ShowInertialStep() : StartInertialStep();
   });
   Measure();
   tmrUpdate.start();
@@ -266,11 +266,15 @@ void frmRatio::HideMessage() {
   if (CalibrationStep == Confirm) cmdContinue_Click();
 }
 
-void frmRatio::StartInertialStep() {
+void frmRatio::ShowInertialStep() {
   CalibrationStep = Inertial;
   RatioSetting("dont_show_ratio_message", "0") ? HideMessage() : ShowRatioMessage(LangText(texts::BrakeIsOff));
   lblMode->setText("INERTIAL");
   BackColour(lblMode, 0x00FF00);
+}
+
+void frmRatio::StartInertialStep() {
+  ShowInertialStep();
   SendUnitParameter(CMD_MODE, TM_INERTIAL);
 }
 

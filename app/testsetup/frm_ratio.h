@@ -31,6 +31,7 @@ class frmRatio : public ProgramWindow, public UnitWindow, public RatioWindow, pu
   void Measure();
   void ShowRatioValue(bool isLive);
   void ShowBrakeBars();
+  void ShowInertialStep();
   void StartInertialStep();
   void StartSteadyStep();
   void StartConfirmStep();

@@ -107,6 +107,9 @@ TEST(ADriverWhoIsHeld, IsNotLetGoBeforeHeIsSlow) {
     program.Drive();
     const auto races = [&] { return program.bench.Now().engineRpm > 3700; };
     EXPECT_FALSE(program.Await(races, 2));
+    ShowRatioWindow(false);
+    EXPECT_FALSE(program.Await(races, 2));
+    platform::Loaded<frmRatio>()->close();
     ChooseKind(program, TM_RAMP);
     EXPECT_FALSE(program.Await(races, 2));
     ChooseKind(program, TM_STEADY);
