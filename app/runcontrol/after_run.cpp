@@ -43,11 +43,22 @@ static void HoldSpeed(float speed) {
   SendUnitParameter(CMD_MODE, TM_STEADY);
 }
 
+static int BrakeMode() {
+  return int(UnitParameterOr(CMD_MODE, TM_INERTIAL));
+}
+
+static float BrakeOutput() {
+  return EngineControl->ChValue(CH_ROLLER_M) > 0 ? EngineControl->Core().link->BrakeOutput() : 0;
+}
+
 void ApplyEndOfTestBrake() {
   EndOfTestHold = true;
   const bool isRamp = Config.decel_brake <= 0;
   const std::optional<float> speed = PresentSpeed();
   if (isRamp && !speed) return;
+  // Weaker than the brake that holds the driver, it would let him race: it waits until he lifts his foot.
+  Run.awaitsLift = !isRamp && speed && BrakeOutput() > float(Config.decel_brake);
+  if (Run.awaitsLift) return BrakeMode() == TM_STEADY ? void() : HoldSpeed(*speed);
   Run.isBraked = true;
   if (!isRamp) {
     SendBrakes(Config.decel_brake);
@@ -67,7 +78,7 @@ void ApplyEndOfTestBrake() {
 }
 
 void HoldSpeedReached() {
-  const auto mode = int(UnitParameterOr(CMD_MODE, TM_INERTIAL));
+  const int mode = BrakeMode();
   if (mode != TM_RAMP && (mode != TM_ROAD_SIMUL || IsRoadSimulationOpen())) return;
   if (const std::optional<float> speed = PresentSpeed()) HoldSpeed(*speed);
 }
@@ -76,7 +87,7 @@ void HoldAfterSequence() {
   const bool isThrottleOpen = UnitParameterOr(CMD_THR1, 0) > 0;  // it needs its brake
   if (EndOfTestHold || IsEmergencyBraked() || isThrottleOpen) return;
   EndOfTestHold = true;
-  Run.isBraked = int(UnitParameterOr(CMD_MODE, TM_INERTIAL)) == TM_BRAKE;
+  Run.isBraked = BrakeMode() == TM_BRAKE;
   HoldSpeedReached();
 }
 
@@ -101,7 +112,7 @@ static bool ResumeTestMode(bool keepsBrake) {
 
 void DropEndOfTestHold() {
   KeepEmergencyBrake(false);
-  Run.isCalledOff = false;
+  Run.isCalledOff = Run.awaitsLift = false;
   const bool wasHeld = std::exchange(EndOfTestHold, false), wasBraked = std::exchange(Run.isBraked, false);
   if ((!wasHeld && !wasBraked) || ResumeTestMode(true) || !wasBraked) return;
   SendBrakes(0);
@@ -132,12 +143,12 @@ static void RestBench() {
 }
 
 static bool BrakesRollers() {
-  return EngineControl->Core().link->BrakeOutput() > 5 && EngineControl->ChValue(CH_ROLLER_M) > 0;
+  return BrakeOutput() > 5;
 }
 
 // At the speed at which the run has ended, which may be a low one.
 static bool HoldsSpeed() {
-  const auto mode = int(UnitParameterOr(CMD_MODE, TM_INERTIAL));
+  const int mode = BrakeMode();
   return !Run.isBraked && (mode == TM_STEADY || mode == TM_RAMP) && BrakesRollers();
 }
 
@@ -147,17 +158,26 @@ bool HoldDriver() {
 }
 
 bool AwaitsSlowVehicle() {
-  const bool isBraked = UnitParameterOr(CMD_MODE, TM_INERTIAL) > float(TM_INERTIAL);
-  return EndOfTestHold && (isBraked || SequencerState.stop_air_speed || SequencerState.stop_engine);
+  return EndOfTestHold && (BrakeMode() > TM_INERTIAL || SequencerState.stop_air_speed || SequencerState.stop_engine);
+}
+
+// The brake after a run has slowed the rollers down: it goes on as one that holds their speed, if a foot is still down.
+static void HoldSlowDriver() {
+  const std::optional<float> speed = PresentSpeed();
+  if (!Run.isBraked || IsEmergencyBraked() || !BrakesRollers() || !speed) return;
+  Run.isBraked = false;
+  HoldSpeed(*speed);
 }
 
 void CheckStartRpmReached() {
   if (!IsSpeedCurrent()) return;
+  if (EndOfTestHold && Run.awaitsLift && !IsEmergencyBraked()) ApplyEndOfTestBrake();
   const float speed = EngineControl->ChValue(CH_CALC_RPM), start = EngineControl->RecCtrl(CTRL_auto_rpm_ini);
   const bool turns = EngineControl->ChValue(CH_ROLLER_M) > 0, mustStandFirst = turns && IsEmergencyBraked();
-  if (EndOfTestHold && !mustStandFirst && !HoldsSpeed() &&
-      speed < start + (Config.enable_direct_ratio_mode ? 0 : 100)) {
-    EndOfTestHold = false;
+  const bool isSlow = speed < start + (Config.enable_direct_ratio_mode ? 0 : 100);
+  if (EndOfTestHold && isSlow) HoldSlowDriver();
+  if (EndOfTestHold && isSlow && !mustStandFirst && !HoldsSpeed()) {
+    EndOfTestHold = Run.awaitsLift = false;
     // Without the gauges a run that is armed by now was armed by the operator.
     if (RunState() != WM_GAUGES || Config.keep_gauges_open > 0) SetRunStateIdle();
     if (IsGaugeFrameOpen()) RearmAfterRun();  // else he has closed it meanwhile

@@ -151,7 +151,7 @@ bool StartTest() {
     Run.isHalted = false;
     MakeRoomForTest();
   }
-  EndOfTestHold = Run.isCalledOff = Run.isBraked = Run.isLeadingIn = Run.isJoining = false;
+  EndOfTestHold = Run.isCalledOff = Run.isBraked = Run.awaitsLift = Run.isLeadingIn = Run.isJoining = false;
   Run.fanStop.Clear();
   RecCtrl(CTRL_Pause_Data, 0);
   hooks::HideGauges();

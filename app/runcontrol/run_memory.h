@@ -19,6 +19,7 @@ namespace app {
 //   isJoining          EndTest of a full test            its end, EndJoin          the bench stays as it is
 //   EndOfTestHold      end of a run or fixed profile     below start speed, Start  the brake keeps its mode
 //   isCalledOff        HoldDriver without a run's end    Start, the end of a run   that hold leaves the engine on
+//   awaitsLift         the brake after a run             with EndOfTestHold        it comes when the driver lifts
 //   isBraked           the brake after a run             with EndOfTestHold        clearing it frees the brakes
 //   KeepEmergencyBrake an alarm                          with EndOfTestHold        no other brake replaces this one
 //   SequencerRunning   StartSequencer                    StopSequencer             Start ends it, nothing else
@@ -34,7 +35,7 @@ struct RunMemory {
   bool unconnectedStartAsked = false;
   bool isStopped = false, isHalted = false, isRecording = false, isLeadingIn = false;
   bool isJoining = false, isCalledOff = false;
-  bool isBraked = false;
+  bool isBraked = false, awaitsLift = false;
   bool hadGauges = false;  // they stayed open when the recording began
   platform::Deadline fanStop;
 };

@@ -229,6 +229,24 @@ TEST(ADriverWhoIsHeld, IsNotTakenOnByTheRampOrRoadOfAnEndedRun) {
   }
 }
 
+// It slows an ordinary run down: weaker than the one that has held him, or as far as the start speed.
+TEST(ADriverWhoIsHeld, IsNotLetGoByTheBrakeAfterTheRun) {
+  for (const int16_t percent : {20, 0}) {
+    SCOPED_TRACE(percent);
+    NumbersBench program(steady);
+    program.Connect();
+    Config.Brake_end_of_test = 1;
+    Config.decel_brake = percent;
+    Config.decel_ramp = -500;
+    program.Drive();
+    EXPECT_FALSE(program.Await([&] { return program.bench.Now().engineRpm > 3700; }, 8));
+    program.bench.driver.Drive({{.seconds = 1, .gear = 3}});  // he lifts
+    EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_BRAKE1) > percent - 1; }, 5));
+    EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_MODE) == 0; }, 10));
+    EXPECT_EQ(program.bench.Parameter(CMD_BRAKE1), 0);
+  }
+}
+
 TEST(ABrakeThatWasChosen, StaysWhenTheRollersOfTheLastRunAreSlow) {
   NumbersBench program(steady);
   program.Connect();
