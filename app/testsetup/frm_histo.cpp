@@ -38,6 +38,8 @@ void frmHisto::Activate() {
   if (const int test = Tests.IndexOf(HistoTest); test >= 0) {
     const QSignalBlocker onlyShown(cmbRatioMode);
     cmbRatioMode->setCurrentIndex(EngineControl->Test(test, TD_histo_ch).toInt() == CH_OBD_ENGINE ? 1 : 0);
+    const bool isCalculated = EngineControl->GetHisto(test) > 0 || RecCtrl(CTRL_datarec) != 0;
+    if (!isCalculated) EngineControl->HPcalculate(test, HPC_ALL);  // a file holds no histogram
   }
   actualizar();
 }

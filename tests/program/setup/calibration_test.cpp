@@ -1,5 +1,6 @@
 #include <QTemporaryDir>
 
+#include "app/mainwindow/file_commands.h"
 #include "app/reports/preview/frm_printer.h"
 #include "app/testsetup/frm_histo.h"
 #include "app/testsetup/frm_load_cell.h"
@@ -138,6 +139,13 @@ TEST(RatioHistogram, PeaksAtTheRatioOfTheRun) {
   histogram->cmbRatioMode->setCurrentIndex(1);  // nothing came from the vehicle
   EXPECT_TRUE(histogram->pic->Curves().empty());
   histogram->close();
+
+  const QString path = Tests.Text(0, column::Path);
+  RemoveAllTests();
+  OpenTestFiles(path);
+  program.Choose("mnHistograma");
+  EXPECT_EQ(Loaded<frmHisto>()->pic->Curves().size(), 1u);
+  Loaded<frmHisto>()->close();
 }
 
 // --- Load cells ------------------------------------------------------------------------------------------------------
