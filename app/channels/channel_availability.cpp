@@ -27,16 +27,18 @@ static int UpdateLiveTest(int model, int driveMode) {
   EngineControl->Test(TEST_GRD, TD_QVx_device, recordsAsPlus ? DEVICE_QV1_PLUS : model);
   EngineControl->Test(TEST_GRD, TD_transmission, driveMode);
   EngineControl->Test(TEST_GRD, TD_dyno_type, Config.DynoType);
+  ApplyLiveTestInertias();  // other inputs may measure the rollers now
+  ApplyLiveTestDiameters();
   EngineControl->Test(TEST_GRD, TD_rollers_array, 0);  // the engine finds them itself
   return EngineControl->Test(TEST_GRD, TD_rollers_array).toInt();
 }
 
 static void MarkRollers(int model, int rollers) {
-  const int lowestWithBrakes = model == DEVICE_QV5 && !Options2Bit0Clear() ? DEVICE_QV5 : DEVICE_QV6;
+  const bool isLegacy = model == DEVICE_QV5 && Options2Bit0Clear();  // it has both brakes, whichever axle is driven
   const auto isUsed = [&](int roller) { return IsInUse(rollers, roller); };
   for (int roller = 0; roller < 4; ++roller) {
     Mark({CH_ACCEL1 + roller, CH_ROLLER1 + roller, CH_CALC_HP1 + 2 * roller, CH_CALC_TQ1 + 2 * roller}, isUsed(roller));
-    if (model >= lowestWithBrakes) Mark({BrakeKey(roller), LoadCellKey(roller)}, isUsed(roller));
+    if (model >= DEVICE_QV5) Mark({BrakeKey(roller), LoadCellKey(roller)}, isLegacy ? roller < 2 : isUsed(roller));
   }
   const bool recordsAll = RecCtrlInt(CTRL_Record_all_rollers) != 0;
   const int measured = model >= DEVICE_QV6 ? 4 : model == DEVICE_QV5 ? 2 : 0;  // also without being in use

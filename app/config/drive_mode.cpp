@@ -134,18 +134,26 @@ void ApplyLiveTestInertias() {
   for (int roller = 0; roller < 4; ++roller) {
     EngineControl->Test(
         -1, TD_Inertia1 + roller,
-        ComputeTestInertia(-1, Config.RollerInertia[roller], Config.drivetrain_corr_enable, vehicle.drivetrain_inertia,
-                           Config.engine_corr_enable, vehicle.vehicle_engine_inertia));
+        ComputeTestInertia(-1, Config.RollerInertia[MeasuredRoller(roller)], Config.drivetrain_corr_enable,
+                           vehicle.drivetrain_inertia, Config.engine_corr_enable, vehicle.vehicle_engine_inertia));
   }
   TellWindows(&TestSetupWindow::ShowEngineInertia);
+}
+
+void ApplyLiveTestDiameters() {
+  for (int input = 0; input < 4; ++input) {
+    EngineControl->Test(TEST_GRD, TD_Diameter1 + input, Bench.RollerDiameter[size_t(MeasuredRoller(input))]);
+  }
 }
 
 float MassOfRollers() {
   const int rollers = EngineControl->Test(TEST_GRD, TD_rollers_array).toInt();
   float mass = 0;
-  for (size_t i = 0; i < 4; ++i) {
-    const float radius = std::max(Bench.RollerDiameter[i], 1.f) / 2000;
-    if (IsInUse(rollers, int(i)) || (i == 0 && rollers <= 1)) mass += Config.RollerInertia[i] / (radius * radius);
+  for (int input = 0; input < 4; ++input) {
+    const auto roller = size_t(MeasuredRoller(input));
+    const float radius = std::max(Bench.RollerDiameter[roller], 1.f) / 2000;
+    if (IsInUse(rollers, input) || (input == 0 && rollers <= 1))
+      mass += Config.RollerInertia[roller] / (radius * radius);
   }
   return mass;
 }
@@ -153,9 +161,8 @@ float MassOfRollers() {
 bool ApplyTyreDiameter() {
   const float diameter = Config.CurrentTestHeader.tyre_diameter;
   if (diameter <= 0 || (Config.DynoType != DT_CAR_HUB2 && Config.DynoType != DT_CAR_HUB4)) return false;
-  for (int roller = 0; roller < 4; ++roller) {
-    EngineControl->Test(-1, TD_Diameter1 + roller, Bench.RollerDiameter[size_t(roller)] = diameter);
-  }
+  for (int roller = 0; roller < 4; ++roller) Bench.RollerDiameter[size_t(roller)] = diameter;
+  ApplyLiveTestDiameters();
   return true;
 }
 

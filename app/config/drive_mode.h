@@ -19,6 +19,7 @@ bool IsCarDyno();
 bool IsRpmMeasured();  // not worked out from the gear ratio
 void SetFixedRatio(float ratio);
 void ApplyLiveTestInertias();
+void ApplyLiveTestDiameters();
 float MassOfRollers();     // kg, that the vehicle feels of those in use
 bool ApplyTyreDiameter();  // a hub bench turns as the wheel would: the tyre is its roller; false on other benches
 

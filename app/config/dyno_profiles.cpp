@@ -181,7 +181,7 @@ static void ApplyProfile() {
   EngineControl->RecCtrl(CTRL_vehicle, Config.DynoType > 0);
   if (Config.DriveMode >= 0) SetUnitParameter(CMD_DRIVE_MODE, float(Config.DriveMode));
   ApplyLiveTestInertias();
-  for (int i = 0; i < rollers; ++i) EngineControl->Test(TEST_GRD, TD_Diameter1 + i, Bench.RollerDiameter[size_t(i)]);
+  ApplyLiveTestDiameters();
   ApplyTyreDiameter();
   // Last: the engine works the run's limits out anew, with these diameters.
   RecCtrl(CTRL_fixed_ratio, IsRpmMeasured() ? RecCtrl(CTRL_fixed_ratio) : Bench.GearRatio);

@@ -20,7 +20,7 @@ using platform::Loading;
 void frmMain::UpdateAll(int option, int test) {
   if (ProgramClosing) return;
   const Busy busy;
-  for (int i = 0; i < 4; ++i) EngineControl->Test(TEST_GRD, TD_Diameter1 + i, Bench.RollerDiameter[size_t(i)]);
+  ApplyLiveTestDiameters();
   ApplyUnits();
   if (optX->currentIndex() >= 0 && optX->currentIndex() < 3) EngineControl->Mode(optX->currentIndex());
   NameResultColumns();

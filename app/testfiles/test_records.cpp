@@ -81,8 +81,8 @@ static void TakeCorrections() {
   Set(column::SlipTable, FormatSlipTable(TEST_GRD));
 }
 
-static void TakeRoller(int roller, int source) {
-  const auto from = size_t(source);
+static void TakeRoller(int roller) {
+  const auto from = size_t(MeasuredRoller(roller));
   SetSpaced(column::Diameter1 + roller, Bench.RollerDiameter[from]);
   EngineControl->Test(0, TD_Diameter1 + roller, Bench.RollerDiameter[from]);
   SetSpaced(column::Teeth1 + roller, float(Bench.RollerTeeth[from]));
@@ -111,9 +111,7 @@ static void TakeUnit() {
   EngineControl->Test(0, TD_transmission, driveMode);
   Set(column::AwdMode, EngineControl->Test(0, TD_AWD_mode).toInt());
   Set(column::DriveMode, driveMode);
-  // This unit measures the driven axle with its first input.
-  const bool isExchanged = model == DEVICE_QV5 && Options2Bit0Clear() && driveMode == WD_REAR;
-  for (int roller = 0; roller < 4; ++roller) TakeRoller(roller, isExchanged && roller < 2 ? 1 - roller : roller);
+  for (int roller = 0; roller < 4; ++roller) TakeRoller(roller);
 }
 
 static void TakeRun() {

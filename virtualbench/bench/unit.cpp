@@ -345,10 +345,11 @@ void Unit::Measure() {
   raw.fill(0);
   raw[CH_SAMPLE_COUNT] = count;
 
-  // In its legacy mode it measures the driven axle with its first input.
+  // In its legacy mode it measures the driven axle with its first inputs.
   const bool exchanges = options.model == DEVICE_QV5 && !HighResolution() && int(Value(CMD_DRIVE_MODE)) == WD_REAR;
+  const auto measured = [exchanges](int input) { return exchanges && input < 2 ? 1 - input : input; };
   for (int set = 0; set < 4; ++set) {
-    const auto reading = counters[exchanges && set < 2 ? 1 - set : set].Read(clockRate);
+    const auto reading = counters[measured(set)].Read(clockRate);
     raw[CH_INT1_LO + 2 * set] = reading.Low();
     raw[CH_INT1_HI + 2 * set] = reading.High();
     if (set == 0) {
@@ -368,8 +369,8 @@ void Unit::Measure() {
   for (int brake = 0; brake < Brakes(); ++brake) raw[brakeKeys[brake]] = round(model.brake[brake] * 1023);
   if (options.stepperValve) raw[CH_STEPPER_FB] = round(valve.Position());
   for (int cell = 0; cell < 4; ++cell) {
-    const double torque = model.BrakeTorque(cell) + model.hung[cell];
-    const Rollers& set = model.sets[cell];
+    const double torque = model.BrakeTorque(measured(cell)) + model.hung[measured(cell)];
+    const Rollers& set = model.sets[measured(cell)];
     raw[cellKeys[cell]] = round(set.cellZero + torque * 65536 / set.cellFactor + noise(2));
   }
 

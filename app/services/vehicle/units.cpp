@@ -209,8 +209,16 @@ QString FormatPressure(float mbar) {
   return FormatDecimals(mbar * MeasurementUnits.pressureFactor, 1);
 }
 
+int MeasuredRoller(int input) {
+  const bool isLegacy = int(EngineControl->RecCtrl(CTRL_qvx_device)) == DEVICE_QV5 &&
+                        (int(Bench.GetUnitParameter(CMD_QVX_OPTIONS2)) & 1) == 0;
+  return isLegacy && input < 2 && int(Bench.GetUnitParameter(CMD_DRIVE_MODE)) == WD_REAR ? 1 - input : input;
+}
+
 float MainRollerDiameter() {
-  return CommonDiameter(EngineControl->Test(TEST_GRD, TD_rollers_array).toInt(), Bench.RollerDiameter);
+  std::array<float, 4> ofInputs;
+  for (int input = 0; input < 4; ++input) ofInputs[size_t(input)] = Bench.RollerDiameter[size_t(MeasuredRoller(input))];
+  return CommonDiameter(EngineControl->Test(TEST_GRD, TD_rollers_array).toInt(), ofInputs);
 }
 
 void ApplyUnitScaleFactors() {

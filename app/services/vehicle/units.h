@@ -54,6 +54,10 @@ UnitChange TakeChosenUnits();  // ApplyUnits; the caller converts what is stored
 // What the second torque of tests that have one is shown as: also while the next run is to have none.
 int AuxTorqueMode();
 
+// The roller that this input of the unit measures, both from 0: in its legacy mode a unit with two axles measures the
+// driven one with its first.
+int MeasuredRoller(int input);
+
 // mm, of the rollers in use: goes with the main roller speed.
 float MainRollerDiameter();
 

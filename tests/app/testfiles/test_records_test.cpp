@@ -66,6 +66,7 @@ TEST_F(Records, KeepThePathTheyAreGiven) {
 
 TEST_F(Records, FollowUnitAndRun) {
   engine.RecCtrl(CTRL_qvx_device, DEVICE_QV5);
+  Bench.GetUnitParameter = GetUnitParameter;
   SetUnitParameter(CMD_QVX_OPTIONS2, 0);
   Bench.RollerDiameter = {310, 320, 330, 340};
   Config.RollerInertia = {11, 12, 13, 14};

@@ -65,14 +65,17 @@ inline void HoldSpeedsAndStop(NumbersBench& program) {
   EXPECT_TRUE(program.Await([&] { return program.bench.model.Stands(); }));
 }
 
-// The technician has set the unit so, and it stays so.
-inline void PullInLegacyMode(NumbersBench& program) {
+// The technician sets the unit so, and it stays so.
+inline void ChooseLegacyMode(NumbersBench& program) {
   app::ShowPIDMonitor();
   auto* isOff = hands::Reach<QAbstractButton>(*platform::Loaded<app::frmPIDMonitor>(), "chkOptions2(0)");
   if (isOff->isChecked()) isOff->click();
   program.Pass(1);
   app::CloseBrakeWindows();
   EXPECT_EQ(program.bench.Parameter(shared::CMD_QVX_OPTIONS2), 0);
+}
+inline void PullInLegacyMode(NumbersBench& program) {
+  ChooseLegacyMode(program);
   program.Pull();
 }
 

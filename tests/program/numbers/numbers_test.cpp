@@ -149,4 +149,26 @@ const Run runs[] = {
 INSTANTIATE_TEST_SUITE_P(Runs, Numbers, testing::ValuesIn(runs),
                          [](const auto& info) { return std::string(info.param.name); });
 
+// The road's load comes from the live values, which are to be right without another start of the program.
+TEST(LegacyUnit, MeasuresTheRearAxleLiveAsSoonAsTheModeIsChosen) {
+  struct Run rear = {.name = "", .bench = Holding(Unlike(DEVICE_QV5)), .type = DT_CAR_AWD, .drive = WD_REAR};
+  rear.settings = {{"COMMS", "new_scales", "0"}};
+  rear.hasFixedRatio = true;
+  rear.bench.otherSets[0].cellFactor = rear.bench.rollers.cellFactor;
+  NumbersBench program(rear);
+  program.Connect();
+  ChooseLegacyMode(program);
+  EXPECT_NEAR(MassOfRollers(), 14 / 0.2 / 0.2, 1);
+  EXPECT_FLOAT_EQ(MainRollerDiameter(), 400);
+  ChooseKind(program, TM_INERTIAL);
+  program.bench.driver.GetReady();
+  program.Pass(3);
+  const double turns = program.bench.model.Turns(1), metres = RecCtrl(CTRL_Odometer);
+  program.Pass(5);
+  const double way = (program.bench.model.Turns(1) - turns) * 0.4 * M_PI;
+  EXPECT_NEAR(RecCtrl(CTRL_Odometer) - metres, way, way * 0.02);
+  PullOnTheRoad(program);
+  ExpectTrue(program);
+}
+
 }  // namespace
