@@ -12,6 +12,7 @@
 #include "app/mainwindow/unit_ports.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/services/services.h"
+#include "app/testsetup/testsetup.h"
 #include "engine/engine.h"
 #include "engine/link/daq_link.h"
 #include "shared/rec_ctrl.h"
@@ -27,6 +28,7 @@ void Supervisor::Tick() {
   UpdateObdiiStatus();
   UpdateKlnStatus();
   for (int station = 0; station < weatherStationCount; ++station) PollWeatherStation(station);
+  if (!OpenTestSetup() && !RunHasBench()) ApplyWeather();
   UpdateCanStatusIcon();
   RelayTimersTick();
   if (auto* window = platform::Loaded<frmMain>()) window->editor.CheckHideBoxes();

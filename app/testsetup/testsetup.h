@@ -12,9 +12,8 @@ namespace app {
 // Connects what the areas below need of the set-up. Once, before the main window loads.
 void ConnectTestSetup();
 
-void ApplyWeather();     // to live values and formulas, while the set-up has not been open yet, which keeps them up to
-                         // date
-void ReloadTestSetup();  // after another bench profile or the configuration window
+void ApplyWeather();                     // to live values and formulas; the open set-up does it by itself
+void ReloadTestSetup();                  // after another bench profile or the configuration window
 void ReapplyDriveMode(QWidget* window);  // the one chosen in the set-up, else the unit's own
 void ImportTestSetup(int test);          // the next run repeats its conditions
 

@@ -52,6 +52,23 @@ TEST_F(WeatherBench, CorrectsTheNextTestAndStillDoesWhenItIsLost) {
   EXPECT_NEAR(TestValue(0, TD_WSCorrFactor), factor, 0.001);
 }
 
+TEST_F(WeatherBench, CorrectsLivePowerAlsoWhileTheSetUpIsClosed) {
+  Preset("weather", "weather_com", "4");
+  Connect();
+  Config.correction = "DIN 70020";
+  const auto expectCorrected = [](double pressure) {
+    const double factor = 1013.25 / pressure * std::sqrt(303.5 / 293);
+    EXPECT_NEAR(LiveUnitOf(CH_POWER).scale * MeasurementUnits.powerFactor, factor, 0.001);
+  };
+  AwaitReading();
+  Pass(1);
+  expectCorrected(950);  // it has not been open yet
+  RecordPull(2);
+  station.Answer("D", peers::WeatherLine(30.5, 40, 800));
+  Pass(8);
+  expectCorrected(800);
+}
+
 TEST_F(WeatherBench, KeepsTheLastGoodReadingThroughNonsenseAndLoss) {
   Preset("weather", "weather_com", "4");
   Start();
