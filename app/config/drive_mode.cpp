@@ -82,6 +82,12 @@ static QStringList OfferedDriveModes() {
   return LangText(texts::DriveModes).split('|');
 }
 
+bool OffersDriveMode(int mode) {
+  const QString code = QString::number(mode) + '-';
+  return UnitModel() > DEVICE_QV4 &&
+         std::ranges::any_of(OfferedDriveModes(), [&](const QString& offered) { return offered.startsWith(code); });
+}
+
 void FillDriveModeCombo(QComboBox* combo, QWidget* label) {
   const bool hasModes = UnitModel() > DEVICE_QV4;
   combo->setVisible(hasModes);

@@ -10,6 +10,8 @@ namespace app {
 // be corrected in place. The window shows the hourglass meanwhile.
 void SetDriveMode(QWidget* window, int& mode);
 
+bool OffersDriveMode(int mode);
+
 // The modes that bench and unit offer, each as its code, "-" and a label. The label beside the list may be null.
 void FillDriveModeCombo(QComboBox* combo, QWidget* label = nullptr);
 void SelectComboByCode(QComboBox* combo, const QString& code);  // the first entry when none has it

@@ -2,6 +2,7 @@
 
 #include "app/channels/channels.h"
 #include "app/configwindows/configwindows.h"
+#include "app/corrections/corrections.h"
 #include "app/mainwindow/frm_main.h"
 #include "app/mainwindow/frm_scales.h"
 #include "app/runcontrol/runcontrol.h"
@@ -27,6 +28,10 @@ static bool IsTechnician() {
 static bool HasController() {
   return EngineControl->RecCtrl(CTRL_last_qvx_device) > float(DEVICE_QV1);
 }
+// Another set-up would free the brake under a vehicle that drives.
+bool MayChangeSetup() {
+  return !RunHasBench() && !IsDriveCycleRunning();
+}
 
 struct Rule {
   const char* commands;  // menu entries and buttons by name
@@ -40,6 +45,7 @@ static const Rule rules[] = {
      "mnCompareChTests mnRemoveTest mnRemoveCh mnRemoveAll mnInvertLoadCells mnRecalculateRPM mnRemoveHiddenTests "
      "mnSavePic mnExportRawData mnExportHPsummary mnSendTestFile mnProperties mnShowHideAll mnRestoreBackup",
      Rule::Usable, HasTests},
+    {"mnImportTestSetup", Rule::Usable, MayChangeSetup},
     {"mnRelays mnPIDmonitor mnSequencer mnLoadCell mnOpenRemote", Rule::Usable, HasController},
     {"mnRoadSimul", Rule::Usable, [] { return !UnitConnected || EngineControl->RecCtrl(CTRL_has_brakes) != 0; }},
     {"mnLosses hp_engine", Rule::Usable, [] { return !Config.show_only_whp; }},
@@ -93,7 +99,7 @@ void Commands::Update() {
     menu->menuAction()->setVisible(hasEntry);
     menu->menuAction()->setEnabled(!isRecording);
   }
-  window.cmbProfiles->setEnabled(!isRecording && RunState() <= WM_GAUGES);
+  window.cmbProfiles->setEnabled(MayChangeSetup());
   if (HasTests() && !isRecording) UpdateRestoreBackupMenu();
   window.fraRelay->setEnabled(HasController());
   TidySeparators();

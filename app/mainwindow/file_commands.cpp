@@ -131,7 +131,7 @@ void DeleteTestFile(frmMain& window) {
 // --- The rest --------------------------------------------------------------------------------------------------------
 
 void ImportSetupOfTest() {
-  if (!HasTests() || Selected() < 0) return;
+  if (!CanUseCommand("mnImportTestSetup") || Selected() < 0) return;
   const TestId test = Tests.Id(Selected());
   if (AskYesNo(QString(LangText(texts::AskToUseSetup)).replace("%1", Tests.Text(Selected(), column::Name))))
     ImportTestSetup(Tests.IndexOf(test));

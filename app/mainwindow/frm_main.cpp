@@ -120,6 +120,7 @@ frmMain::frmMain() : Form("frmMain", "Torvane") {
   menuBar = findChild<QMenuBar*>();
   cmbProfiles->setParent(this);
   connect(cmbProfiles, &QComboBox::activated, this, [this](int profile) {
+    if (!MayChangeSetup()) return FillDynoProfileCombo(cmbProfiles);
     LoadDynoProfile(profile + 1);
     SendDynoProfileToUnit();
     RefreshAvailableChannels();  // other rollers may be in use

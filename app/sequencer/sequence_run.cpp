@@ -57,6 +57,7 @@ static bool SequenceGoesOn() {
 static void ShowSequenceState() {
   if (MainWindow.estado) MainWindow.estado->Visible("sequencer", SequencerState.SequencerRunning);
   if (auto* window = Loaded<frmSequencer>()) window->ActualizaBotones(SequencerState.SequencerRunning);
+  hooks::UpdateButtons();
 }
 
 void SetSequencerStatus(const QString& text) {

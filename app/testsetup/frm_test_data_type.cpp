@@ -47,7 +47,11 @@ QWidget* frmTestData::TestTypePanel() {
   const auto option = [this](int type, const char* caption) {
     return optTestType.Add(type, Option(At("optTestType", type), caption));
   };
-  optTestType.chosen = [this](int type) { optTestType_Click(type); };
+  optTestType.chosen = [this](int type) {
+    if (cargando || !RunHasBench()) return optTestType_Click(type);
+    const Loading loading(this);  // a run, or a sequence, keeps its own mode: without its brake the engine would race
+    optTestType.Index(StoredTestType());
+  };
   const auto key = [](const char* name) { return Label({}, name, Fore{colours::offline}); };
   return picTestTypes = Panel("picTestTypes", Fields{{option(TM_INERTIAL, "Inertial"), key("(F6)")},
                                                      {option(TM_STEADY, "Steady"), key("(F7)")},
@@ -258,11 +262,12 @@ void frmTestData::MarkTestType(int type) {
 }
 
 void frmTestData::ChooseInertialTest() {
-  optTestType.Index(TM_INERTIAL);
+  if (optTestType.Index() != TM_INERTIAL) MarkTestType(TM_INERTIAL);
 }
 
 void frmTestData::ChooseTestType(int type) {
-  if (type >= 0 && type < testTypeCount && OfferOfTestType(type).enabled) optTestType.Index(type);
+  const bool isOffered = type >= 0 && type < testTypeCount && OfferOfTestType(type).enabled;
+  if (isOffered && optTestType.Index() != type) MarkTestType(type);
 }
 
 void frmTestData::optTestType_Click(int type) {
@@ -291,7 +296,12 @@ void frmTestData::LoadTestTypeFields() {
   }
   ShowSequenceFileName();
   LoadStepTestData();
-  if (ConnectionState > LINK_CONNECTING) MarkTestType(StoredTestType());
+  if (RunHasBench()) {
+    const Loading loading(this);
+    optTestType.Index(StoredTestType());
+  } else if (ConnectionState > LINK_CONNECTING) {
+    MarkTestType(StoredTestType());
+  }
 }
 
 void frmTestData::ShowTestTypeFrames() {

@@ -65,18 +65,25 @@ static void ImportUnitDetail(const QString& name, const QString& value) {
   ImportLimit(Limit::End, value, true);
 }
 
+// A gear gives the engine one speed for each road speed. Other rollers turn at another one then, a hub turns as before.
+static float RatioOnThisBench(int test) {
+  constexpr float measuredAnew = 0.05F;  // the same rollers, whose diameter was corrected
+  const float ratio = TypedNumber(Tests.Text(test, column::Ratio), 0, highestRatio).value_or(0);
+  const float diameter = TestDiameter(test), change = diameter > 1 ? MainRollerDiameter() / diameter : 1;
+  const bool isHub = Config.DynoType == DT_CAR_HUB2 || Config.DynoType == DT_CAR_HUB4;
+  const bool hasOtherRollers = IsOfVehicle(test) && Config.DynoType != DT_ENGINE && !isHub;
+  return hasOtherRollers && std::abs(change - 1) > measuredAnew ? std::min(ratio * change, highestRatio) : ratio;
+}
+
 static void ImportRun(int test) {
   const auto cell = [test](int column) { return Tests.Text(test, column); };
-  if (const auto mode = TypedNumber(cell(column::DriveMode), WD_FRONT, WD_HUB4_AWD)) {
-    if (GetUnitParameter(CMD_DRIVE_MODE) != *mode) SendUnitParameter(CMD_DRIVE_MODE, *mode);
-  }
   if (const auto type = TypedNumber(cell(column::TestMode), TM_INERTIAL, TM_STEPPER)) {
     Config.TestTypeMode = ToInteger(*type);
   }
   if (const auto source = TypedNumber(cell(column::RatioMode), RM_USE_CLAMP, RM_TEST_RATIO)) {
     RecCtrl(CTRL_RatioMode, *source);
   }
-  if (const float ratio = TypedNumber(cell(column::Ratio), 0, highestRatio).value_or(0); ratio > unknownRatio) {
+  if (const float ratio = RatioOnThisBench(test); ratio > unknownRatio) {
     RecCtrl(CTRL_fixed_ratio, Bench.GearRatio = ratio);
     SaveDynoProfile();
   }
@@ -116,8 +123,19 @@ static void ImportCorrections(int test) {
   RecCtrl(CTRL_disable_cell_coasting, float(Tests.Number(test, column::CellCoasting)));
 }
 
+static void ImportDriveMode(int test) {
+  const auto stored = TypedNumber(Tests.Text(test, column::DriveMode), WD_FRONT, WD_HUB4_AWD);
+  if (!stored || !OffersDriveMode(int(*stored)) || GetUnitParameter(CMD_DRIVE_MODE) == *stored) return;
+  int mode = int(*stored);
+  SetDriveMode(MainWindow.window, mode);
+}
+
 void ImportTestSetup(int test) {
-  if (Tests.Id(test) == TestId::None) return;
+  const TestId id = Tests.Id(test);
+  if (id == TestId::None) return;
+  const HoldOffRuns untilDone;
+  ImportDriveMode(test);  // first, for the ratio depends on the rollers in use; events run
+  if (test = Tests.IndexOf(id); test < 0) return;
   Config.correction = Tests.Text(test, column::CorrectionStandard);
   ImportRun(test);
   ImportVehicle(test);

@@ -1,0 +1,107 @@
+// The next run repeats the conditions of a stored test, also of one from other rollers; a run that goes on keeps its
+// own.
+#include "tests/program/sequencer/plain_runs.h"
+
+using namespace app;
+using namespace shared;
+using plain_runs::PlainRuns;
+
+namespace {
+
+void ChooseDriveMode(SequencerBench& program, int mode) {
+  program.Control<QComboBox>("cmbAWDmode").setCurrentIndex(mode);
+  program.Pass(2);
+}
+
+TEST(ImportedSetup, GivesTheSameRamp) {
+  for (const bool keepsGauges : {false, true}) {
+    PlainRuns program(keepsGauges);
+    const PlainRuns::State first = program.Run(TM_RAMP);
+    program.Type("txtRampRPM_ini", "2600");
+    program.Type("txtRampRPM_end", "4300");
+    program.Type("txtRampTime", "17");
+    program.Type("txtRatio", "5");
+    program.ChooseType(TM_INERTIAL);
+    ImportTestSetup(0);
+    EXPECT_EQ(program.Difference(program.Run(Config.TestTypeMode), first), "");
+  }
+}
+
+TEST(ImportedRollers, AreRecordedAndOutliveALostLink) {
+  virtualbench::Options options;
+  options.rollers = {.diameter = 0.5};
+  options.otherSets = {{.diameter = 0.4}};
+  SequencerBench program({{"dyno1", "dyno_type", "7"}, {"main", "keep_gauges_open", "1"}}, options);
+  ASSERT_EQ(Config.DynoType, DT_CAR_AWD_4_SENSORS);
+  const auto record = [&] {
+    program.Click("cmdEmpezar");
+    EXPECT_TRUE(program.AwaitState(WM_RECORD, 40));
+    program.Pass(1);
+    HandleEscape(true);
+    program.Pass(1);
+    return TestValue(0, TD_rollers_array);
+  };
+  ChooseDriveMode(program, WD_AWD_MODE);
+  const auto allRollers = record();
+  const float ratio = Bench.GearRatio;
+  ChooseDriveMode(program, WD_FRONT);
+  EXPECT_NE(record(), allRollers);
+  ImportTestSetup(1);
+  EXPECT_EQ(record(), allRollers);
+  EXPECT_EQ(Bench.GearRatio, ratio);
+  program.bench.Unplug();
+  program.Pass(5);
+  program.bench.Plug();
+  ASSERT_TRUE(program.AwaitConnection());
+  EXPECT_EQ(program.bench.Parameter(CMD_DRIVE_MODE), WD_AWD_MODE);
+}
+
+TEST(ImportedRatio, GivesTheSameEngineSpeedOnOtherRollers) {
+  PlainRuns program(true);
+  program.Run(TM_INERTIAL);
+  const double perMetre = Bench.GearRatio / Bench.RollerDiameter[0];
+  program.Window().cmbProfiles->setCurrentIndex(1);
+  Q_EMIT program.Window().cmbProfiles->activated(1);
+  ASSERT_EQ(Bench.RollerDiameter[0], 700);
+  ImportTestSetup(0);
+  program.Pass(0.2);
+  EXPECT_NEAR(Bench.GearRatio / 700, perMetre, 1e-4);
+  EXPECT_NEAR(program.bench.Parameter(CMD_RATIO), Bench.GearRatio, 0.01);
+}
+
+// Its throttle is open, and its brake holds the engine.
+TEST(SetupWhileTheBenchIsInUse, LeavesTheBrakeAlone) {
+  SequencerBench program({{"main", "number_dynos", "2"}});
+  AddTestToList("old");
+  program.Window().UpdateButtons();
+  const auto* menu = program.Window().Find<QAction>("mnImportTestSetup");
+  const auto sent = [&] {
+    return program.SentBy([&] {
+      program.Control<QAbstractButton>("optTestType(2)").click();
+      program.Control<QAbstractButton>("optTestType(0)").click();
+      ReloadTestSetup();
+    });
+  };
+  EXPECT_TRUE(menu->isEnabled() && program.Window().cmbProfiles->isEnabled());
+  SequencerSettings.FileName_seq = program.Written("a.seq", "MODE = S\nREF = 3000\nTHR = 60\nTIME = 60\n");
+  StartSequencer(SEQ_SCRIPT);
+  program.Pass(10);
+  EXPECT_EQ(sent(), SequencerBench::Sent());
+  EXPECT_FALSE(menu->isEnabled() || program.Window().cmbProfiles->isEnabled());
+  HandleEscape(true);
+  program.bench.driver.Stop();
+  EXPECT_TRUE(program.Await([&] { return program.bench.model.Stands() && !EndOfTestHold; }));
+  EXPECT_TRUE(menu->isEnabled() && program.Window().cmbProfiles->isEnabled());
+
+  program.bench.driver.Drive({{.gear = 3}});
+  program.ChooseType(TM_STEADY);
+  program.Type("txtSteadyRPM", "3000");
+  program.Click("cmdEmpezar");
+  ASSERT_TRUE(program.AwaitState(WM_STEADY, 20));
+  program.Pass(1);
+  ASSERT_EQ(program.bench.Parameter(CMD_THR1), 100);
+  EXPECT_EQ(sent(), SequencerBench::Sent());
+  EXPECT_EQ(Config.TestTypeMode, TM_STEADY);
+}
+
+}  // namespace
