@@ -37,17 +37,7 @@ void ChartActions::MoveMouse(int buttons, int y) {
   const QVView41& engine = *window.oGraphs;
   if (engine.TestCount() == 0) return;
   if (FrameRate == 0) FrameRate = 50;
-  const int test = engine.TestSelCUR(), channel = engine.FindGch(engine.curKey());
-  window.estado->Text("name", Tests.Text(test, column::Name));
-
-  const int coastStart = engine.Test(test, TD_pos_negative).toInt();
-  window.estado->Text("channel", QStringLiteral("%1= %2 %3  [%4:%5]")
-                                     .arg(engine.Gch(channel, ch_name).toString(),
-                                          NumberOrDash(engine.curValueY(), engine.Gch(channel, ch_decs).toInt()),
-                                          engine.Gch(channel, ch_unit).toString(), QString::number(coastStart),
-                                          PlainNumber(float(coastStart / 50.0 - 1))));
-  ShowCursorValues();
-  window.estado->Text("x_val", engine.Xname() + "= " + NumberOrDash(engine.curValueX(), 1));
+  ShowCursor();
 
   const int lowerChart = int(engine.ScaleInfo(SI_TOP));
   window.lstChannels->setEnabled(lowerChart == 0 || y < lowerChart);
@@ -57,9 +47,28 @@ void ChartActions::MoveMouse(int buttons, int y) {
   }
 }
 
-void ChartActions::ShowCursorValues() {
+void ChartActions::ShowCursor() {
+  const QVView41& engine = *window.oGraphs;
+  const int test = engine.TestSelCUR(), key = engine.curKey(), channel = engine.FindGch(key);
+  window.estado->Text("name", Tests.Text(test, column::Name));
+
+  const int coastStart = engine.Test(test, TD_pos_negative).toInt();
+  const double value = engine.ValueAtCursor(key).value_or(missingNumber);
+  window.estado->Text("channel", QStringLiteral("%1= %2 %3  [%4:%5]")
+                                     .arg(engine.Gch(channel, ch_name).toString(),
+                                          NumberOrDash(value, engine.Gch(channel, ch_decs).toInt()),
+                                          engine.Gch(channel, ch_unit).toString(), QString::number(coastStart),
+                                          PlainNumber(float(coastStart / 50.0 - 1))));
+  window.estado->Text("x_val", engine.Xname() + "= " + NumberOrDash(engine.curValueX(), 1));
   window.channels.ShowValues();
-  ShowGpsPosition(window.oGraphs->TestSelCUR());
+  ShowGpsPosition(test);
+}
+
+void ChartActions::FollowSelection() {
+  if (window.estado->Text("channel").isEmpty()) return;  // nobody has pointed at the chart yet
+  window.oGraphs->Refresh();
+  if (window.oGraphs->TestCount() > 0) return ShowCursor();
+  for (const char* panel : {"channel", "x_val"}) window.estado->Text(panel, {});
 }
 
 void ChartActions::ShowGpsPosition(int test) {

@@ -15,6 +15,7 @@ class ChartActions : public QObject {
   explicit ChartActions(frmMain& window);
 
   void ChangeSelCur(int test);           // the selected test before it becomes the one that it is compared with
+  void FollowSelection();                // another test or unit stands under a cursor that has not moved
   void StepViewTab(int key, int shift);  // Ctrl+Left and Ctrl+Right
   void ZoomIn();
   void ZoomOut();
@@ -37,7 +38,7 @@ class ChartActions : public QObject {
   void MoveMouse(int buttons, int y);
   void PressMouse(int button, int shift, int x);
   void ReleaseMouse();
-  void ShowCursorValues();
+  void ShowCursor();  // what the chart's label tells, in the status bar and the list of channels
   void ShowGpsPosition(int test);
   void ChooseView();
   void ShowComments();

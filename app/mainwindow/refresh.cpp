@@ -34,6 +34,7 @@ void frmMain::UpdateAll(int option, int test) {
   ResetChartZoom();
   TellWindows(&FollowingWindow::SettingsChanged);
   UpdateButtons();
+  chart.FollowSelection();
 }
 
 void frmMain::TakeLanguage() {
@@ -62,6 +63,7 @@ void frmMain::ActualizaVentanas() {
   TellWindows(&FollowingWindow::TestsChanged);
   UpdateButtons();
   if (txtComments->isVisible()) chart.FillComments();
+  chart.FollowSelection();
 }
 
 void frmMain::UpdateButtons() {

@@ -153,6 +153,25 @@ TEST_F(ShownUnits, AValueReadsTheSameInEveryPlace) {
   }
 }
 
+TEST_F(ShownUnits, AnotherTestUnderTheCursorShowsItsOwnValue) {
+  for (const float watts : {74500.F, 37250.F}) {
+    AddCar("Run");
+    ChannelWith(CH_POWER, watts);
+  }
+  window.channels.LoadChannelListCtrl();
+  window.ActualizaVentanas();
+  EXPECT_EQ(InChart(CH_POWER).toStdString(), "50.0 HP");
+  window.chart.ChangeSelCur(1);
+  window.ActualizaVentanas();
+  const auto expect = [&](const char* text) {
+    EXPECT_EQ(InChannelList(CH_POWER).toStdString(), text);
+    EXPECT_TRUE(window.estado->Text("channel").contains(QString("= %1  [").arg(text))) << text;
+  };
+  expect("100.0 HP");
+  Choose(kilowatts);
+  expect("74.5 kW");
+}
+
 TEST_F(ShownUnits, LimitsKeepTheirPhysicalValueThereAndBack) {
   Choose(american);
   RecCtrl(CTRL_vehicle, 1);
