@@ -6,6 +6,7 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QWindow>
+#include <algorithm>
 
 #include "platform/forms/final_size.h"
 #include "platform/forms/focus.h"
@@ -27,7 +28,12 @@ static QPointer<Form>& ActiveForm() {
 static QPointer<QWidget> coming;  // shown, and not active yet: the desktop takes its time
 
 QWidget* FrontWindow() {
-  return coming && coming->isVisible() ? coming.data() : QApplication::activeWindow();
+  if (coming && coming->isVisible()) return coming;
+  if (QWidget* active = QApplication::activeWindow()) return active;
+  // When a question has just been answered, none is active yet.
+  if (ActiveForm() && ActiveForm()->isVisible()) return ActiveForm();
+  const auto shown = std::ranges::find_if(AllForms(), [](Form* form) { return form->isWindow() && form->isVisible(); });
+  return shown == AllForms().end() ? nullptr : *shown;
 }
 
 Form::Form(const QString& name, const QString& caption, const Tag& tag, Border border)
