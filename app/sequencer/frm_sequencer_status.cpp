@@ -171,7 +171,7 @@ void frmSequencerStatus::UpdateTimerStatus() {
   if (Config.TestTypeMode != TM_STEADY && Config.TestTypeMode != TM_STEP_TEST) return;
   txtSteadyTimer->show();
   txtSteadyTimer->setText(PlainNumber(StepRecordTime()));
-  UpdateStatus("Step: " + QString::number(StepTarget()), float(StepTarget()), StepTestSettings.StepThrottle);
+  UpdateStatus("Step: " + QString::number(StepTarget()), float(StepTarget()), ThrottleOfSteps());
 }
 
 void frmSequencerStatus::ShowStability(float speed, float load, bool stable, double secondsLeft) {

@@ -8,6 +8,7 @@
 #include "app/testsetup/run_limits.h"
 #include "app/testsetup/typed_number.h"
 #include "shared/test_fields.h"
+#include "shared/unit_commands.h"
 
 namespace app {
 
@@ -15,6 +16,10 @@ StepTestValues StepTestSettings;
 
 bool StepsHaveThrottle() {
   return Config.TestTypeMode == shared::TM_STEP_TEST && Config.show_throttle && StepTestSettings.StepThrottle > 0;
+}
+
+float ThrottleOfSteps() {
+  return StepsHaveThrottle() ? StepTestSettings.StepThrottle : UnitParameterOr(shared::CMD_THR1, 0);
 }
 
 StepList ReadStepList(const QString& text) {

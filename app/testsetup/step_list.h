@@ -35,6 +35,7 @@ struct StepTestValues {
 };
 extern StepTestValues StepTestSettings;
 bool StepsHaveThrottle();  // in the step test that is chosen; without a list it has that of every other run
+float ThrottleOfSteps();   // in percent, of a steady test too
 
 void SaveStepList(const StepList& speeds);  // step_list_RPM, at once
 

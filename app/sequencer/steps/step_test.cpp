@@ -84,7 +84,7 @@ static void UpdateStepStatus() {
   if (!status) return;
   if (IsStepTest()) {
     status->UpdateStatusText(
-        QStringLiteral("Step: %1. THR: %2 %").arg(StepRun.target).arg(PlainNumber(StepTestSettings.StepThrottle)));
+        QStringLiteral("Step: %1. THR: %2 %").arg(StepRun.target).arg(PlainNumber(ThrottleOfSteps())));
     status->lblKeysMessage->setText(LangText(texts::AnyKeyStopsSequencer));
     return;
   }

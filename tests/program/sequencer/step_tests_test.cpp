@@ -47,6 +47,20 @@ TEST(StepTest, ItsStatusLeavesStopAndTheSlidersOfAnOpenSetUpInSight) {
   }
 }
 
+TEST(StepTest, ItsStatusShowsTheThrottleOfTheRunWhereTheStepsHaveNone) {
+  StepBench program({{"step_test", "step_list_THR", ""}});
+  for (const int type : {TM_STEADY, TM_STEP_TEST}) {
+    program.ChooseType(type);
+    program.Click("cmdEmpezar");
+    ASSERT_TRUE(program.AwaitState(WM_RECORD, 40));
+    program.Pass(1);
+    EXPECT_EQ(program.bench.Parameter(CMD_THR1), 100);
+    EXPECT_EQ(program.Status()->Find<QProgressBar>("pgbTHR")->value(), 100) << type;
+    HandleEscape(true);
+    program.Open();
+  }
+}
+
 struct StepsAtThrottle : testing::TestWithParam<int> {};
 INSTANTIATE_TEST_SUITE_P(Throttles, StepsAtThrottle, testing::Values(0, 1));
 
