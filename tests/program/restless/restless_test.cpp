@@ -35,8 +35,9 @@ void AllowComputing(int seconds) {
 }
 
 virtualbench::Options BenchOfSeed(int seed) {
-  constexpr int models[] = {DEVICE_QV4, DEVICE_QV6, DEVICE_QV5, DEVICE_QV6, DEVICE_QV1_PLUS};
-  const int model = models[seed % 5];
+  constexpr int models[] = {DEVICE_QV4,      DEVICE_QV6, DEVICE_QV5, DEVICE_QV6,
+                            DEVICE_QV1_PLUS, DEVICE_QV3, DEVICE_QV1, DEVICE_QV6};
+  const int model = models[seed % 8];
   return {.model = model, .ownDriver = true, .consoleRelays = seed % 7 == 0, .fourHubs = seed % 10 == 3};
 }
 
@@ -64,6 +65,10 @@ class RestlessRound : QObject {
     if (seed % 4 == 2) {
       program.Preset("enables", "ConfigurationPassword", ProtectPassword(hands.password));
       program.Preset("enables", "PasswordLevel", "1");
+    }
+    for (const QString& setting : qEnvironmentVariable("RESTLESS_SETTINGS").split(';', Qt::SkipEmptyParts)) {
+      const QString key = setting.section('/', 1).section('=', 0, 0);
+      program.Preset(setting.section('/', 0, 0), key, setting.section('=', 1));
     }
     qApp->installEventFilter(this);
   }
