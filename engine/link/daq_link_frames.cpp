@@ -180,7 +180,7 @@ void DaqLink::CompleteFrame(const UnitMessage& frame) {
     previousFrame = live;
     parts->bench.HomingStep();
   } else {
-    SetLiveValue(CH_STATUS_RELAYS, live[CH_STATUS_RELAYS]);
+    if (timeout[CH_STATUS_RELAYS] > 0) SetLiveValue(CH_STATUS_RELAYS, live[CH_STATUS_RELAYS]);
     received.fill(false);
     parts->resistance.Step();
     RepeatFrame();
@@ -227,6 +227,7 @@ void DaqLink::EnterState(int state) {
 }
 
 void DaqLink::CheckRelays() {
+  if (timeout[CH_STATUS_RELAYS] <= 0) return;  // none reported: that is not all of them on
   const auto shown = static_cast<uint16_t>(Whole(live[CH_STATUS_RELAYS]));
   if (shown == raw[CH_STATUS_RELAYS]) {
     parts->relayDifferences = 0;

@@ -200,6 +200,17 @@ TEST(Relays, OnTimesFansAndNamesFollowTheSettings) {
   EXPECT_EQ(platform::Settings().Get(settingsOwner, "relays", "func_name_4", "gone"), "gone");
 }
 
+TEST(Relays, ADamagedFirstFrameTurnsNoFan) {
+  RelayBench program(RelayBench::Console,
+                     {{"enables", "set_air_speed_on_fan1", "1"}, {"enables", "last_air_speed", "40"}});
+  program.bench.CloseInMidFrame();
+  ASSERT_TRUE(program.Await([] { return !UnitConnected; }));
+  program.bench.faults.damaged = 1;
+  ASSERT_TRUE(program.Await([] { return UnitConnected; }));
+  program.Pass(5);
+  EXPECT_EQ(program.Orders(CMD_AIR_SPEED_TEST), 0);
+}
+
 TEST(Relays, TheLiftWarnsWithoutTakingTheBedOutOfTheOperatorsHand) {
   RelayBench program(RelayBench::Console);
   Config.DynoType = DT_CAR_SINGLE_AXLE;
@@ -219,6 +230,11 @@ TEST(Relays, AUnitWithoutThemHasNoUseForThePanel) {
   program.Start();
   ASSERT_TRUE(program.AwaitConnection());
   program.Pass(1);
+  program.bench.CloseInMidFrame();
+  ASSERT_TRUE(program.Await([] { return !UnitConnected; }));
+  ASSERT_TRUE(program.AwaitConnection());
+  program.Pass(1);
+  EXPECT_EQ(UnitParameterOr(CMD_MODE, TM_INERTIAL), TM_INERTIAL) << "it reports none";
   EXPECT_TRUE(program.Window().fraRelay->isVisible());
   EXPECT_FALSE(program.Window().fraRelay->isEnabled());
 }
