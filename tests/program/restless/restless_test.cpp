@@ -302,6 +302,9 @@ class RestlessRound : QObject {
     QWidget* question = hands.Question();
     if (question && question->objectName() != "frmRatio") return hands.WaveAway();
     if (ConnectAgain()) return;
+    for (QWidget* window : hands.OpenWindows()) {
+      if (dynamic_cast<ModalWindow*>(window)) window->close();  // Start waits for it
+    }
     if (Config.CurrentTestHeader.test_name.isEmpty()) Config.CurrentTestHeader.test_name = "Bench";
     auto* setup = dynamic_cast<platform::Form*>(OpenTestSetup());
     if (setup && RunState() <= WM_GAUGES && !std::exchange(isTypeChosen, true)) return hands.ChooseTestType(*setup);

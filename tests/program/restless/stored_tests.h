@@ -31,7 +31,7 @@ class StoredTests {
     for (int test = 0; test < app::Tests.Count(); ++test) {
       const QString path = app::Tests.Text(test, app::column::Path);
       if (!app::Tests.Is(test, app::TestList::HasFile) || !seen.insert(app::Tests.Id(test)).second) continue;
-      if (untouched.contains(path) && untouched[path] == Bytes(path)) GiveUp(path);
+      if (untouched.contains(path) && IsSameRun(untouched[path], Bytes(path))) GiveUp(path);
     }
   }
 
@@ -48,11 +48,7 @@ class StoredTests {
       const QByteArray stored = Bytes(TestFilePath(test)), held = platform::ToBytes(BuildTestHeader(test));
       for (const char* key : {"datetime", "length", "customer", "brand", "comments", "temp", "humidity", "corr_type",
                               "transmission_corr", "weight", "ratio2", "inertia1"}) {
-        const auto line = [key](const QByteArray& header) {
-          const qsizetype at = header.indexOf(QByteArray("\n") + key + '=');
-          return header.mid(at, header.indexOf('\r', at) - at).replace(" ", "").trimmed().toStdString();
-        };
-        EXPECT_EQ(line(held), line(stored)) << qPrintable(TestFilePath(test));
+        EXPECT_EQ(Line(held, key), Line(stored, key)) << qPrintable(TestFilePath(test));
       }
     }
   }
@@ -70,6 +66,16 @@ class StoredTests {
   }
 
  private:
+  static std::string Line(const QByteArray& header, const char* key) {
+    const qsizetype at = header.indexOf(QByteArray("\n") + key + '=');
+    return header.mid(at, header.indexOf('\r', at) - at).replace(" ", "").trimmed().toStdString();
+  }
+
+  // As soon as it is open, a filter that was just chosen for all tests may change and save it.
+  static bool IsSameRun(const QByteArray& one, const QByteArray& other) {
+    return Line(one, "datetime") == Line(other, "datetime") && Line(one, "length") == Line(other, "length");
+  }
+
   static QByteArray Bytes(const QString& path) {
     QFile file(path);
     return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
