@@ -77,7 +77,9 @@ bool AreTestFiles(const QMimeData& dragged) {
 }
 
 void OpenDropped(const QMimeData& dropped) {
-  for (const QString& file : Files(dropped)) OpenTestFiles(file);
+  for (const QString& file : Files(dropped)) {
+    if (!QFileInfo(file).isDir()) OpenTestFiles(file);
+  }
 }
 
 // --- Save ------------------------------------------------------------------------------------------------------------

@@ -99,6 +99,7 @@ frmMain::frmMain() : Form("frmMain", "Torvane") {
   };
   connect(oGraphs, &engine::QVView41::OnRecModeChanged, this, followRun, Qt::QueuedConnection);
   setAcceptDrops(true);
+  txtComments->setAcceptDrops(false);  // a file would become text of the test
 
   for (const auto& [key, width] : {std::pair{"tests", 1500},
                                    {"name", 0},
@@ -192,6 +193,8 @@ void frmMain::dragEnterEvent(QDragEnterEvent* event) {
 }
 
 void frmMain::dropEvent(QDropEvent* event) {
+  event->setDropAction(Qt::CopyAction);  // whoever drags it must not take the file for moved
+  event->accept();
   OpenDropped(*event->mimeData());
 }
 

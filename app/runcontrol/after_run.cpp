@@ -91,12 +91,6 @@ void HoldAfterSequence() {
   HoldSpeedReached();
 }
 
-static void ReleaseEndOfTestBrakes() {
-  SendBrakes(0);
-  if (TestSetupWindow* setup = OpenTestSetup()) setup->ReleaseBrakeSlider();
-  if (SequencerState.stop_air_speed) Run.fanStop.Set(SequencerState.time_to_stop_airspeed);
-}
-
 // The bench goes on in the mode of the next test, where that needs one from the beginning.
 static bool ResumeTestMode(bool keepsBrake) {
   const int type = Config.TestTypeMode;
@@ -131,14 +125,13 @@ void RearmAfterRun() {
 }
 
 static void RestBench() {
+  if (SequencerState.stop_air_speed) Run.fanStop.Set(SequencerState.time_to_stop_airspeed);
   const bool hasNextTest = !Run.isCalledOff || IsGaugeFrameOpen();
   if (hasNextTest && ResumeTestMode(Config.keep_brake_after_test > 0)) return;
   TestSetupWindow* setup = OpenTestSetup();
-  if (setup && Config.TestTypeMode == TM_BRAKE) {
-    setup->ChooseInertialTest();
-  } else {
-    ReleaseEndOfTestBrakes();
-  }
+  if (setup && Config.TestTypeMode == TM_BRAKE) setup->ChooseInertialTest();
+  SendBrakes(0);
+  if (setup) setup->ReleaseBrakeSlider();
   SendUnitParameter(CMD_MODE, TM_INERTIAL);
 }
 

@@ -78,6 +78,7 @@ static float RatioOnThisBench(int test) {
 static void ImportRun(int test) {
   const auto cell = [test](int column) { return Tests.Text(test, column); };
   if (const auto type = TypedNumber(cell(column::TestMode), TM_INERTIAL, TM_STEPPER)) {
+    if (ToInteger(*type) != TM_RAMP) EndReversedRamp();
     Config.TestTypeMode = ToInteger(*type);
   }
   if (const auto source = TypedNumber(cell(column::RatioMode), RM_USE_CLAMP, RM_TEST_RATIO)) {

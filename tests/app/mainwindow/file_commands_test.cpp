@@ -149,9 +149,18 @@ TEST_F(FileCommands, TakesTestFilesThatAreDropped) {
     data.setUrls({QUrl::fromLocalFile(first), QUrl::fromLocalFile("/b.qvx")});
     EXPECT_EQ(AreTestFiles(data), taken) << first;
   }
-  data.setUrls({QUrl::fromLocalFile(path)});
-  OpenDropped(data);
+  data.setUrls({QUrl::fromLocalFile(path), QUrl::fromLocalFile(QDir::rootPath())});
+  const QString folder = TestFolder;
+  constexpr Qt::DropActions offered = Qt::MoveAction | Qt::CopyAction;
+  QDragEnterEvent enter({}, offered, &data, Qt::LeftButton, {});
+  QDropEvent drop({}, offered, &data, Qt::LeftButton, {});
+  for (QDropEvent* event : {static_cast<QDropEvent*>(&enter), &drop}) {
+    QCoreApplication::sendEvent(MainWindow.window, event);
+  }
   EXPECT_EQ(Tests.Count(), 1);
+  EXPECT_EQ(TestFolder, folder);
+  EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
+  EXPECT_FALSE(MainWindow.txtComments->viewport()->acceptDrops());
 }
 
 }  // namespace

@@ -141,15 +141,19 @@ TEST(EndOfTest, KeepsTheBrakeOfABrakeTest) {
 }
 
 TEST(EndOfTest, LetsTheFanRunOn) {
-  Slowing on;
-  SequencerState.stop_air_speed = 1;
-  on.Record();
-  SetUnitParameter(CMD_AIR_SPEED_TEST, 80);
-  on.Frame(100);
-  for (const auto& [seconds, speed] : {std::pair(9.0, 80), {1.1, 0}}) {
-    platform::SkipAhead(seconds);
-    CheckFanRunOn();
-    EXPECT_EQ(speed, GetUnitParameter(CMD_AIR_SPEED_TEST));
+  for (const bool keepsBrake : {false, true}) {
+    Slowing on;
+    SequencerState.stop_air_speed = 1;
+    if (keepsBrake) Config.TestTypeMode = TM_BRAKE;
+    Config.keep_gauges_open = Config.keep_brake_after_test = keepsBrake;
+    on.Record();
+    SetUnitParameter(CMD_AIR_SPEED_TEST, 80);
+    on.Frame(100);
+    for (const auto& [seconds, speed] : {std::pair(9.0, 80), {1.1, 0}}) {
+      platform::SkipAhead(seconds);
+      CheckFanRunOn();
+      EXPECT_EQ(speed, GetUnitParameter(CMD_AIR_SPEED_TEST));
+    }
   }
 }
 

@@ -27,6 +27,18 @@ TEST(ImportedSetup, GivesTheSameRamp) {
   }
 }
 
+// Older tests do not tell how they stop.
+TEST(ImportedSetup, OfAPullIsNotReversedByTheRampBeforeIt) {
+  PlainRuns program(true);
+  program.Run(TM_INERTIAL);
+  Tests.Text(0, column::InertiaDetails, "");
+  program.ChooseType(TM_RAMP);
+  program.Click(platform::At("optStopMode", SM_STOP_REVERSED));
+  ImportTestSetup(0);
+  EXPECT_EQ(Config.TestTypeMode, TM_INERTIAL);
+  EXPECT_NE(RecCtrlInt(CTRL_stopmode), SM_STOP_REVERSED);
+}
+
 TEST(ImportedRollers, AreRecordedAndOutliveALostLink) {
   virtualbench::Options options;
   options.rollers = {.diameter = 0.5};
