@@ -258,9 +258,15 @@ TEST_F(Configuration, AFileBringsItsAlarmsAndNothingThatBelongsToItsBenchOrCompu
     EXPECT_EQ(EngineControl->Constant(3), 2.5f);
     EXPECT_NEAR(EngineControl->GchKey(CH_POWER, ch_alarm_max).toFloat(), 74.6, 0.1);  // HP
 
+    const QString own = platform::DataFolder() + "Own.lan";
+    ASSERT_TRUE(platform::CopyFile(platform::FindFile("English.lan"), own));
+    SaveSettingValue(settingsOwner, "menu", "language", "Own");
+    text.remove(text.indexOf("qv1_41\t|menu\t|language"), int(sizeof("qv1_41\t|menu\t|language\t|English\r\n")) - 1);
     platform::WriteFile(path, text.left(text.indexOf("qv1_41\t|alarms")) + text.mid(text.indexOf("qv1_41\t|dyno1")));
-    Choose(window, "mnOpen");  // a file without alarms tells nothing about them
+    Choose(window, "mnOpen");  // a file tells nothing about what it does not hold
     EXPECT_EQ(Stored("alarms", "alarm1"), hot);
+    EXPECT_EQ(LanguageSettings.name, "Own");
+    QFile::remove(own);
   });
 }
 
