@@ -125,6 +125,7 @@ void frmSequencerStatus::ShowControlBar() {
   const bool isSpeed = mode == TM_STEADY || mode == TM_RAMP, isBrake = mode == TM_BRAKE;
   lblRPM->setVisible(mode != TM_INERTIAL);
   pgbRPM->setVisible(mode != TM_INERTIAL);
+  pgbTHR->setValue(std::clamp(ToLong(UnitParameterOr(CMD_THR1, 0)), 0, 100));
   if (!isSpeed && !isBrake) return;
   const int most = isBrake ? 100 : std::max(Config.max_engine_rpm, 1);
   pgbRPM->setMaximum(most);

@@ -145,6 +145,7 @@ TEST(SteadyTest, WritesALineForEachTarget) {
   ASSERT_TRUE(program.AwaitState(WM_RECORD, 40));
   program.ExpectResult(3000);
   EXPECT_EQ(program.Status()->lblSequencer->text(), "RPM: 3000 DONE!");
+  EXPECT_EQ(program.Status()->Find<QProgressBar>("pgbTHR")->value(), 100);
   QTest::keyClick(program.Status(), Qt::Key_PageDown);
   program.ExpectResult(StepTarget());
   EXPECT_NE(StepTarget(), 3000);
