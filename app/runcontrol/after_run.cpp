@@ -39,7 +39,8 @@ static std::optional<float> PresentSpeed() {
 }
 
 static void HoldSpeed(float speed) {
-  SendUnitParameter(CMD_PID_TARGET, speed);
+  Run.heldSpeed = std::round(speed);
+  SendUnitParameter(CMD_PID_TARGET, Run.heldSpeed);
   SendUnitParameter(CMD_MODE, TM_STEADY);
 }
 
@@ -107,6 +108,7 @@ static bool ResumeTestMode(bool keepsBrake) {
 void DropEndOfTestHold() {
   KeepEmergencyBrake(false);
   Run.isCalledOff = Run.awaitsLift = false;
+  Run.heldSpeed = 0;
   const bool wasHeld = std::exchange(EndOfTestHold, false), wasBraked = std::exchange(Run.isBraked, false);
   if ((!wasHeld && !wasBraked) || ResumeTestMode(true) || !wasBraked) return;
   SendBrakes(0);
@@ -148,6 +150,10 @@ static bool HoldsSpeed() {
 bool HoldDriver() {
   if (!EndOfTestHold && BrakesRollers()) EndOfTestHold = Run.isCalledOff = true;
   return EndOfTestHold;
+}
+
+bool IsHeldSpeed(float rpm) {
+  return std::abs(rpm - Run.heldSpeed) < 1;
 }
 
 bool AwaitsSlowVehicle() {

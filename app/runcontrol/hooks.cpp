@@ -87,6 +87,7 @@ void ConnectRunControl() {
   hooks::DropEndOfTestHold = DropEndOfTestHold;
   hooks::IsHeldAfterRun = [] { return EndOfTestHold; };
   hooks::HoldDriver = HoldDriver;
+  hooks::IsHeldSpeed = IsHeldSpeed;
   hooks::AwaitsSlowVehicle = AwaitsSlowVehicle;
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, NoticeRunCalledOff);
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, FollowRunRatio);

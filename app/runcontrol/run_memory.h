@@ -36,6 +36,7 @@ struct RunMemory {
   bool isStopped = false, isHalted = false, isRecording = false, isLeadingIn = false;
   bool isJoining = false, isCalledOff = false;
   bool isBraked = false, awaitsLift = false;
+  float heldSpeed = 0;     // engine rpm, after the last run
   bool hadGauges = false;  // they stayed open when the recording began
   platform::Deadline fanStop;
 };
@@ -57,8 +58,9 @@ void EndJoin();           // no test follows the last one at once: its run is ov
 void NoticeJoinBroken();  // a question is open, or no test may follow
 
 void ApplyEndOfTestBrake();
-void HoldSpeedReached();   // a ramp or road would go on, up to the limiter of a driver with his foot down
-bool HoldDriver();         // his foot may be down: freed at once, the engine would race to its limiter
+void HoldSpeedReached();  // a ramp or road would go on, up to the limiter of a driver with his foot down
+bool HoldDriver();        // his foot may be down: freed at once, the engine would race to its limiter
+bool IsHeldSpeed(float rpm);
 bool AwaitsSlowVehicle();  // to switch off what is still on
 void RearmAfterRun();
 

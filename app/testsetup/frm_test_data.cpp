@@ -255,6 +255,7 @@ void frmTestData::UpdateSettings(int& key, float& value) {
     case CMD_PID_TARGET:
       // The ratio window holds a speed of its own.
       if (Config.TestTypeMode != TM_STEADY || value <= 0 || OpenWindow<RatioWindow>()) return;
+      if (hooks::IsHeldSpeed(value)) return;
       return TakeSteadyTarget(value);
     case CMD_MIN_RPM: {
       // A 0 is left over from a steady test.

@@ -244,6 +244,7 @@ TEST(ADriverWhoIsHeld, IsNotLetGoByTheBrakeAfterTheRun) {
     EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_BRAKE1) > percent - 1; }, 5));
     EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_MODE) == 0; }, 10));
     EXPECT_EQ(program.bench.Parameter(CMD_BRAKE1), 0);
+    EXPECT_EQ(Config.SteadyTarget, 3500) << "the next test has the target of the set-up";
   }
 }
 
