@@ -186,7 +186,7 @@ void StartSteadyTest() {
 void StepTargetChanged(float value) {
   if (ToInteger(value) == StepRun.target) return;
   StepRun.resultPending = true;
-  if (Config.TestTypeMode == TM_STEADY) ClearAverageTimes();
+  if (Config.TestTypeMode == TM_STEADY && IsRecording()) ClearAverageTimes();  // only the end of a run restores them
   StepRun.target = ToInteger(value);
   StepRun.stable = false;  // so that nothing of the last target is averaged, however near it lies
   BeginStepWindow();

@@ -137,8 +137,10 @@ TEST(StepTest, WithoutThrottlesOfItsOwnHasThatOfEveryRun) {
 }
 
 TEST(SteadyTest, WritesALineForEachTarget) {
-  StepBench program;
+  StepBench program({{"menu", "avtimeini", "2"}});
   program.ChooseType(TM_STEADY);
+  SendUnitParameter(CMD_PID_TARGET, 2900);  // as the brake monitor does
+  EXPECT_EQ(EngineControl->avTimeIni(), 2) << "the operator's own range, without a run";
   program.Type("txtSteadyRPM", "3000");
   program.bench.driver.Hold();
   program.Click("cmdEmpezar");
