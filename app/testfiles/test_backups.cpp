@@ -5,7 +5,6 @@
 #include "app/config/config.h"
 #include "app/services/services.h"
 #include "app/testfiles/file_check.h"
-#include "app/testfiles/hooks.h"
 #include "app/testfiles/test_files.h"
 #include "app/testfiles/test_list.h"
 #include "app/testfiles/test_names.h"
@@ -61,7 +60,6 @@ bool RestoreTestBackup(int test) {
   const QString path = TestFilePath(test), backup = path + "_bak";
   if (GetTestExtension(path) != ".qvx") return false;  // an old file or a backup has no backup of its own
   if (IsDamagedTestFile(backup)) {
-    hooks::UpdateAll(HPC_NONE, -1);
     ShowMessage(backup + "\r\nThe backup is damaged. The test stays as it is.", MessageIcon::Warning);
     return false;
   }

@@ -194,6 +194,7 @@ bool IsDamagedTestFile(const QString& path) {
   const bool isDamaged = Tests.Is(0, TestList::Damaged);
   RemoveTestFromList(0);
   EngineControl->TestSelCUR(selected);
+  hooks::UpdateAll(HPC_NONE, -1);  // windows and menus have followed the trial
   return isDamaged;
 }
 

@@ -210,6 +210,26 @@ TEST_F(StoredTest, IsCompensatedAlikeInEveryPowerUnit) {
   choose(0);
 }
 
+TEST_F(StoredTest, CanHaveTheBackupOfAnotherRecordingHoweverOftenItWasRefused) {
+  const QString path = folder.filePath("car.qvx");
+  Config.backup_files = 1;
+  for (const char* time : {"2026-03-13 10:00:00", "2026-03-14 10:00:00"}) {
+    AddCar("car");
+    EngineControl->Test(0, TD_Recorded, time);
+    ASSERT_TRUE(SaveTestAs(0, path));
+  }
+  const QString status = MainWindow.estado->Text("tests");
+  auto* restore = window.Find<QAction>("mnRestoreBackup");
+  for (const Answer answer : {Answer::No, Answer::No, Answer::Yes}) {
+    const MessageAnswers asked(answer);
+    EXPECT_TRUE(restore->isEnabled());
+    EXPECT_EQ(MainWindow.estado->Text("tests"), status);
+    restore->trigger();
+    EXPECT_EQ(asked.shown.size(), answer == Answer::No ? 1 : 2);
+  }
+  EXPECT_TRUE(FileText(path).contains("recorded=2026-03-13"));
+}
+
 TEST_F(StoredTest, LosesItsLossesWithItsCoastDown) {
   AddCar("run");
   const auto peak = [](int key) { return EngineControl->Info(0, EngineControl->FindCh(0, key), ch_max).toDouble(); };
