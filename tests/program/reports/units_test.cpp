@@ -10,6 +10,7 @@
 #include "app/reports/page/report_page.h"
 #include "app/sequencer/alarms/alarms.h"
 #include "app/sequencer/sequencer_settings.h"
+#include "app/testsetup/testsetup.h"
 #include "shared/chart_options.h"
 #include "shared/rec_ctrl.h"
 #include "tests/program/reports/reported_tests.h"
@@ -118,7 +119,8 @@ TEST_F(ShownUnits, AValueReadsTheSameInEveryPlace) {
   }
   ChannelWith(CH_ENGINE_HP, watts);  // the report may have that one
   Bench.GearRatio = 2.5;
-  EngineControl->Test(TEST_GRD, TD_WSCorrFactor, 1);  // the weather of the test
+  Config.correction.clear();  // the test is not corrected for the weather: nor are live values
+  ApplyWeather();
   Config.column = {0, 0, 0, 0, CH_TERMO1, 0, 0, 0};
   Config.report_type = StandardReport;
   Config.print_data_page = DataOnOwnPage;
