@@ -338,6 +338,7 @@ void DynoTest::CalculatePower(int options) {
   Recalculate(options);
   FindHeldPeaks(*this);
   UpdateAverages();
+  engine.RefreshAvailability();  // it may have its first losses
 }
 
 void DynoTest::Recalculate(int options) {

@@ -1,3 +1,5 @@
+#include <QTreeWidget>
+
 #include "app/devices/devices.h"
 #include "app/gauges/gauges.h"
 #include "app/sequencer/alarms/alarms.h"
@@ -38,6 +40,8 @@ TEST(RangeAverages, AreRightAsSoonAsTheRunIsOver) {
   };
   EXPECT_NEAR(listed(column::AverageWheelPower), power / range, power / range * 0.02);
   EXPECT_GT(listed(column::AverageEnginePower), listed(column::AverageWheelPower) * 1.05);
+  const auto* channels = hands::Reach<QTreeWidget>(program.Window(), "lstChannels");
+  EXPECT_EQ(channels->findItems("Friction Power", Qt::MatchExactly).size(), 1);
 }
 
 // Known before the run or measured in it, and whatever the rollers do after the clutch has opened.
