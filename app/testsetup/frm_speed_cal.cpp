@@ -154,7 +154,7 @@ void frmSpeedCal::Measure() {
   gDiff->enabled(isLive && gTarget->enabled());
   gTarget->Value(0, TargetSpeed);
   if (!isLive) return;
-  gauge->Value(1, TargetSpeed / perRpm);
+  gauge->Value(1, gTarget->enabled() ? TargetSpeed / perRpm : 0);
   gauge->Value(0, roller);
   gDiff->Value(0, *MeasuredSpeed - TargetSpeed);
 }
