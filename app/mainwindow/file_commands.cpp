@@ -97,6 +97,7 @@ void SaveCurrentTestAs(int test) {
   const QString path =
       AskSaveFile(LangText(texts::SaveAs), LangText(texts::TestFileTypes), DefaultTestFilePath(test), "*.qvx");
   if (path.isEmpty() || !SaveTestAs(test, path)) return;
+  hooks::UpdateAll(HPC_NONE, -1);  // it has a new name
   AddRecentFile(Tests.Text(test, column::Path));
   UpdateRecentFilesMenu();
 }

@@ -70,6 +70,7 @@ TEST_F(FileCommands, SavesUnderAnotherNameAndInAnotherFolder) {
   const FileAnswers answers({folder + "elsewhere/second.QVX"});
   Press("mnGuardarComo");
   EXPECT_EQ(Tests.Text(0, column::Name), "second");
+  EXPECT_EQ(MainWindow.estado->Text("name"), "second");
   EXPECT_EQ(TestFolder, folder + "elsewhere/");
   EXPECT_TRUE(QFile::exists(Tests.Text(0, column::Path)));
   EXPECT_TRUE(QFile::exists(path));
