@@ -144,7 +144,8 @@ static bool BrakesRollers() {
 // At the speed at which the run has ended, which may be a low one.
 static bool HoldsSpeed() {
   const int mode = BrakeMode();
-  return !Run.isBraked && (mode == TM_STEADY || mode == TM_RAMP) && BrakesRollers();
+  const bool holds = BrakesRollers() || Run.brakeSettles.Left() > 0;
+  return !Run.isBraked && (mode == TM_STEADY || mode == TM_RAMP) && holds;
 }
 
 bool HoldDriver() {
@@ -160,11 +161,13 @@ bool AwaitsSlowVehicle() {
   return EndOfTestHold && (BrakeMode() > TM_INERTIAL || SequencerState.stop_air_speed || SequencerState.stop_engine);
 }
 
-// The brake after a run has slowed the rollers down: it goes on as one that holds their speed, if a foot is still down.
+// The brake of a brake test, or that after a run, has slowed the rollers down: it goes on as one that holds their
+// speed, if a foot is still down.
 static void HoldSlowDriver() {
   const std::optional<float> speed = PresentSpeed();
-  if (!Run.isBraked || IsEmergencyBraked() || !BrakesRollers() || !speed) return;
+  if (BrakeMode() == TM_INERTIAL || HoldsSpeed() || IsEmergencyBraked() || !BrakesRollers() || !speed) return;
   Run.isBraked = false;
+  Run.brakeSettles.Set(1);
   HoldSpeed(*speed);
 }
 

@@ -39,6 +39,7 @@ struct RunMemory {
   float heldSpeed = 0;     // engine rpm, after the last run
   bool hadGauges = false;  // they stayed open when the recording began
   platform::Deadline fanStop;
+  platform::Deadline brakeSettles;  // until then its output does not tell whether it holds somebody
 };
 extern RunMemory Run;
 

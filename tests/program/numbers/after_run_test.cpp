@@ -252,6 +252,21 @@ TEST(ADriverWhoIsHeld, IsNotLetGoByTheBrakeAfterTheRun) {
   }
 }
 
+TEST(ADriverWhoIsHeld, IsNotLetGoAfterABrakeTestThatWasSlow) {
+  NumbersBench program(steady);
+  program.Connect();
+  ChooseKind(program, TM_BRAKE);
+  hands::Reach<QAbstractSlider>(*platform::Loaded<frmTestData>(), "vBrake")->setValue(40);
+  program.bench.driver.Hold();
+  program.Record();
+  program.Pass(3);
+  ASSERT_LT(program.bench.Now().engineRpm, 2000);
+  NextRunState(0);
+  EXPECT_FALSE(program.Await([&] { return program.bench.Now().engineRpm > 2500; }, 5));
+  program.bench.driver.Stop();
+  EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_MODE) == 0; }, 10));
+}
+
 TEST(ABrakeThatWasChosen, StaysWhenTheRollersOfTheLastRunAreSlow) {
   NumbersBench program(steady);
   program.Connect();
