@@ -281,7 +281,8 @@ static void MeasureTest() {
 }
 
 static void CalculateTest() {
-  EngineControl->Test(0, TD_LPfilter, EngineControl->LPfilter());
+  EngineControl->Test(0, TD_LPfilter, EngineControl->LPfilter());  // it may be another than when the test was made
+  Tests.Text(0, column::LowPassFilter, SpacedNumber(float(EngineControl->LPfilter())));
   if (Config.Auto_LP_Filter) SetAutoLowPassFilter(0);
   if (Config.use_comp_table) ApplyVariableCompensation(0);
   if (EngineControl->Test(0, TD_braked_coasting_val).toInt() > 0) {

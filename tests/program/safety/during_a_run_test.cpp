@@ -84,6 +84,19 @@ TEST(ARecording, OnAStoppedUnitHasNothingOfTheLastStream) {
   EXPECT_LT(EngineControl->DataMatrix(0, 25, roller), speed * 0.6);
 }
 
+TEST(ARecording, ListsTheFilterThatItIsCalculatedWith) {
+  SafetyBench program;
+  program.Connect();
+  program.Record();
+  program.bench.driver.Pull();
+  program.Pass(2);
+  EngineControl->LPfilter(20);  // in the filter window, which was open
+  NextRunState(0);
+  program.Pass(1);
+  EXPECT_EQ(TestValue(0, TD_LPfilter), 20);
+  EXPECT_EQ(Tests.Number(0, column::LowPassFilter), 20);
+}
+
 TEST(ARecording, OfTwoHubsIsStoredAsOneOfTwoSets) {
   SafetyBench program({.fourHubs = true});
   program.Connect();
