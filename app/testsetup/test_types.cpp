@@ -89,9 +89,18 @@ static void ApplyStartStopForTestType() {
   SendRampToUnit();
 }
 
-// After a run it may still hold a driver who has his foot down: the engine would race. Who ends that hold frees it.
+// After a run, or a target that was chosen by hand, it may hold an engine whose throttle is open: that would race. Who
+// ends the hold frees the brake.
+static bool KeepsBrake() {
+  if (hooks::IsHeldAfterRun()) return true;
+  const auto mode = int(GetUnitParameter(CMD_MODE));
+  if ((mode != TM_STEADY && mode != TM_RAMP) || !hooks::HoldDriver()) return false;
+  if (GetUnitParameter(CMD_THR1) > 0) SendUnitParameter(CMD_THR1, 0);
+  return true;
+}
+
 void FreeBrakeOfLastType() {
-  if (!hooks::IsHeldAfterRun()) SendUnitParameter(CMD_MODE, TM_INERTIAL);
+  if (!KeepsBrake()) SendUnitParameter(CMD_MODE, TM_INERTIAL);
 }
 
 static void SendChosenType(int type) {
@@ -114,7 +123,7 @@ static void SendChosenType(int type) {
       return FreeBrakeOfLastType();
     case TM_RAMP:
     case TM_ROAD_SIMUL:
-      if (!isDirect && hooks::IsHeldAfterRun()) return;  // the start sends it again
+      if (!isDirect && KeepsBrake()) return;  // the start sends it again
       SendRampToUnit();
       // Only a ramp has sent its target by now: the brake must not hold one that is left over.
       if (isDirect && type == TM_ROAD_SIMUL) SendUnitParameter(CMD_PID_TARGET, float(Config.RampStartRpm));

@@ -81,6 +81,26 @@ TEST(ImportedRatio, GivesTheSameEngineSpeedOnOtherRollers) {
   EXPECT_NEAR(program.bench.Parameter(CMD_RATIO), Bench.GearRatio, 0.01);
 }
 
+TEST(SpeedHeldByHand, GoesDownBeforeTheBrakeIsFreed) {
+  for (const int next : {TM_INERTIAL, TM_RAMP, TM_STEADY}) {
+    SequencerBench program({{"main", "keep_gauges_open", "1"}});
+    program.ChooseType(TM_STEADY);
+    program.Click("cmdTarget(3)");
+    program.Click("cmdThrottle(6)");
+    program.Pass(15);
+    ASSERT_NEAR(program.bench.Now().engineRpm, 3000, 50);
+    next == TM_STEADY ? ReloadTestSetup() : program.ChooseType(next);
+    double highest = 0;
+    EXPECT_TRUE(program.Await([&] {
+      highest = std::max(highest, program.bench.Now().engineRpm);
+      return program.bench.Parameter(CMD_MODE) == 0;
+    }));
+    EXPECT_LT(highest, 3100) << next;
+    EXPECT_EQ(program.bench.Parameter(CMD_THR1), 0);
+    EXPECT_EQ(Config.TestTypeMode, next);
+  }
+}
+
 // Its throttle is open, and its brake holds the engine.
 TEST(SetupWhileTheBenchIsInUse, LeavesTheBrakeAlone) {
   SequencerBench program({{"main", "number_dynos", "2"}});
