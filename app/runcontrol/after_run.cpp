@@ -173,9 +173,12 @@ static void HoldSlowDriver() {
 
 void CheckStartRpmReached() {
   if (!IsSpeedCurrent()) return;
-  if (EndOfTestHold && Run.awaitsLift && !IsEmergencyBraked()) ApplyEndOfTestBrake();
   const float speed = EngineControl->ChValue(CH_CALC_RPM), start = EngineControl->RecCtrl(CTRL_auto_rpm_ini);
   const bool turns = EngineControl->ChValue(CH_ROLLER_M) > 0, mustStandFirst = turns && IsEmergencyBraked();
+  if (turns && speed <= 0) return;  // the link has just come back, and not all of the values yet
+  if (EndOfTestHold && Run.awaitsLift && !IsEmergencyBraked()) ApplyEndOfTestBrake();
+  // Where the link was lost the run has ended without a speed to hold.
+  if (EndOfTestHold && !Run.isBraked && !IsEmergencyBraked()) HoldSpeedReached();
   const bool isSlow = speed < start + (Config.enable_direct_ratio_mode ? 0 : 100);
   if (EndOfTestHold && isSlow) HoldSlowDriver();
   if (EndOfTestHold && isSlow && !mustStandFirst && !HoldsSpeed()) {

@@ -214,8 +214,8 @@ TEST(ADriverWhoIsHeld, IsNotLetGoWhenTheRatioWindowCloses) {
 }
 
 TEST(ADriverWhoIsHeld, IsNotTakenOnByTheRampOrRoadOfAnEndedRun) {
-  for (const int type : {TM_RAMP, TM_ROAD_SIMUL}) {
-    SCOPED_TRACE(type);
+  for (const auto& [type, isLinkLost] : {std::pair(TM_RAMP, false), {TM_ROAD_SIMUL, false}, {TM_RAMP, true}}) {
+    SCOPED_TRACE(testing::Message() << type << isLinkLost);
     NumbersBench program(steady);
     program.Connect();
     ChooseKind(program, type);
@@ -224,6 +224,12 @@ TEST(ADriverWhoIsHeld, IsNotTakenOnByTheRampOrRoadOfAnEndedRun) {
     NextRunState(0);
     ASSERT_TRUE(program.AwaitState(WM_RECORD, 40));
     program.Pass(2);
+    if (isLinkLost) {
+      program.bench.faults.silent = true;
+      EXPECT_TRUE(program.Await([] { return !UnitConnected; }));
+      program.bench.faults.silent = false;
+      EXPECT_TRUE(program.AwaitConnection());
+    }
     const double held = program.bench.Now().engineRpm;
     HandleEscape(true);
     EXPECT_FALSE(program.Await([&] { return program.bench.Now().engineRpm > held + 200; }, 8));
