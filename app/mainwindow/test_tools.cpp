@@ -134,11 +134,13 @@ void CalculateLambdaCorrection(frmMain& window) {
   const double target = ParseDecimal(ask(texts::AskLambdaTarget, SpacedNumber(TextValue(stored("target", "12.4")))));
   if (target == 0) return;
   SaveSettingValue(settingsOwner, "lambda", "target", SpacedNumber(target));
-  const QString former = stored("channel", "4A"), input = ask(369, former == "J" ? "4A" : former).trimmed();
+  const QString former = stored("channel", "4A"),
+                input = ask(texts::AskLambdaChannel, former == "J" ? "4A" : former).trimmed();
   const int key = HexToLong(input);
   if (input.isEmpty() || Tests.IndexOf(id) < 0 || !HasChannelOrSaysSo(Tests.IndexOf(id), key, title)) return;
   SaveSettingValue(settingsOwner, "lambda", "channel", input);
-  const int filter = ToInteger(ParseDecimal(ask(687, stored("filter", "2")))), test = Tests.IndexOf(id);
+  const int filter = ToInteger(ParseDecimal(ask(texts::AskLambdaFilter, stored("filter", "2")))),
+            test = Tests.IndexOf(id);
   if (filter < 0 || test < 0) return;
   SaveSettingValue(settingsOwner, "lambda", "filter", filter);
 

@@ -1,4 +1,6 @@
 // The strip below the chart: peaks, weather and origin of one test, or of two side by side.
+#include <map>
+
 #include "app/config/config.h"
 #include "app/reports/page/report_page.h"
 #include "app/services/services.h"
@@ -33,9 +35,11 @@ class ResultsOfTest {
     }
     if (Config.show_tq_chart) Torque(LangText(texts::TorqueOfResults), CH_TORQUE, MeasurementUnits.TorqueUnitText);
     if (Config.show_aux_tq_chart) {
-      const int mode = AuxTorqueMode();
-      const int label = mode == 1 ? 113 : mode == 2 ? 265 : mode == 3 ? 821 : -1;
-      Torque(label < 0 ? QString() : LangText(label), CH_AUX_TQ, MeasurementUnits.AuxTorqueUnitText);
+      static const std::map<int, int> labels = {
+          {1, texts::RollerTorque}, {2, texts::WheelForce}, {3, texts::UncorrectedTorque}};
+      const auto label = labels.find(AuxTorqueMode());
+      Torque(label == labels.end() ? QString() : LangText(label->second), CH_AUX_TQ,
+             MeasurementUnits.AuxTorqueUnitText);
     }
     if (Config.show_wheel_hp_chart) {
       const int at = PeakPosition(test, Channel(CH_POWER));

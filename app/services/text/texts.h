@@ -39,6 +39,7 @@ enum Text : int {
   Units = 105,
   AuxTorque = 111,
   AskToInvertLoadCells = 112,
+  RollerTorque = 113,
   TestFileTypes = 116,
   DynoRuns = 123,
   Diameter = 125,
@@ -95,6 +96,7 @@ enum Text : int {
   AskToShowDefaultGauges = 259,
   Speed = 260,
   ChannelsSlowedDown = 264,
+  WheelForce = 265,
   CalculateSlip = 274,
   Action = 276,
   SequenceFileTypes = 277,
@@ -116,6 +118,7 @@ enum Text : int {
   Alarms = 359,
   AskSlipOffset = 367,
   AskLambdaTarget = 368,
+  AskLambdaChannel = 369,
   Data = 371,
   NoUnitFound = 374,
   FoundAt = 378,
@@ -160,6 +163,7 @@ enum Text : int {
   AskToReplaceProfiles = 682,
   AskToDeleteProfile = 684,
   AskMaximum = 685,
+  AskLambdaFilter = 687,
   NameCharactersReplaced = 688,
   LogoInUse = 693,
   RollersNotSynchronised = 694,
@@ -188,6 +192,7 @@ enum Text : int {
   Signature = 805,
   CycleRunning = 806,
   GaugesAreHidden = 812,
+  UncorrectedTorque = 821,
 };
 
 }  // namespace app::texts
