@@ -362,6 +362,8 @@ int EffectivePrescaler(int& teeth) {
 }
 
 int DriveModeToAwdMode(int driveMode) {
+  // The profile may be that of a bench whose unit had more inputs.
+  if (const int model = RecCtrlInt(CTRL_qvx_device); model > 0 && model < DEVICE_QV5) return AWD_NO;
   switch (driveMode) {
     case WD_AWD_MODE:
       return AWD_2_AWD;

@@ -194,9 +194,13 @@ void VirtualBench::Listen(const Command& command) {
     case CMD_PID_TARGET:
       lastTarget = time;
       break;
-    case CMD_MODE:  // a ramp that follows its target at once slows the bench down after a run
-      isRunOver = int(command.value) == TM_RAMP && time - lastTarget < 0.1;
+    case CMD_MODE: {
+      // After a run a ramp that follows its target at once slows the bench down, and a speed is held with a closed
+      // throttle until he is slow.
+      const bool holdsAfterRun = isRunOver && int(command.value) == TM_STEADY && Parameter(CMD_THR1) == 0;
+      isRunOver = holdsAfterRun || (int(command.value) == TM_RAMP && time - lastTarget < 0.1);
       break;
+    }
     case CMD_RAMP_OFF_THRES:  // the end speed is passed
       if (mode != TM_RAMP || !driver.Holds()) break;
       isRunOver = true;
@@ -204,6 +208,7 @@ void VirtualBench::Listen(const Command& command) {
       break;
     case CMD_THR1:  // opened with the lights, closed after the run
       if (command.value > 99 && (Parameter(CMD_THR1) == 0 || options.driverWaits)) recordingStarts = true;
+      if (command.value > 0) isRunOver = false;
       if (command.value > 0 || (Parameter(CMD_THR1) == 0 && !driver.Holds())) break;
       isRunOver = true;
       EndDrive();

@@ -117,6 +117,7 @@ const Run runs[] = {
     {"WithTheLossesOfTheRunBefore", Unlike(DEVICE_QV6, 0.6), DT_CAR_HUB4, WD_HUB2_FRONT, OfVehicle("1.22"), PullTwice,
      false, true},
     {"SmallUnit", Unlike(DEVICE_QV4)},
+    {"SmallUnitWithTheProfileOfABenchForAllWheels", Unlike(DEVICE_QV1), DT_CAR_AWD, WD_AWD_MODE},
     {"TwoAxleUnitFront", Unlike(DEVICE_QV5), DT_CAR_AWD, WD_FRONT},
     {"BrakedPull", Unlike(DEVICE_QV6), DT_CAR_SINGLE_AXLE, WD_FRONT, {}, BrakeInAPull},
     {"AgainstTheBrake", Unlike(DEVICE_QV6), DT_CAR_AWD, WD_AWD_MODE, {}, PullAgainstTheBrake},
