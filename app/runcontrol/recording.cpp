@@ -283,15 +283,22 @@ static void MeasureTest() {
 static void CalculateTest() {
   EngineControl->Test(0, TD_LPfilter, EngineControl->LPfilter());  // it may be another than when the test was made
   Tests.Text(0, column::LowPassFilter, SpacedNumber(float(EngineControl->LPfilter())));
-  if (Config.Auto_LP_Filter) SetAutoLowPassFilter(0);
-  if (Config.use_comp_table) ApplyVariableCompensation(0);
   if (EngineControl->Test(0, TD_braked_coasting_val).toInt() > 0) {
     const QVariant fastest = EngineControl->Info(0, EngineControl->FindCh(0, CH_ROLLER_M), ch_maxAT);
     EngineControl->Test(0, TD_pos_negative, fastest);
     EngineControl->Test(0, TD_pos_coasting, fastest);
   }
-  EngineControl->HPcalculate(0, HPC_ALL);
-  ApplyTestGridValues(0);
+  const auto calculate = [] {
+    EngineControl->HPcalculate(0, HPC_ALL);
+    ApplyTestGridValues(0);
+  };
+  calculate();
+  // The length and the power of the run are known now.
+  if (Config.Auto_LP_Filter) SetAutoLowPassFilter(0);
+  if (Config.use_comp_table) {
+    ApplyVariableCompensation(0);
+    calculate();
+  }
   const QString losses = FormatLossesData(0);
   KeepLossesData(losses.startsWith('K') ? losses : 'K' + losses);
   RefreshTestResults(true);

@@ -22,6 +22,7 @@ int32_t CoastDownStart(const DynoTest& test, const std::vector<RollerPowerCalc*>
   const TestDataT& header = test.header;
   const int32_t fastest = test.calculators[0].speedChannel->positionOfMaximum;
   const bool cellsTell = header.adds_cell && !header.disable_cell_coast && header.braked_coasting_val <= 0;
+  if (!cellsTell && header.test_mode == TM_STEADY) return header.testsize - 1;  // the brake made it slower
   if (header.test_mode == TM_INERTIAL || !cellsTell) return fastest;
   const auto pull = [&](int32_t at) {
     float sum = 0;

@@ -58,6 +58,17 @@ void MoveKnotToPeak(std::array<float, 27>& speeds, int last, float peak) {
   speeds[knot] = peak;
 }
 
+// A speed that also falls has more than one power.
+bool RisesOnce(const ChannelSeries& speed, int32_t count) {
+  float fastest = 0, slowest = speed.Filtered(samplesBeforeStart), drop = 0;
+  for (int32_t i = samplesBeforeStart; i < count; ++i) {
+    fastest = std::max(fastest, speed.Filtered(i));
+    slowest = std::min(slowest, speed.Filtered(i));
+    drop = std::max(drop, fastest - speed.Filtered(i));
+  }
+  return drop < (fastest - slowest) * 0.1f;
+}
+
 }  // namespace
 
 void SmoothPowerCurve(DynoTest& test) {
@@ -70,9 +81,9 @@ void SmoothPowerCurve(DynoTest& test) {
   const bool coasts = header.pos_negative != 0;
   const int32_t count = coasts ? header.pos_negative : header.testsize - header.delay_comp / 2;
   const int32_t last = coasts ? header.pos_negative : header.testsize;
-  if (count <= samplesBeforeStart) return;
-
   const ChannelSeries& speed = *main.speedChannel;
+  if (count <= samplesBeforeStart || !RisesOnce(speed, count)) return;
+
   ChannelSeries& power = *main.powerChannel;
   float fastest = 0;
   for (int32_t i = samplesBeforeStart; i < count; ++i) fastest = std::max(fastest, speed.Filtered(i));
