@@ -127,6 +127,11 @@ QVariant ScaledChannelValue(int test, int key, int position, bool formatted) {
                    : QVariant(value);
 }
 
+int EnginePowerKey(int test) {
+  return EngineControl->Info(test, EngineControl->FindCh(test, CH_ENGINE_HP), ch_max).toFloat() > 0 ? CH_ENGINE_HP
+                                                                                                    : CH_POWER;
+}
+
 QString FormatChannelValueText(int test, int mode, int channel, float x) {
   const auto maximum = [&](int index) {
     return UnitOf(test, index).Shown(EngineControl->Info(test, index, ch_max).toFloat());
@@ -142,8 +147,7 @@ QString FormatChannelValueText(int test, int mode, int channel, float x) {
   const float value = maximum(channel);
   if (!EngineControl->Info(test, channel, ch_IsPower).toInt()) return NumberOrDash(value, decimals) + where;
 
-  const int engine = EngineControl->FindCh(test, CH_ENGINE_HP);
-  const float atEngine = engine >= 0 && maximum(engine) != 0 ? maximum(engine) : value;
+  const float atEngine = maximum(EngineControl->FindCh(test, EnginePowerKey(test)));
   if (EngineControl->AddLosses()) return NumberOrDash(atEngine, decimals) + where;
   if (Config.show_only_whp) return NumberOrDash(value, decimals) + where;
   return NumberOrDash(value, decimals) + " (" + NumberOrDash(atEngine, decimals) + ')' + where;

@@ -19,6 +19,8 @@ int CopyChannelToTest(int test, int key);
 // The filtered sample in display units, as a number or with the channel's decimals as text; empty when there is none.
 QVariant ScaledChannelValue(int test, int key, int position, bool formatted);
 
+int EnginePowerKey(int test);  // the channel of the power at the engine: that at the wheels where nothing else is known
+
 // The maximum of a channel and where on the X axis (GRAPH_MODE) it stands: "85.3 (92.1) / 6500".
 QString FormatChannelValueText(int test, int mode, int channel, float x);
 

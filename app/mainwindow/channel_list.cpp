@@ -204,6 +204,7 @@ void ChannelList::RemoveCh() {
   Tests.Text(test, column::Channels, platform::FromBytes(GetTestChannelString(test)));
   MarkTestEdited(test);
   EngineControl->SelCh(0);
+  window.tests.ActualizaGrid(false);
   EngineControl->Refresh();
 }
 

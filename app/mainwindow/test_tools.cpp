@@ -17,10 +17,16 @@ static int FindOrAddChannel(int test, int key) {
   return CopyChannelToTest(test, key);
 }
 
-static void ShowNewChannel(frmMain& window, int key) {
+static void ShowEdited(frmMain& window, int test) {
+  MarkTestEdited(test);
+  window.tests.ActualizaGrid(false);
+  EngineControl->Refresh();
+}
+
+static void ShowNewChannel(frmMain& window, int test, int key) {
   EngineControl->GchKey(key, ch_visible, 1);
   EngineControl->ScaleAdjust();
-  window.channels.LoadChannelListCtrl();
+  ShowEdited(window, test);
 }
 
 // Its former peak goes with its former samples.
@@ -35,7 +41,7 @@ static std::vector<float> ReadChannel(int test, int channel) {
   return samples;
 }
 
-void FilterAnalogChannel(int test) {
+void FilterAnalogChannel(frmMain& window, int test) {
   const TestId id = Tests.Id(test);
   const QString title = LangText(texts::FilterChannel);
   const int key = EngineControl->Gch(EngineControl->SelCh(), ch_key).toInt();
@@ -54,8 +60,7 @@ void FilterAnalogChannel(int test) {
   const auto weight = float(strength);
   for (size_t at = 3; at < samples.size(); ++at) samples[at] = (samples[at] + weight * samples[at - 1]) / (weight + 1);
   WriteChannel(test, channel, samples);
-  MarkTestEdited(test);
-  EngineControl->Refresh();
+  ShowEdited(window, test);
   ShowMessage(LangText(texts::ChannelFiltered), MessageIcon::Information, title);
 }
 
@@ -75,10 +80,8 @@ void RecalculateRpm(frmMain& window) {
   WriteChannel(test, FindOrAddChannel(test, CH_ENGINE), samples);
   const QString keys = Tests.Text(test, column::Channels);
   if (!keys.contains(QChar(CH_ENGINE))) Tests.Text(test, column::Channels, keys + QChar(CH_ENGINE));
-  window.tests.ActualizaGrid(false);
-  MarkTestEdited(test);
   EngineControl->ScaleAdjust();
-  EngineControl->Refresh();
+  ShowEdited(window, test);
 }
 
 // Percent by which the engine turns faster than the rollers say, smoothed.
@@ -115,9 +118,7 @@ void CalculateSlip(frmMain& window) {
   const auto samples = [test](int key) { return ReadChannel(test, EngineControl->FindCh(test, key)); };
   WriteChannel(test, channel,
                SlipSamples(samples(CH_ROLLER_M), samples(CH_ENGINE), ratio == 0 ? 1 : ratio, offset == 0));
-  MarkTestEdited(test);
-  ShowNewChannel(window, CH_CALC_SLIP);
-  EngineControl->Refresh();
+  ShowNewChannel(window, test, CH_CALC_SLIP);
 }
 
 void CalculateLambdaCorrection(frmMain& window) {
@@ -153,10 +154,8 @@ void CalculateLambdaCorrection(frmMain& window) {
   const QVariant torqueScale = EngineControl->Info(test, torque, ch_graph_scale);
   EngineControl->HPcalculate(test, HPC_ALL);
   EngineControl->Info(test, torque, ch_graph_scale, torqueScale);
-  MarkTestEdited(test);
-  ShowNewChannel(window, CH_CALC_LAMBDA_CORR);
   EngineControl->SelKey(CH_CALC_LAMBDA_CORR);
-  EngineControl->Refresh();
+  ShowNewChannel(window, test, CH_CALC_LAMBDA_CORR);
 }
 
 }  // namespace app

@@ -5,7 +5,7 @@ namespace app {
 
 class frmMain;
 
-void FilterAnalogChannel(int test);  // the one that is selected on the chart
+void FilterAnalogChannel(frmMain& window, int test);  // the one that is selected on the chart
 
 // For the selected test.
 void RecalculateRpm(frmMain& window);  // from roller speed and ratio

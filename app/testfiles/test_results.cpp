@@ -53,7 +53,6 @@ PeakSummary GetPeakSummary(int test, int mode) {
                              : EngineControl->DataMatrix(test, at, roller) * factor;
     return FormatChannelValueText(test, mode, channel, x);
   };
-  const bool isOfEngine = EngineControl->AddLosses() && info(enginePower, ch_max) > 0;
   const auto average = [&](int value, int channel, int key, const QString& unit, int time) -> QString {
     // It is worked out only while the chart shows it.
     const double mean = item(value) == 0 ? missingNumber : item(value) * info(channel, ch_graph_scale);
@@ -64,7 +63,7 @@ PeakSummary GetPeakSummary(int test, int mode) {
   PeakSummary texts;
   const Units& units = MeasurementUnits;
   if (power > 0) {
-    texts.peakPower = peak(power, isOfEngine ? enginePower : power);
+    texts.peakPower = peak(power, EngineControl->AddLosses() ? find(EnginePowerKey(test)) : power);
     texts.averageWheelPower = average(TD_AverageWHP, power, CH_POWER, units.PowerUnitText, TD_AvTimeHP);
     texts.averageEnginePower = average(TD_AverageEHP, enginePower, CH_POWER, units.PowerUnitText, TD_AvTimeHP);
   }

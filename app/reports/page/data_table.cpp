@@ -1,6 +1,7 @@
 // The data of one test: its name and comments, then power and torque in steps of the X axis.
 #include <cmath>
 
+#include "app/channels/channels.h"
 #include "app/config/config.h"
 #include "app/reports/page/report_page.h"
 #include "app/services/services.h"
@@ -18,9 +19,7 @@ using namespace shared;
 namespace {
 
 int TablePowerKey(int test) {
-  const bool ofEngine =
-      EngineControl->AddLosses() && !Config.show_only_whp && EngineControl->FindCh(test, CH_ENGINE_HP) >= 0;
-  return ofEngine ? CH_ENGINE_HP : CH_POWER;
+  return EngineControl->AddLosses() && !Config.show_only_whp ? EnginePowerKey(test) : CH_POWER;
 }
 
 class DataTable {
@@ -165,7 +164,9 @@ class DataTable {
                    value ? NumberOrDash(*value, decimals) + ' ' + unit : missingValue);
     };
     const int decimals = KeyDecimals(powerKey);
-    const std::optional<double> wheel = peak(CH_POWER, decimals), engine = peak(CH_ENGINE_HP, decimals);
+    const std::optional<double> wheel = peak(CH_POWER, decimals);
+    const std::optional<double> engine =
+        EnginePowerKey(test) == CH_ENGINE_HP ? peak(CH_ENGINE_HP, decimals) : std::nullopt;
     const QString& unit = MeasurementUnits.PowerUnitText;
     sheet.Print();
     sheet.Print();

@@ -1,6 +1,7 @@
 // The strip below the chart: peaks, weather and origin of one test, or of two side by side.
 #include <map>
 
+#include "app/channels/channels.h"
 #include "app/config/config.h"
 #include "app/reports/page/report_page.h"
 #include "app/services/services.h"
@@ -23,7 +24,7 @@ class ResultsOfTest {
   }
 
   void Peaks() {
-    const int engineKey = Channel(CH_ENGINE_HP) >= 0 ? CH_ENGINE_HP : CH_POWER;
+    const int engineKey = EnginePowerKey(test);
     const int atEngine = PeakPosition(test, Channel(engineKey));
     if (Config.show_engine_hp_chart) {
       Begin(LangText(texts::EnginePower), true, CurveColour(CH_ENGINE_HP));

@@ -58,6 +58,24 @@ TEST_F(Tools, TheAnalogFilterTakesStrengthsUpTo30) {
   EXPECT_EQ(Tests.Text(0, column::Mark), "*");
 }
 
+TEST_F(Tools, TheListFollowsEachOfThem) {
+  const auto row = [] {
+    QStringList texts;
+    for (int column = column::PeakPower; column <= column::MaxEngineRpm; ++column) texts << Tests.Text(0, column);
+    return texts.join('|').toStdString();
+  };
+  std::string before = row();
+  for (const auto& [tool, key] :
+       {std::pair{"mnFiltrarAnalog", CH_POWER}, {"mnFiltrar", CH_ENGINE}, {"mnRemoveCh", CH_ENGINE}}) {
+    EngineControl->SelKey(key);
+    Use(tool, {"20"});
+    const std::string shown = row();
+    EXPECT_NE(shown, std::exchange(before, shown)) << tool;
+    RefreshTestResults(false);
+    EXPECT_EQ(row(), shown) << tool;
+  }
+}
+
 TEST_F(Tools, EngineSpeedIsNeverRecalculatedWithoutARatio) {
   for (const auto& [ratio, factor] : {std::pair{"none", 2.5f}, {"2", 2.f}}) {
     Tests.Text(0, column::Ratio, ratio);

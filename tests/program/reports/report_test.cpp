@@ -76,6 +76,19 @@ TEST_F(Report, ACorrectionFactorOfZeroCountsAsOne) {
   EXPECT_EQ(PageTexts().filter(" KW"), kilowatts);
 }
 
+TEST_F(Report, OfAnAverageWithoutPowerAtTheEngineHasThatAtTheWheels) {
+  AddCar("Run");
+  ASSERT_TRUE(BuildAveragedTest({{Tests.Id(0)}, {CH_POWER, CH_TORQUE}}));
+  EngineControl->Test(1, TD_Visible, false);
+  const QString power = Tests.Text(0, column::PeakPower).section(' ', 0, 0) + " HP";
+  QStringList texts = PageTexts();
+  EXPECT_TRUE(texts.join('|').contains("Engine Power|" + power)) << qPrintable(texts.join('|'));
+  Config.report_type = StandardReport;
+  Config.print_data_page = DataOnOwnPage;
+  texts = PageTexts(2);
+  EXPECT_TRUE(texts.contains("WHP") && texts.join('|').contains("Engine Power|-|")) << qPrintable(texts.join('|'));
+}
+
 TEST_F(Report, PagesFollowTheShownTestsAndNeverLeaveThem) {
   for (const char* name : {"C", "Hidden", "B", "A"}) AddCar(name);
   EngineControl->Test(2, TD_Visible, false);
