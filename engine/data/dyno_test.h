@@ -10,6 +10,7 @@
 #include "engine/data/channel_series.h"
 #include "engine/power/losses_fit.h"
 #include "engine/power/roller_power_calc.h"
+#include "shared/bench.h"
 
 namespace engine {
 
@@ -50,6 +51,10 @@ struct TestDataT {
   std::array<ChannelSeries*, 256> pChannels{};  // by key, for keys from 32 on
   QString debug_info;
   int16_t add_losses_test = 1;
+
+  float RollerDiameter() const {  // of the rollers in use together
+    return shared::CommonDiameter(rollers_array, std::array{diameter[0], diameter[2], diameter[3], diameter[4]});
+  }
 };
 
 // How often each gear ratio occurred, in steps of 0.01.

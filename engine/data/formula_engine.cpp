@@ -169,7 +169,8 @@ void FormulaEngine::Compile(const QString& text) {
       if (first == 'C' || first == 'c') {
         compiled = reference & 255;
         const ChannelSeries* channel = test ? test->header.pChannels[compiled] : nullptr;
-        if (channel && (channel->IsPower() || channel->IsAnyTorque() || channel->filter > 0)) recalculate = true;
+        // What is not there yet may come with the power: the losses of a new run do.
+        if (!channel || channel->IsPower() || channel->IsAnyTorque() || channel->filter > 0) recalculate = true;
       } else if (first == 'K' || first == 'k') {
         compiled = 400 + reference;
       } else if (const unsigned letter = LetterOperand(first)) {
@@ -308,7 +309,7 @@ float FormulaEngine::Channel(unsigned key, int32_t position) const {
 
 // Of the roller's surface, in m/s.
 float FormulaEngine::Speed(int32_t position) const {
-  return Channel(shared::CH_ROLLER_M, position) * test->header.diameter[0] * 0.00005235988f;
+  return Channel(shared::CH_ROLLER_M, position) * test->header.RollerDiameter() * 0.00005235988f;
 }
 
 }  // namespace engine

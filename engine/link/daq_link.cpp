@@ -244,9 +244,7 @@ int32_t DaqLink::LastSample() const {
 }
 
 float DaqLink::RollerDiameter() const {
-  const auto& header = engine.Live().header;
-  const auto& of = header.diameter;  // the first two are one and the same
-  return std::max(CommonDiameter(header.rollers_array, std::array{of[0], of[2], of[3], of[4]}), 10.f);
+  return std::max(engine.Live().header.RollerDiameter(), 10.f);
 }
 
 float DaqLink::RollerTeeth() const {

@@ -101,6 +101,16 @@ TEST_F(FormulaTest, KeepsSumsAndDifferencesToItself) {
   }
 }
 
+TEST_F(FormulaTest, TakesTheSpeedOfTheRollersInUse) {
+  test->header.diameter[2] = 3 * test->header.diameter[0];
+  const float front = Compute("V");
+  const std::pair<int, float> cases[] = {{0x10, 1}, {0x100, 3}, {0x111, 1.5f}};  // front, rear, both
+  for (const auto& [rollers, factor] : cases) {
+    test->header.rollers_array = rollers;
+    EXPECT_FLOAT_EQ(Compute("V"), front * factor) << rollers;
+  }
+}
+
 TEST_F(FormulaTest, TellsThatItNeedsTheFinishedTest) {
   test->AddCh(50, 100);
   test->ChannelOf(0x31)->filter = 3;

@@ -194,6 +194,17 @@ TEST(PowerCalculation, FormulasSeeTheFinishedPower) {
   }
 }
 
+TEST(PowerCalculation, FormulasSeeTheFirstLossesOfANewRun) {
+  Engine engine;
+  DynoTest& test = SyntheticRun().AddTo(engine);
+  ChannelSeries& calculated = *test.channels[engine.AddCh(0, CH_CALC_BASE, 0)];
+  calculated.formula = "C3A * 1";
+  calculated.maxv = 0;
+  test.CalculatePower(HPC_ALL);
+  EXPECT_GT(calculated.Raw(300), 100);
+  EXPECT_EQ(calculated.Raw(300), test.ChannelOf(CH_LOSSES_HP)->Raw(300));
+}
+
 TEST(PowerCalculation, ScalesPowerWithinItsLimits) {
   Engine engine;
   engine.AddTest(100);
