@@ -32,6 +32,7 @@ void grdProp::inicializar(Form* window) {
     button->setAutoFillBackground(true);
   }
   txtGrd->setMaxLength(std::numeric_limits<int>::max());  // a step test writes long comments
+  txtGrd->setValidator(nullptr);                          // comments are pasted with their lines
   txtGrd->installEventFilter(this);
   cmbWSCorrection->installEventFilter(this);
   FillCorrectionStandards(cmbWSCorrection);

@@ -37,8 +37,6 @@ Layout frmTestData::VehiclePage() {
     SelTest();
   };
 
-  // These fields are stored as they are typed; the step lets Esc drop what was typed last.
-  const platform::Validate droppable{[] {}};
   const Fields names{
       {Caption("Test Name", 164),
        Row{txtTestName = Text("txtTestName", Validate{[this] { StoreTestName(); }}),
@@ -46,12 +44,12 @@ Layout frmTestData::VehiclePage() {
            picFolder = IconButton("picFolder", "folders", switchFolders,
                                   Tip{"This button allows the SW to automatically create a folder for each field "
                                       "(Brand, Model, Customer)"})}},
-      {Caption("Customer", 584), txtCustomer = Text("txtCustomer", droppable)},
-      {Caption("Brand", 585), txtBrand = Combo("txtBrand", Editable, droppable)},
-      {Caption("Model", 586), txtModel = Combo("txtModel", Editable, droppable)},
-      {Caption("Plate", 587), Row{txtPlate = Text("txtPlate", droppable), Caption("Year", 588),
-                                  txtYear = Text("txtYear", Chars{5}, droppable)}},
-      {"E-mail", txtEmail = Text("txtEmail", droppable, OnEdit([this] {
+      {Caption("Customer", 584), txtCustomer = Text("txtCustomer")},
+      {Caption("Brand", 585), txtBrand = Combo("txtBrand", Editable)},
+      {Caption("Model", 586), txtModel = Combo("txtModel", Editable)},
+      {Caption("Plate", 587),
+       Row{txtPlate = Text("txtPlate"), Caption("Year", 588), txtYear = Text("txtYear", Chars{5})}},
+      {"E-mail", txtEmail = Text("txtEmail", OnEdit([this] {
                                    Config.CurrentTestHeader.vehicle_customer_email = txtEmail->text();
                                  }))},
       {ToEnd(chkGenerateTestName = FlagBox("chkGenerateTestName", "Generate Test Name From Data",

@@ -1,8 +1,26 @@
 #include "platform/forms/controls.h"
 
+#include <QRegularExpression>
+#include <QValidator>
+
 #include "platform/forms/form.h"
 
 namespace platform {
+
+// A line break would end the value in a file, and stand in the name of one.
+class OneLine : public QValidator {
+ public:
+  using QValidator::QValidator;
+
+  State validate(QString& text, int& caret) const override {
+    static const QRegularExpression breaks("\\s*[\\x00-\\x1F\\x{2028}\\x{2029}]+\\s*");
+    if (!text.contains(breaks)) return Acceptable;
+    const qsizetype behind = text.size() - caret;
+    text = text.replace(breaks, " ").trimmed();
+    caret = int(std::max<qsizetype>(text.size() - behind, 0));
+    return Acceptable;
+  }
+};
 
 void Give(QWidget* control, const Tag& tag) {
   control->setProperty("tag", tag.text);
@@ -138,7 +156,10 @@ void Give(QWidget* control, Trait trait) {
       if (auto* slider = qobject_cast<QAbstractSlider*>(control)) slider->setOrientation(Qt::Vertical);
       break;
     case Editable:
-      if (auto* combo = qobject_cast<QComboBox*>(control)) combo->setEditable(true);
+      if (auto* combo = qobject_cast<QComboBox*>(control)) {
+        combo->setEditable(true);
+        combo->setValidator(new OneLine(combo));
+      }
       break;
     case Growing:
       control->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
@@ -239,6 +260,12 @@ QLabel* NewLabel(const QString& caption) {
   auto* label = new QLabel(caption);
   label->setTextFormat(Qt::PlainText);
   return label;
+}
+
+QLineEdit* NewText() {
+  auto* text = new QLineEdit;
+  text->setValidator(new OneLine(text));
+  return text;
 }
 
 QComboBox* NewCombo() {

@@ -137,6 +137,7 @@ inline QString At(const char* name, int index) {
 }
 
 QLabel* NewLabel(const QString& caption);
+QLineEdit* NewText();       // what is pasted into it becomes one line
 QComboBox* NewCombo();      // without a selection until there is one
 QPlainTextEdit* NewMemo();  // Tab leaves it
 QToolButton* NewIconButton(const QString& icon);
@@ -150,7 +151,7 @@ template <class... R> QToolButton* IconButton(const QString& name, const QString
 template <class... R> QLabel* Image(const QString& name, const QString& icon, int width, int height, const R&... rest) { return Named(NewImage(icon, width, height), name, rest...); }
 template <class... R> QCheckBox* Check(const QString& name, const QString& caption, const R&... rest) { return Named(new QCheckBox(caption), name, rest...); }
 template <class... R> QRadioButton* Option(const QString& name, const QString& caption, const R&... rest) { return Named(new QRadioButton(caption), name, rest...); }
-template <class... R> QLineEdit* Text(const QString& name, const R&... rest) { return Named(new QLineEdit, name, rest...); }
+template <class... R> QLineEdit* Text(const QString& name, const R&... rest) { return Named(NewText(), name, rest...); }
 template <class... R> QPlainTextEdit* Memo(const QString& name, const R&... rest) { return Named(NewMemo(), name, rest...); }
 template <class... R> QComboBox* Combo(const QString& name, const R&... rest) { return Named(NewCombo(), name, rest...); }
 template <class... R> QListWidget* List(const QString& name, const R&... rest) { return Named(new QListWidget, name, rest...); }

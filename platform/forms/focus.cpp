@@ -17,8 +17,9 @@
 namespace platform {
 
 static QHash<const QObject*, std::function<bool()>> steps;
-static QPointer<QWidget> field;  // has the focus, and a step that is still to run
+static QPointer<QWidget> field;  // has the focus, and a text or a step that is still to run
 static QString confirmed;        // the field's text before what is being typed
+static bool typed = false;       // by the operator, since then
 static bool committing = false;
 static bool refused = false;  // just now: the click that took the focus does nothing
 
@@ -46,6 +47,7 @@ static QLineEdit* TextOf(QWidget* control) {
 }
 
 static void KeepConfirmed() {
+  typed = false;
   if (const QLineEdit* text = TextOf(field)) confirmed = text->text();
 }
 
@@ -62,7 +64,7 @@ void DropTyping() {
   QLineEdit* text = TextOf(field);  // what was written in a memo is too much to lose
   if (!text) return;
   field = nullptr;
-  if (text->text() != confirmed) text->setText(confirmed);
+  if (typed && text->text() != confirmed) text->setText(confirmed);
 }
 
 bool CommitFieldWithin(const QWidget* window) {
@@ -161,13 +163,18 @@ class Watcher : public QObject {
     }
   }
 
-  static void Adopt(QWidget* control) {
+  // Every text is one, with or without a step: Esc brings back what it was.
+  static bool IsField(QWidget* control) { return steps.contains(control) || TextOf(control); }
+
+  void Adopt(QWidget* control) {
     field = control;
     KeepConfirmed();
+    disconnect(typing);
+    if (const QLineEdit* text = TextOf(control)) typing = connect(text, &QLineEdit::textEdited, [] { typed = true; });
   }
 
   void FocusIn(QWidget* control, Qt::FocusReason reason) {
-    if (steps.contains(control) && !refused) {
+    if (IsField(control) && !refused) {
       if (field && field != control) CommitField();  // it was left for another window
       Adopt(control);
     }
@@ -204,11 +211,10 @@ class Watcher : public QObject {
     return refused || (acts && !CommitField());
   }
 
-  static void BeforeTyping(QWidget* control, const QKeyEvent& event) {
+  void BeforeTyping(QWidget* control, const QKeyEvent& event) {
     if (event.key() == Qt::Key_Escape) return control == field ? DropTyping() : void();
-    if (!field && steps.contains(control)) Adopt(control);  // typing goes on after an Esc
-    const QLineEdit* text = TextOf(field);
-    if (text && !text->isModified()) KeepConfirmed();
+    if (!field && IsField(control)) Adopt(control);  // typing goes on after an Esc
+    if (!typed) KeepConfirmed();
   }
 
   bool IsSeenFirst(const QKeyEvent& event) const {
@@ -267,6 +273,7 @@ class Watcher : public QObject {
   }
 
   HeldKey heldKey;
+  QMetaObject::Connection typing;
   const QEvent* seen = nullptr;
   QPointer<QWidget> seenBy;
   bool replacing = false;

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <QClipboard>
 #include <QMessageBox>
 #include <QtTest/QTest>
 
@@ -302,6 +303,47 @@ TEST_F(Forms, EscAndCancelDropWhatIsBeingTyped) {
   };
   EXPECT_EQ(leave(goOn), "10.0.0.78");
   EXPECT_EQ(leave([](Address& form) { QTest::mouseClick(form.finish, Qt::LeftButton); }), "192.168.1.1");
+}
+
+TEST_F(Forms, EscDropsWhatWasStoredAsItWasTyped) {
+  QString stored;
+  struct Garage : Form {
+    explicit Garage(QString& stored) : Form("frmGarage") {
+      Content(Column{text = Text("txtName", [this, &stored] { stored = text->text(); }), Text("txtOther")});
+    }
+    QLineEdit* text;
+  } form(stored);
+  form.text->setText("North");
+  form.show();
+  form.activateWindow();
+  RunEvents();
+  form.text->setFocus();
+  form.text->setText("South");  // by code, while it has the focus
+  QTest::keyClick(form.text, Qt::Key_Escape);
+  EXPECT_EQ(stored, "South");
+  QTest::keyClicks(form.text, "ern");
+  EXPECT_EQ(stored, "Southern");
+  QTest::keyClick(form.text, Qt::Key_Escape);
+  EXPECT_EQ(stored, "South");
+}
+
+TEST_F(Forms, WhatIsPastedIntoATextBecomesOneLine) {
+  frmSample form;
+  const struct {
+    const char *before, *pasted, *after;
+  } cases[] = {{"", "Smith & Sons\r\nGarage\r\n", "Smith & Sons Garage"},
+               {"", "\tB 1234\n", "B 1234"},
+               {"Garage", "Smith\n", "Smith Garage"},
+               {"", " two  blanks", " two  blanks"}};
+  for (QLineEdit* text : {form.txtCustomer, form.cmbBrand->lineEdit()}) {
+    for (const auto& c : cases) {
+      QApplication::clipboard()->setText(c.pasted);
+      text->setText(c.before);
+      text->setCursorPosition(0);
+      text->paste();
+      EXPECT_EQ(text->text(), c.after);
+    }
+  }
 }
 
 TEST_F(Forms, AValueSetByCodeRunsItsHandler) {
