@@ -256,6 +256,7 @@ void frmTestData::UpdateSettings(int& key, float& value) {
       // The ratio window holds a speed of its own.
       if (Config.TestTypeMode != TM_STEADY || value <= 0 || OpenWindow<RatioWindow>()) return;
       if (hooks::IsHeldSpeed(value)) return;
+      if (std::abs(value - LimitIn(RAM_ENGINE, Limit::Steady)) < 1) return;  // its own target, which the unit rounds
       return TakeSteadyTarget(value);
     case CMD_MIN_RPM: {
       // A 0 is left over from a steady test.

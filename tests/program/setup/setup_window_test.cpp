@@ -157,6 +157,17 @@ TEST(SetupWindow, LetsTheUnitThatIsTypedInLead) {
   EXPECT_TRUE(program.Control<QLineEdit>("txtRatio").isReadOnly());
 }
 
+TEST(SetupWindow, KeepsTheSpeedThatIsTypedWhenTheUnitRoundsIt) {
+  SetupBench program({{"dyno1", "ratio", "0.9"}});
+  program.ChooseType(TM_STEADY);
+  for (const char* speed : {"34", "48", "69", "97", "132"}) {
+    program.Type("txtSteadySpeed", speed);
+    program.Click("cmdSetMode");
+    program.Pass(1);
+    EXPECT_EQ(program.Text("txtSteadySpeed"), speed);
+  }
+}
+
 TEST(SetupWindow, SendsAMeasuredRatioOnlyOnceThereIsOne) {
   SetupBench program({{"menu", "ratio_mode", "0"},
                       {"enables", "enable_gears", "1"},
