@@ -5,6 +5,7 @@
 #include "app/configwindows/configwindows.h"
 #include "app/devices/devices.h"
 #include "app/gauges/gauges.h"
+#include "platform/forms/final_size.h"
 #include "shared/bench.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
@@ -217,6 +218,7 @@ void frmPIDMonitor::LayoutBesideTabs() {
   int widest = 0;
   for (const QScrollArea* page : stab->findChildren<QScrollArea*>()) {
     page->parentWidget()->layout()->setContentsMargins({});
+    TakeFinalSize(page->widget());  // its controls may just have grown
     widest = std::max(widest, page->widget()->sizeHint().width());
   }
   stab->setFixedWidth(widest + style()->pixelMetric(QStyle::PM_ScrollBarExtent) + 6);

@@ -53,6 +53,19 @@ TEST(PidMonitor, ATypedValueIsLimitedSentOnceAndShown) {
   EXPECT_FALSE(program.bench.Streams());
 }
 
+TEST(PidMonitor, ShowsAllItsSettingsWhenTheyGrowWithIt) {
+  BrakeBench program;
+  program.Preset("menu", "allow_resize_controls", "1");
+  program.Connect();
+  platform::Form& monitor = program.OpenMonitor();
+  const double before = program.Control("txtP").font().pointSizeF();
+  monitor.resize(1900, 1040);
+  program.Pass(2);
+  EXPECT_GT(program.Control("txtP").font().pointSizeF(), before * 1.2);
+  const auto& page = *monitor.Find<QScrollArea>("pageTest");
+  EXPECT_LE(page.widget()->width(), page.viewport()->width());
+}
+
 TEST(PidMonitor, BadGainsSwingAndGoodOnesSettle) {
   BrakeBench program;
   program.Connect();
