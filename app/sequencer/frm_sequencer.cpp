@@ -259,6 +259,7 @@ Layout frmSequencer::ProfilePage() {
   return Column{
       Row{Caption("File:", 22), txtFileCSV = FileField("txtFileCSV", SequencerSettings.FileName_csv),
           Locked(Button("cmdOpenCSV", "Open", 24, [this] { OpenProfileFile(); }))},
+      Label("lblRowsCSV", "With one row a second the target moves in steps: peaks are then 10 to 20 % high.", 900),
       Row{lblCurrentTime = Label("lblCurrentTime", "Time (s)"),
           lblSimulationTime = Label("lblSimulationTime", "0.0", FontSize{20}, RightAligned, Chars{7}), Gap(24),
           lblTotalTime = Label("lblTotalTime", "Total Time"),

@@ -157,7 +157,10 @@ Layout frmConfiguration::RecordingPage() {
            Button("cmdFolder", "Browse...", Tip{"Choose the folder"}, [this] { ChooseFolder(); })},
           f.Switch({"main/autosave", "Save every test automatically", "After the run, and after each change of a test."}),
           f.Switch({"main/backup_files", "Keep a backup of overwritten tests", "Test > Restore Test Backup brings it back."}),
-          f.Switch({"main/latest_folder", "Save where the last test was opened", "Opening a test makes its folder the one for new tests."})}),
+          f.Switch({"main/latest_folder", "Save where the last test was opened", "Opening a test makes its folder the one for new tests."}),
+          f.Switch({"TestData/use_upper_case", "Names in capitals", "Also those of tests that are opened or renamed.", {}, {}, 897}),
+          f.Switch({"TestData/add_results_testname", "Power and torque in the name", "The peaks of a run are added to its name.", {}, {}, 895}),
+          f.Switch({"TestData/add_time_testname", "Time of day in the name", "The time at which a run has ended is added to its name.", {}, {}, 896})}),
       Row{Frame("fraRun", "Run", Fields{
               f.Number({"max_test", "Longest recording", "A recording ends by itself after this time.", {}, ScaledBy(BoundToCatalogue("main/max_test"), 1 / FrameRate)}, {1, 14400}, "s"),
               f.Switch({"main/continuous_tests", "Get ready for the next run at once", "While the gauges are kept open, an automatic run is followed by the next one without Start."}),

@@ -53,7 +53,7 @@ void SettingFields::Apply() {
 }
 
 SettingFields::Line SettingFields::Switch(const Field& field) {
-  QCheckBox* box = Check(ControlName(field), field.caption, Tip{field.tip});
+  QCheckBox* box = Check(ControlName(field), field.caption, field.tag, Tip{field.tip});
   platform::Give(
       box, Bind(field, {[box] { return double(box->isChecked()); }, [box](double on) { box->setChecked(on != 0); }}));
   return {ToEnd(box)};

@@ -18,6 +18,7 @@ class SettingFields {
     QString caption, tip;
     std::function<void()> atOnce = {};  // with it a change does not wait for Apply, and this follows it
     NumberBinding binding = {};
+    platform::Tag tag = {};  // the number of its caption in the language file
   };
   struct Choice {
     QString text;

@@ -43,6 +43,20 @@ bool IsBlankField(std::string_view text) {
   return text.find_first_not_of(" \t") == text.npos;
 }
 
+// A gap between two numbers parts columns: read as one field, they would make one number.
+bool HasColumnsPartedBy(std::string_view gaps, std::string_view line) {
+  const auto isNumber = [line](size_t at) {
+    return at < line.size() && std::string_view("+-.0123456789").find(line[at]) != line.npos;
+  };
+  for (size_t at = line.find_first_of(gaps); at != line.npos; at = line.find_first_of(gaps, at)) {
+    const size_t next = line.find_first_not_of(" \t", at), last = line.find_last_not_of(" \t", at);
+    if (last != line.npos && isNumber(last) && isNumber(next)) return true;
+    if (next == line.npos) return false;
+    at = next;
+  }
+  return false;
+}
+
 // Of a field that is a number and nothing else. Long profiles load by this; the rest goes the slower way.
 std::optional<double> WholeCsvNumber(std::string_view field) {
   std::string text;
@@ -91,6 +105,8 @@ CsvProfile ReadCsvProfile(const QByteArray& file, const std::function<void(int r
     dialect.Learn(line);
     const std::optional<double> place = WholeCsvNumber(dialect.NextCsvField(line));
     if (!place) continue;
+    if (HasColumnsPartedBy(dialect.csv_sepparator ? "\t" : "\t ", text))
+      return FailedProfile(number, "the columns are parted by blanks; they need ; or , between them");
     if (places.size() == mostRows) return FailedProfile(number, "the profile is too long");
     places.push_back(*place);
     auto& row = profile.rows.emplace_back();

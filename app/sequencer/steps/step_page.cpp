@@ -32,6 +32,37 @@ static std::function<void(const StepList&)> KeepStepList(QPlainTextEdit* box, QS
   return keep;
 }
 
+// The file is read when it is chosen, and fills both lists.
+static QWidget* TimerMapPanel(const std::function<void()>& showLists) {
+  static StepTestValues& steps = StepTestSettings;
+  const auto read = [showLists] {
+    if (!steps.enable_rec_time_map) return;
+    LoadStepTimerMap();
+    showLists();
+  };
+  QCheckBox* isUsed = StepOption("chkRecTimeMap", "Recording times from a file", 899, steps.enable_rec_time_map);
+  QObject::connect(isUsed, &QCheckBox::toggled, read);
+  QLineEdit* file = Text("txtTimerMap");
+  file->setText(steps.timer_map_filename);
+  file->setPlaceholderText("Open a file, or type its name");
+  Give(file, Validate{[file, read] {
+         if (file->text() == steps.timer_map_filename) return;
+         steps.timer_map_filename = file->text();
+         read();
+       }});
+  const auto open = [file = QPointer(file), read] {
+    const QString chosen = AskOpenFile(LangText(texts::Open), "Text files (*.txt)|*.txt|All files|*.*", file->text());
+    if (chosen.isEmpty() || !file) return;
+    file->setText(steps.timer_map_filename = chosen);
+    read();
+  };
+  QWidget* panel = Panel("picTimerMap", Column{isUsed, Row{file, Button("cmdTimerMap", "Open", 24, open)}});
+  const auto lock = [panel] { panel->setEnabled(!IsRecording()); };
+  QObject::connect(EngineControl, &engine::QVView41::OnRecModeChanged, panel, lock, Qt::QueuedConnection);
+  lock();
+  return panel;
+}
+
 QWidget* NewStepTestPage() {
   static StepTestValues& steps = StepTestSettings;
   constexpr double most = 32000;
@@ -50,6 +81,10 @@ QWidget* NewStepTestPage() {
     const StepList list = GenerateThrottleList(steps.min_THR, steps.max_THR, steps.THR_step);
     if (list.empty()) return ShowMessage("THR Step must be 1 or more.", MessageIcon::Warning);
     keepThrottles(list);
+  };
+  const auto showLists = [keepSpeeds, keepThrottles] {
+    keepSpeeds(ReadStepList(steps.step_list_RPM));
+    keepThrottles(ReadStepList(steps.step_list_THR));
   };
   const auto prepare = [] {
     if (!IsRecording()) PrepareStepTest();
@@ -70,7 +105,9 @@ QWidget* NewStepTestPage() {
                      StepOption("chkInterpolateStepTest", "Interpolate measurements", 639, steps.interpolate_steptest),
                      StepOption("chkRatioUpdate", "Ratio Update after each Step", {}, steps.ratio_update),
                      StepOption("chkStoreStepComments", "Store Step Test Results in the Comments Field", 756,
-                                steps.step_store_results_comments)}),
+                                steps.step_store_results_comments),
+                     StepOption("chkAutopause", "Pause the recording until a step is stable", 898, steps.autopause),
+                     TimerMapPanel(showLists)}),
           Frame("fraStep", "RPM Step", 206,
                 Column{Fields{{Caption("Min RPM", 241), box("txtStepMinRPM", steps.min_RPM, 0, most, one, prepare)},
                               {Caption("Max RPM", 242), box("txtStepMaxRPM", steps.max_RPM, 0, most, one)},

@@ -20,7 +20,7 @@ float StepRecTime(int step, int throttleIndex) {
 }
 
 // The first line has the throttles; each other one a speed, and its time at each of them.
-static void LoadStepTimerMap() {
+void LoadStepTimerMap() {
   StepTestValues& steps = StepTestSettings;
   RecCtrl(shared::CTRL_rec_pause, 0);
   QString error;

@@ -6,6 +6,7 @@
 namespace app {
 
 void LoadStepTestSettings();  // with the timer map, whose file replaces both lists
+void LoadStepTimerMap();
 void SaveStepTestSettings();  // all but the lists, which are saved when they change
 
 float StepRecTime(int step, int throttleIndex);  // seconds; the first step is 1, the first throttle 0

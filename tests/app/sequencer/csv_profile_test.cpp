@@ -35,6 +35,9 @@ TEST(CsvProfile, WithAnErrorHasNoRows) {
   EXPECT_TRUE(profile.error.startsWith("Line 3"));
   EXPECT_TRUE(profile.rows.empty());
   EXPECT_NE(ReadCsvProfile("only;words\n").error, "");
+  for (const char* parted : {"Time\tRPM\n0\t1000\t20\n1\t2000\t30\n", "0,5\t1000\n", "0 1000 20\n"})
+    EXPECT_TRUE(ReadCsvProfile(parted).error.contains("blanks")) << parted;
+  EXPECT_EQ(ReadCsvProfile("0;\t1000; 20\n").error, "");
 }
 
 }  // namespace

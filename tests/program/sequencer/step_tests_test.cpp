@@ -197,4 +197,17 @@ TEST(StepList, ComesFromTheTimerMapAndIsWalkedByKeys) {
   EXPECT_EQ((std::array{StepRecTime(1, 0), StepRecTime(2, 0), StepRecTime(2, 1)}), (std::array{4.F, 1.F, 8.F}));
 }
 
+TEST(StepList, ComesFromTheFileThatIsChosenInItsWindow) {
+  SequencerBench program;
+  constexpr int stepPage = 3;
+  const Hands window = program.Sequencer(stepPage);
+  const FileAnswers chosen({program.Written("map.txt", "60%\r\n3000\t4\r\n4000\t5\r\n")});
+  window.Click("cmdTimerMap");
+  EXPECT_EQ(StepRecTime(2, 0), 1);
+  window.Click("chkRecTimeMap");
+  EXPECT_EQ(StepRecTime(2, 0), 5);
+  EXPECT_EQ(window.Control<QPlainTextEdit>("txtStepList").toPlainText(), "3000\n4000\n");
+  EXPECT_EQ(window.Control<QPlainTextEdit>("txtTHRList").toPlainText(), "60%\n");
+}
+
 }  // namespace
