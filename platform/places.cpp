@@ -4,6 +4,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QStandardPaths>
+#include <filesystem>
 
 namespace platform {
 
@@ -54,6 +55,18 @@ QString FindPath(const QString& path) {
   }
   found.chop(1);
   return found;
+}
+
+// A file that is gone has a place all the same.
+static QString WithoutLinks(const QString& path) {
+  std::error_code failed;
+  const std::filesystem::path found = std::filesystem::weakly_canonical(path.toStdU16String(), failed);
+  return failed ? path : QString::fromStdU16String(found.u16string());
+}
+
+bool IsSameFile(const QString& path, const QString& other) {
+  return path.compare(other, Qt::CaseInsensitive) == 0 ||
+         WithoutLinks(path).compare(WithoutLinks(other), Qt::CaseInsensitive) == 0;
 }
 
 QString FindFile(const QString& name) {

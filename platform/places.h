@@ -22,6 +22,8 @@ QString FindFile(const QString& name);
 // The path with "/" for "\", and every part of it that exists under another case spelled as on disk.
 QString FindPath(const QString& path);
 
+bool IsSameFile(const QString& path, const QString& other);  // also through a linked folder
+
 // The running program's file name without its ending and without the digits at its end, such as "Torvane".
 QString ProgramName();
 

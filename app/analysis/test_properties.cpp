@@ -118,7 +118,7 @@ bool StoreCell(int test, int col, const QString& text) {
   }
   switch (col) {
     case column::Name:
-      EngineControl->Test(test, TD_Test_Name, text);
+      NameTest(test, text);
       Tests.Text(test, column::Mark, "r");
       break;
     case column::EngineCorrected:
@@ -171,8 +171,8 @@ void StoreProperty(TestId id, int col, const QString& typed) {
   static const QRegularExpression controlCharacters("[\\x00-\\x1F]+");
   QString text = col == column::Comments ? EncodeCommentText(typed) : typed;
   text.replace(controlCharacters, " ");
-  if (std::ranges::find(numberProperties, col, &NumberProperty::column) != std::end(numberProperties))
-    text.replace(',', '.');
+  const bool isNumber = std::ranges::find(numberProperties, col, &NumberProperty::column) != std::end(numberProperties);
+  if (isNumber || col == column::SlipTable || col == column::Losses) text.replace(',', '.');
   if (col == column::Name) {
     SanitizeFileName(text);
     if (Config.CurrentTestHeader.use_upper_case) text = text.toUpper();

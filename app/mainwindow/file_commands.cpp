@@ -44,11 +44,11 @@ void OpenTests() {
 
 // Many files take their time: the unit is heard meanwhile, but no key and no click. A run comes first: the test that it
 // records must stay the newest.
-static void LoadFiles(QString names) {
+static void LoadFiles(const QString& folder, QString names) {
   const Busy busy;
   platform::Deadline pause(0.015);
   while (!names.isEmpty() && !IsRecording()) {
-    LoadTestFile(TestFolder + PopToken(names, QChar(0)));
+    LoadTestFile(folder + PopToken(names, QChar(0)));
     if (!pause.Passed()) continue;
     const platform::Waiting waiting;
     QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
@@ -60,7 +60,10 @@ static void LoadFiles(QString names) {
 void OpenTestFiles(QString paths) {
   if (paths.startsWith('"')) paths.remove(0, 1);
   if (paths.endsWith('"')) paths.chop(1);
-  LoadFiles(SetTestFolder(paths));
+  QString folder;
+  SplitFolderAndFile(paths, folder);
+  if (!folder.isEmpty()) folder += '/';
+  LoadFiles(folder, paths);
   UpdateRecentFilesMenu();
 }
 

@@ -89,7 +89,7 @@ void EndOnRequest() {
 static void SaveUnasked(int test) {
   const QString name = Tests.Text(test, column::Name);
   for (int copy = 2; !SaveTest(test) && copy < 10; ++copy) {
-    Tests.Text(test, column::Name, QString("%1 (%2)").arg(name).arg(copy));
+    NameTest(test, QString("%1 (%2)").arg(name).arg(copy));
   }
 }
 

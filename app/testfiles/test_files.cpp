@@ -78,10 +78,10 @@ bool SaveTestAs(int test, const QString& path) {
   QString file = SetTestFolder(path);
   const QString extension = GetTestExtension(file);
   if (extension == ".qvx" || extension == ".qv1") file.chop(4);
-  Tests.Text(test, column::Name, file);
+  NameTest(test, file);
   Tests.Text(test, column::Path, {});
   if (Save(test, platform::FindPath(path))) return true;
-  Tests.Text(test, column::Name, name);
+  NameTest(test, name);
   Tests.Text(test, column::Path, stored);
   return false;
 }
@@ -212,7 +212,7 @@ bool LoadTestFile(const QString& name) {
     ShowMessage(path + "\r\n" + file.errorString(), MessageIcon::Warning);
     return false;
   }
-  if (Config.latest_folder) Config.save_path = TestFolder;
+  if (Config.latest_folder) Config.save_path = path.left(path.lastIndexOf('/') + 1);
   SetTestFolder(path);
   AddRecentFile(path);
 

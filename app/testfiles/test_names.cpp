@@ -36,7 +36,7 @@ static bool CleanFileName(QString& text) {
   bool changed = text.startsWith('.');  // it would be hidden
   if (changed) text[0] = '_';
   for (QChar& c : text) {
-    if (!forbidden.contains(c)) continue;
+    if (!forbidden.contains(c) && c.unicode() >= ' ') continue;
     c = '_';
     changed = true;
   }
@@ -77,6 +77,11 @@ QString BuildTestName() {
   return next.test_name = name;
 }
 
+void NameTest(int test, const QString& name) {
+  Tests.Text(test, column::Name, name);
+  EngineControl->Test(test, shared::TD_Test_Name, name);
+}
+
 void NameNextTest(QString name) {
   CleanFileName(name);
   Config.CurrentTestHeader.test_name = name;
@@ -107,7 +112,8 @@ QString SetTestFolder(const QString& path) {
   CreateDefaultFolders();
   if (!QFileInfo(TestFolder).isDir()) {
     ShowMessage(QString(LangText(texts::FileNotFound)).replace("%s", TestFolder));
-    TestFolder = Config.save_path = DefaultFolder;
+    TestFolder = DefaultFolder;
+    if (!QFileInfo(Config.save_path).isDir()) Config.save_path = DefaultFolder;
   }
   if (MainWindow.window) {
     MainWindow.window->setWindowTitle(platform::ProgramName() + ". Ver " + VersionString() + "  " + Config.save_path);
@@ -125,12 +131,13 @@ QString TestFilePath(int test) {
 void TakeFile(int test, const QString& path) {
   for (int other = 0; other < Tests.Count(); ++other) {
     if (other == test || !Tests.Is(other, TestList::HasFile)) continue;
-    if (path.compare(TestFilePath(other), Qt::CaseInsensitive) != 0) continue;
+    if (!platform::IsSameFile(path, TestFilePath(other))) continue;
     Tests.Set(other, TestList::HasFile, false);
     Tests.Text(other, column::Mark, "n");
   }
   Tests.Set(test, TestList::HasFile, true);
   Tests.Text(test, column::Path, path);
+  if (test >= 0) EngineControl->Test(test, shared::TD_Full_Path, StripTestExtension(path));
 }
 
 static QString ExtensionFor(int test) {

@@ -7,6 +7,8 @@ namespace app {
 QString GetTestExtension(const QString& name);    // ".qvx", ".qv1_bak", ...; in lower case
 QString StripTestExtension(const QString& name);  // in upper case when the operator wants that; never the folder
 
+void NameTest(int test, const QString& name);  // in the list and on the chart
+
 // Replaces what no file name can hold and says so. The argument is changed too.
 QString SanitizeFileName(QString& text);
 

@@ -11,6 +11,7 @@
 #include "app/testfiles/test_editing.h"
 #include "app/testfiles/test_header.h"
 #include "app/testfiles/test_list.h"
+#include "app/testfiles/test_names.h"
 #include "app/testfiles/test_results.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
@@ -246,7 +247,7 @@ void AddTestNameSuffixes(int test) {
     name += QString(results).remove('*').replace('/', '@');
   }
   if (next.add_time_testname) name += '_' + QTime::currentTime().toString("HH.mm.ss");
-  Tests.Text(test, column::Name, name);
+  NameTest(test, name);
 }
 
 void SetTestComments(int test, const QString& text) {

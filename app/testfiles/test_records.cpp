@@ -186,12 +186,11 @@ void AddTestToList(const QString& name) {
   const QScopedValueRollback loading(MainWindowLoading(), true);
   EngineControl->AddTest(0);
   Tests.Insert();
-  EngineControl->Test(0, TD_Test_Name, shortName);
   EngineControl->Test(0, TD_Full_Path, name);
   EngineControl->Test(0, TD_Version, TextValue(ProgramVersion));
   EngineControl->Test(0, TD_rollers_array, EngineControl->Test(TEST_GRD, TD_rollers_array));
   EngineControl->Test(0, TD_dyno_type, Config.DynoType);
-  Set(column::Name, shortName);
+  NameTest(0, shortName);
   Set(column::Path, PathOf(name) + (extension == ".qvx" || extension == ".qv1" ? "" : ".qvx"));
   Set(column::DateTime, DateTimeText(QDateTime::currentDateTime()));
   EngineControl->Test(0, TD_Recorded, Tests.Text(0, column::DateTime));

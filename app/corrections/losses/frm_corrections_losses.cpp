@@ -202,7 +202,7 @@ void frmCorrections::ShowCoastingData() {
 }
 
 void frmCorrections::TakeCoastingData() {
-  const QString text = txtCoastingData->text();
+  const QString text = txtCoastingData->text().replace(',', '.');
   if (cargando || text == shownCoastingData) return;
   const int test = sel_test();
   if (test < 0) {

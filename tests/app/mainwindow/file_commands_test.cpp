@@ -43,6 +43,20 @@ TEST_F(FileCommands, OpensAllThatWasChosenAndShowsTheNewest) {
   EXPECT_EQ(Tests.Text(0, column::Name), "open a");
 }
 
+TEST_F(FileCommands, OpensNoOtherCustomersTestWhenAFolderIsGone) {
+  Save("run");  // in the default folder
+  Press("mnRemoveAll");
+  const QString folders = TestFolder + Config.save_path;
+  for (const char* gone : {"Smith/run.qvx", "no run.qvx"}) {
+    const MessageAnswers told;
+    OpenTestFiles(folder + gone);
+    EXPECT_EQ(Tests.Count(), 0) << gone;
+    EXPECT_EQ(TestFolder + Config.save_path, folders) << gone;
+    ASSERT_EQ(told.shown.size(), 1u) << gone;
+    EXPECT_TRUE(told.shown[0].text.contains(gone));
+  }
+}
+
 TEST_F(FileCommands, OpensTheFileThatTheProgramIsStartedWith) {
   if (qApp->arguments().size() > 1) {  // in the process that this test starts
     ASSERT_EQ(Tests.Count(), 1);
@@ -71,6 +85,8 @@ TEST_F(FileCommands, SavesUnderAnotherNameAndInAnotherFolder) {
   Press("mnGuardarComo");
   EXPECT_EQ(Tests.Text(0, column::Name), "second");
   EXPECT_EQ(MainWindow.estado->Text("name"), "second");
+  EXPECT_EQ(EngineControl->Test(0, TD_Test_Name), "second");                     // for the chart
+  EXPECT_EQ(EngineControl->Test(0, TD_Full_Path), folder + "elsewhere/second");  // for the exports
   EXPECT_EQ(TestFolder, folder + "elsewhere/");
   EXPECT_TRUE(QFile::exists(Tests.Text(0, column::Path)));
   EXPECT_TRUE(QFile::exists(path));

@@ -39,6 +39,8 @@ TEST_F(Properties, AreStoredAsTheirColumnDemands) {
       {column::ShownTemperature, "21.5", "21.5", Temperature, "21.5"},
       {ShownPressure, "990", "990.0", Pressure, "990"},
       {SlipCompensation, "0.5", "1"},
+      {SlipTable, "1,5;1,02|3,5;1,04", "1.5;1.02|3.5;1.04"},
+      {Losses, "K2,5;0,01", "K 2.5; .01"},
       {Comments, "a, b\n#2", "a, b|[]2"},
       {Customer, "two\r\nlines", "two lines"},
       {Length, "7", "0"},  // read-only
