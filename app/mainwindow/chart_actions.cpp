@@ -50,7 +50,7 @@ void ChartActions::MoveMouse(int buttons, int y) {
 void ChartActions::ShowCursor() {
   const QVView41& engine = *window.oGraphs;
   const int test = engine.TestSelCUR(), key = engine.curKey(), channel = engine.FindGch(key);
-  window.estado->Text("name", Tests.Text(test, column::Name));
+  ShowSelection();
 
   const int coastStart = engine.Test(test, TD_pos_negative).toInt();
   const double value = engine.ValueAtCursor(key).value_or(missingNumber);
@@ -61,18 +61,27 @@ void ChartActions::ShowCursor() {
                                           PlainNumber(float(coastStart / 50.0 - 1))));
   window.estado->Text("x_val", engine.Xname() + "= " + NumberOrDash(engine.curValueX(), 1));
   window.channels.ShowValues();
-  ShowGpsPosition(test);
 }
 
 void ChartActions::FollowSelection() {
+  ShowSelection();
   if (window.estado->Text("channel").isEmpty()) return;  // nobody has pointed at the chart yet
   window.oGraphs->Refresh();
   if (window.oGraphs->TestCount() > 0) return ShowCursor();
   for (const char* panel : {"channel", "x_val"}) window.estado->Text(panel, {});
 }
 
-void ChartActions::ShowGpsPosition(int test) {
-  if (!Config.enable_gps_main_window) return;
+void ChartActions::ShowSelection() {
+  window.estado->Text("name", Tests.Text(window.oGraphs->TestSelCUR(), column::Name));
+  window.estado->Text("test2", Tests.Text(window.oGraphs->TestSelCUR2(), column::Name));
+  ShowGpsPosition();
+}
+
+void ChartActions::ShowGpsPosition() {
+  const int test = window.oGraphs->TestSelCUR();
+  const TestId shown = Config.enable_gps_main_window ? Tests.Id(test) : TestId::None;
+  if (std::exchange(trackOf, shown) != shown) window.picGPS->hide();  // it is drawn anew
+  if (shown == TestId::None) return;
   const int fromRight = window.picGPS->width() + 200 / platform::twipsPerPixel;
   window.picGPS->move(window.width() - fromRight, window.grd->y());
   DrawGpsPosition(window.picGPS, window.picAUX, test, window.oGraphs->curPos());
@@ -104,8 +113,6 @@ void ChartActions::ChangeSelCur(int test) {
   QVView41& engine = *window.oGraphs;
   const int before = engine.TestSelCUR();
   if (test == before) return;
-  window.picGPS->hide();
-  ShowGpsPosition(test);
   engine.TestSelCUR2(before);
   engine.TestSelCUR(test);
 }
@@ -174,6 +181,7 @@ void ChartActions::ToggleHideNegative() {
 void ChartActions::ToggleComparison() {
   window.oGraphs->TestComparison(!window.oGraphs->TestComparison());
   UpdatePanels();
+  FollowSelection();
 }
 
 void ChartActions::ToggleGroupColours() {

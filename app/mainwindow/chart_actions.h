@@ -38,14 +38,16 @@ class ChartActions : public QObject {
   void MoveMouse(int buttons, int y);
   void PressMouse(int button, int shift, int x);
   void ReleaseMouse();
-  void ShowCursor();  // what the chart's label tells, in the status bar and the list of channels
-  void ShowGpsPosition(int test);
+  void ShowCursor();     // what the chart's label tells, in the status bar and the list of channels
+  void ShowSelection();  // the names of the selected and the compared test, and where the vehicle was
+  void ShowGpsPosition();
   void ChooseView();
   void ShowComments();
   void StoreComments();
 
   frmMain& window;
   platform::Deadline nextViewTabKey{0};
+  TestId trackOf = TestId::None;     // whose track the map has
   TestId commentsOf = TestId::None;  // whose text the box has
   QString commentsShown;
 };

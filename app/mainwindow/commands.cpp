@@ -46,6 +46,7 @@ static const Rule rules[] = {
      "mnSavePic mnExportRawData mnExportHPsummary mnSendTestFile mnProperties mnShowHideAll mnRestoreBackup",
      Rule::Usable, HasTests},
     {"mnImportTestSetup", Rule::Usable, MayChangeSetup},
+    {"mnRestoreBackup", Rule::Usable, [] { return HasBackup(EngineControl->TestSelCUR()); }},
     {"mnRelays mnPIDmonitor mnSequencer mnLoadCell mnOpenRemote", Rule::Usable, HasController},
     {"mnRoadSimul", Rule::Usable, [] { return !UnitConnected || EngineControl->RecCtrl(CTRL_has_brakes) != 0; }},
     {"mnLosses hp_engine", Rule::Usable, [] { return !Config.show_only_whp; }},
@@ -76,8 +77,9 @@ static bool Holds(const QString& command, int what) {
 }
 
 bool CanUseCommand(const QString& name) {
-  // These serve the run itself.
-  static const QStringList always = {"run", "mnRun", "hp_engine", "mnLosses"};
+  // These serve the run itself, or only its view.
+  static const QStringList always = {"run",          "mnRun",   "hp_engine", "mnLosses",
+                                     "mnOpenRemote", "zoom_in", "zoom_out",  "max"};
   const bool isRecording = EngineControl->RecCtrl(CTRL_datarec) != 0;
   return (!isRecording || always.contains(name)) && Holds(name, Rule::Usable);
 }
@@ -100,7 +102,6 @@ void Commands::Update() {
     menu->menuAction()->setEnabled(!isRecording);
   }
   window.cmbProfiles->setEnabled(MayChangeSetup());
-  if (HasTests() && !isRecording) UpdateRestoreBackupMenu();
   window.fraRelay->setEnabled(HasController());
   TidySeparators();
   ShowStates();

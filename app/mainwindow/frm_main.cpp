@@ -128,7 +128,7 @@ frmMain::frmMain() : Form("frmMain", "Torvane") {
     UpdateAll(shared::HPC_NONE, -1);
     ReloadTestSetup();
   });
-  MainWindow = {this,        optX, tbr,       Find<QMenu>("mnRecent"),     Find<QAction>("mnRestoreBackup"), estado,
+  MainWindow = {this,        optX, tbr,       Find<QMenu>("mnRecent"),     estado,
                 txtComments, grd,  optGroups, {gauge.begin(), gauge.end()}};
   MainWindow.fraRealTime = fraRealTime;
   MainWindow.mnRatio = Find<QAction>("mnRatio");

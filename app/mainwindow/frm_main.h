@@ -81,7 +81,8 @@ class frmMain : public platform::Form, public UnitWindow {
   QGroupBox* fraRealTime = NewGaugePanel();
   QToolButton* cmdPIDConfigClose = nullptr;
   QGroupBox* fraRelay = NewRelayPanel();
-  platform::PictureBox* picGPS = platform::Picture("picGPS", platform::Hidden);
+  platform::PictureBox* picGPS =
+      platform::Picture("picGPS", platform::Width{220}, platform::Height{160}, platform::Hidden);
   platform::PictureBox* picAUX = platform::Picture("picAUX", platform::Hidden);  // its background
 
   QWidget* fraSplitterH = nullptr;  // the bar beside the channels

@@ -86,8 +86,7 @@ void frmMain::KeyDown(int& key, int shift) {
   const int pressed = key;
   const bool withCtrl = shift & keys::WithCtrl;
   if (pressed == keys::F5 && withCtrl) {
-    if (!IsRecording()) UpdateAll(HPC_ALL, -1);  // as its button: a test is calculated when it is whole
-    return;
+    return ChooseMenuEntry(Find<QAction>("recalculate"));
   }
   if (chart.CutToolActive) chart.ShowCutPointer("cut_right");
   if (pressed == keys::Escape) {

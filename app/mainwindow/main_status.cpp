@@ -4,6 +4,7 @@
 #include "app/configwindows/configwindows.h"
 #include "app/corrections/corrections.h"
 #include "app/devices/devices.h"
+#include "app/mainwindow/commands.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/sequencer/sequencer.h"
 #include "app/services/services.h"
@@ -56,6 +57,12 @@ void UpdatePanels() {
 
 void OpenPanelWindow(const QString& key) {
   if (key == "warning") return ShowAlarmWarning();
+  static const QHash<QString, QString> entries = {{"connect", "mnAuto"},
+                                                  {"weather", "mnWeatherConnect"},
+                                                  {"OBDII", "mnOBDII"},
+                                                  {"KLN", "mnKLN"},
+                                                  {"CAN", "mnDataSources"}};
+  if (!CanUseCommand(entries.value(key))) return;
   if (key == "weather") return ShowWeatherStation();
   if (key == "connect") {
     if (RunState() <= shared::WM_GAUGES) SearchUnit();  // the search closes the link

@@ -58,7 +58,6 @@ void frmMain::ActualizaVentanas() {
   chart.DropCutTool();
   estado->Text("tests", LangText(texts::DynoRuns) + ' ' + QString::number(EngineControl->TestCount()));
   if (cargando) return;
-  estado->Text("name", Tests.Text(EngineControl->TestSelCUR(), column::Name));
   results.Refresh();
   TellWindows(&FollowingWindow::TestsChanged);
   UpdateButtons();

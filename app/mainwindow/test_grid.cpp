@@ -57,8 +57,8 @@ TestGrid::TestGrid(frmMain& window) : window(window) {
   // What the operator does.
   connect(grd, &platform::FlexGrid::EnterCell, this, &TestGrid::RowChosen);
   connect(grd, &platform::FlexGrid::Clicked, this, &TestGrid::Click);
-  connect(grd, &platform::FlexGrid::DoubleClicked, this, [grd] {
-    if (grd->MouseRow() > 0) ShowTestProperties();
+  connect(grd, &platform::FlexGrid::DoubleClicked, this, [this, grd] {
+    if (grd->MouseRow() > 0) Choose("mnProperties");
   });
   connect(grd, &platform::FlexGrid::MouseDown, this, &TestGrid::Press);
   connect(grd, &platform::FlexGrid::MouseMoved, this, &TestGrid::ShowTip);
@@ -313,7 +313,7 @@ void TestGrid::RowChosen() {
     EngineControl->Refresh();
     window.ActualizaVentanas();
   }
-  UpdateRestoreBackupMenu();
+  window.commands.Update();  // the test may have a backup
 }
 
 void TestGrid::Click() {
@@ -324,6 +324,7 @@ void TestGrid::Click() {
 }
 
 void TestGrid::ToggleOnChart(int test) {
+  if (!CanUseCommand("mnShowHideAll")) return;
   EngineControl->Test(test, TD_Visible, IsOnChart(test) ? 0 : -1);
   ShowMarks();
   window.ActualizaVentanas();
@@ -334,12 +335,18 @@ void TestGrid::ToggleOnChart(int test) {
 void TestGrid::Press(int button, int, double, double y) {
   const int row = window.grd->MouseRow(), last = window.grd->Rows() - 1;
   pressedBelow = y >= window.grd->RowPos(last + 1);
-  if (button == Qt::LeftButton && row == 0 && window.grd->MouseCol() == column::OnChart && Tests.Count() > 0)
-    ShowHideAll();
-  if (button == Qt::MiddleButton && EngineControl->TestComparison())
-    window.estado->Text("test2", Tests.Text(row - 1, column::Name));
+  if (button == Qt::LeftButton && row == 0 && window.grd->MouseCol() == column::OnChart) Choose("mnShowHideAll");
+  const bool isOther = row > 0 && row - 1 != EngineControl->TestSelCUR();
+  if (button == Qt::MiddleButton && EngineControl->TestComparison() && isOther) {
+    EngineControl->TestSelCUR2(row - 1);
+    window.chart.FollowSelection();
+  }
   if (button != Qt::RightButton) return;
-  if (row == 0) return platform::ShowPopupMenu(BuildColumnMenus(window.grd));
+  if (row == 0) {
+    QMenu* columns = BuildColumnMenus(window.grd);
+    window.commands.Update();
+    return platform::ShowPopupMenu(columns);
+  }
   window.grd->Row(row);
   ShowTestMenu();
 }
@@ -376,10 +383,14 @@ void TestGrid::ShowTip() {
                                            : QString());
 }
 
+void TestGrid::Choose(const char* entry) {
+  ChooseMenuEntry(window.Find<QAction>(entry));
+}
+
 void TestGrid::PressKey(int key, int shift) {
   constexpr int deleteKey = 46, alt = 4;
-  if (key == deleteKey) window.Find<QAction>(shift & alt ? "mnRemoveTest" : "mnBorrar")->trigger();
-  if (key == platform::keys::Space && window.grd->Row() > 0 && !IsRecording()) ToggleOnChart(window.grd->Row() - 1);
+  if (key == deleteKey) Choose(shift & alt ? "mnRemoveTest" : "mnBorrar");
+  if (key == platform::keys::Space && window.grd->Row() > 0) ToggleOnChart(window.grd->Row() - 1);
 }
 
 }  // namespace app

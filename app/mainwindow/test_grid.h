@@ -35,6 +35,7 @@ class TestGrid : public QObject {
   void Press(int button, int shift, double x, double y);
   void ShowTestMenu();
   void ShowTip();
+  void Choose(const char* entry);  // of the menus, if it can be used
   void PressKey(int key, int shift);
 
   frmMain& window;

@@ -61,7 +61,6 @@ void RemoveHiddenTests(frmMain& window) {
 
 void RemoveAllTests(frmMain& window) {
   EndWhatGoesOn(window);
-  window.picGPS->hide();
   constexpr int all = -1;
   if (!MayRemove(all)) return;
   {

@@ -33,7 +33,6 @@ struct MainWindowControls {
   QPointer<QTabBar> optX;  // X axis of the chart: time, speed, engine speed
   QPointer<QToolBar> tbr;
   QPointer<QMenu> mnRecent;  // the recent files
-  QPointer<QAction> mnRestoreBackup;
   QPointer<platform::StatusBar> estado;
   QPointer<QPlainTextEdit> txtComments;          // of the current test
   QPointer<platform::FlexGrid> grd;              // the test list

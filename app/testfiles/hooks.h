@@ -22,6 +22,8 @@ namespace hooks {
 // The main window's refresh after a change of tests: RecalculateTests, then everything that shows them.
 inline Hook<void(int option, int test)> UpdateAll{"UpdateAll", RecalculateTests};
 
+inline Hook<void()> UpdateButtons{"UpdateButtons"};  // toolbar and menus follow the tests and the run
+
 inline Hook<void()> CloseCommentWindow{"CloseCommentWindow"};  // its test may be the one that goes
 
 inline Hook<VehicleElectronics()> IdentifyVehicle{"IdentifyVehicle"};

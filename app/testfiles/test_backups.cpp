@@ -5,6 +5,7 @@
 #include "app/config/config.h"
 #include "app/services/services.h"
 #include "app/testfiles/file_check.h"
+#include "app/testfiles/hooks.h"
 #include "app/testfiles/test_files.h"
 #include "app/testfiles/test_list.h"
 #include "app/testfiles/test_names.h"
@@ -37,7 +38,7 @@ void BackupTestFile(int test, const QString& path) {
   const QString backup = path + "_bak";
   const bool exists = QFile::exists(path), hasOwn = QFile::exists(backup) && IsOfSameRecording(path, backup);
   EngineControl->Test(test, TD_backup_done, exists && (hasOwn || CopyOrMoveFile(path, backup, true)) ? 1 : 0);
-  UpdateRestoreBackupMenu();
+  hooks::UpdateButtons();
 }
 
 // A test of an older program is saved to a new file.
@@ -48,11 +49,8 @@ QString BackedUpFile(int test) {
   return platform::FindPath(path + ".qvx");
 }
 
-void UpdateRestoreBackupMenu() {
-  if (!MainWindow.mnRestoreBackup) return;
-  const bool hasBackup =
-      EngineControl->TestCount() > 0 && EngineControl->Test(EngineControl->TestSelCUR(), TD_backup_done).toInt() == 1;
-  MainWindow.mnRestoreBackup->setEnabled(hasBackup);
+bool HasBackup(int test) {
+  return EngineControl->Test(test, TD_backup_done).toInt() == 1;
 }
 
 bool RestoreTestBackup(int test) {

@@ -13,7 +13,6 @@ inline Hook<bool()> IsHeldAfterRun{"IsHeldAfterRun"};        // until the vehicl
 // Before the brake is freed: true when it has to stay until the vehicle is slow.
 inline Hook<bool()> HoldDriver{"HoldDriver"};
 inline Hook<bool(float rpm)> IsHeldSpeed{"IsHeldSpeed"};  // the target that holds him, and no test
-inline Hook<void()> UpdateButtons{"UpdateButtons"};       // toolbar and menus follow the state of the run
 
 // Sequencer and step tests.
 inline Hook<void(int page)> ShowSequencer{"ShowSequencer"};   // frmSequencer; -1 leaves its page

@@ -50,6 +50,29 @@ TEST_F(ChartTest, TellsTheValuesUnderTheCursor) {
   EXPECT_EQ(window.estado->Text("name"), "second");
 }
 
+TEST_F(ChartTest, TheMapIsSmallAndShowsTheTrackOfTheSelectedTest) {
+  AddRun("without a track");
+  for (const int test : {1, 2}) {
+    EngineControl->Test(test, TD_GPS_valid_data, 1);
+    for (const int key : {CH_GPS_LON, CH_GPS_LAT}) {
+      const int channel = EngineControl->AddCh(test, key, 0);
+      const int wave = key == CH_GPS_LON ? 100 : 100 * test;
+      for (int i = 0; i < EngineControl->testsize(test); ++i)
+        EngineControl->DataMatrix(test, i, channel, float(40 + std::sin(i / double(wave))));
+    }
+  }
+  Config.enable_gps_main_window = 1;
+  QImage shown[3];
+  for (const int row : {2, 3, 1}) {
+    window.grd->Row(row);
+    EXPECT_EQ(window.picGPS->isVisible(), row > 1) << row;
+    shown[row - 1] = window.picAUX->Image().toImage();
+  }
+  EXPECT_FALSE(shown[1] == shown[2]);
+  EXPECT_LT(window.picGPS->height(), window.height() / 4);
+  EXPECT_LT(window.picGPS->width(), window.width() / 4);
+}
+
 TEST_F(ChartTest, KeysStepThroughTheViewsButNotTooFast) {
   const platform::HeldClock clock;
   const auto step = [this](Qt::Key key) {

@@ -59,6 +59,23 @@ TEST_F(TestGridTest, AClickSelectsATestAndComparesItWithTheOneBefore) {
   EXPECT_EQ(window.estado->Text("name"), "oldest");
 }
 
+TEST_F(TestGridTest, TheStatusBarNamesTheTestThatIsCompared) {
+  window.chart.ToggleComparison();
+  Click(1, column::Name);
+  const auto expectNames = [this](const char* selected, const char* compared) {
+    EXPECT_EQ(window.estado->Text("name"), selected);
+    EXPECT_EQ(window.estado->Text("test2"), compared);
+    EXPECT_EQ(Tests.Text(EngineControl->TestSelCUR2(), column::Name), compared);
+  };
+  for (const auto& [row, name] : {std::pair{3, "oldest"}, {2, "middle"}}) {
+    Click(row, column::Name, Qt::MiddleButton);
+    expectNames("newest", name);
+  }
+  Click(3, column::Name);
+  expectNames("oldest", "newest");
+  window.chart.ToggleComparison();
+}
+
 TEST_F(TestGridTest, MarksShowAndHideTests) {
   EXPECT_EQ(Shown(), "xxx");
   Click(2, column::OnChart);

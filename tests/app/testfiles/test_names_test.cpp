@@ -124,9 +124,17 @@ TEST_F(Names, SaveAsTakesNameAndFolder) {
   EXPECT_EQ(TestFilePath(0), Path("Other/best.qvx"));
 }
 
+TEST_F(Names, AFileBelongsToOneTestAlsoThroughALinkedFolder) {
+  Record("run1");
+  ASSERT_TRUE(SaveTest(0));
+  ASSERT_TRUE(QFile::link(folder.path(), Path("linked")));
+  ASSERT_TRUE(LoadTestFile(Path("linked/run1.qvx")));
+  ASSERT_TRUE(SaveTest(0));
+  EXPECT_FALSE(Tests.Is(1, TestList::HasFile));
+  ASSERT_TRUE(Tests.Is(0, TestList::HasFile));
+}
+
 TEST_F(Names, KeepOneBackupAndRestoreIt) {
-  QAction menu;
-  MainWindow.mnRestoreBackup = &menu;
   Config.backup_files = 1;
   Record("run1");
   ASSERT_TRUE(SaveTest(0));
@@ -137,11 +145,10 @@ TEST_F(Names, KeepOneBackupAndRestoreIt) {
     ASSERT_TRUE(SaveTest(0));
     EXPECT_TRUE(platform::ReadFile(Path("run1.qvx_bak")) == first);
   }
-  EXPECT_TRUE(menu.isEnabled());
+  EXPECT_TRUE(HasBackup(0));
   Record("run2");
   ASSERT_TRUE(SaveTest(0));
-  UpdateRestoreBackupMenu();
-  EXPECT_FALSE(menu.isEnabled());
+  EXPECT_FALSE(HasBackup(0));
 
   EXPECT_TRUE(RestoreTestBackup(1));
   EXPECT_EQ(Shown(), QStringList("File '" + Path("run1.qvx") + "' has been restored"));

@@ -2,6 +2,7 @@
 #include "app/devices/devices.h"
 #include "app/mainwindow/file_commands.h"
 #include "shared/bench.h"
+#include "tests/app/mainwindow/hands.h"
 #include "tests/program/safety/safety_bench.h"
 
 using namespace app;
@@ -25,6 +26,37 @@ TEST(DuringARun, TheTestIsNeitherCalculatedAnewNorSaved) {
   program.Pass(1);
   NextRunState(0);
   EXPECT_TRUE(Tests.Is(0, TestList::HasFile));
+}
+
+// Whatever the operator clicks: the menus, the list of tests and the status bar open nothing that is locked meanwhile.
+TEST(DuringARun, OneTableSaysWhatCanBeUsed) {
+  SafetyBench program;
+  program.Preset("main", "backup_files", "1");
+  program.Connect();
+  program.RecordPull(3);
+  ASSERT_TRUE(SaveTest(0));
+  Tests.Text(0, column::Customer, "Smith");
+  ASSERT_TRUE(SaveTest(0));
+  program.Pass(15);
+  program.Record();
+  const frmMain& window = program.Window();
+  const int stored = 2;
+  hands::ClickCell(window.grd, stored, column::Name);
+  ASSERT_TRUE(HasBackup(EngineControl->TestSelCUR()));
+  for (const QAction* entry : window.findChildren<QAction*>()) {
+    if (entry->objectName().isEmpty() || entry->isSeparator() || !entry->isVisible()) continue;
+    EXPECT_EQ(entry->isEnabled(), CanUseCommand(entry->objectName())) << entry->objectName().toStdString();
+  }
+
+  Q_EMIT window.grd->DoubleClicked();
+  hands::ClickCell(window.grd, stored, column::OnChart);
+  hands::ClickCell(window.grd, 0, column::OnChart);
+  for (const char* panel : {"weather", "OBDII", "KLN", "CAN", "connect"}) Q_EMIT window.estado->PanelClick(panel);
+  for (const char* name :
+       {"frmTestProperties", "frmWeatherStation", "frmOBDII", "frmKLN", "frmExternalDataSources", "frmAutoComms"})
+    EXPECT_FALSE(platform::LoadedForm(name)) << name;
+  for (int test = 0; test < Tests.Count(); ++test) EXPECT_TRUE(TestValue(test, TD_Visible)) << test;
+  EXPECT_EQ(RunState(), WM_RECORD);
 }
 
 TEST(DuringARun, AHeldStartKeyDoesNotSkipTheLights) {

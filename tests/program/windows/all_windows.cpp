@@ -88,7 +88,7 @@ const std::vector<WindowWay>& AllWindows() {
       {"frmRoadSimul", ByMenu("mnRoadSimul")},
       ByButton("frmHelp", "frmRoadSimul", "imgHelp(0)"),
       {"frmLoadCell", ByMenu("mnLoadCell"), NeedsLink},
-      {"frmRemotePopup", ByMenu("mnOpenRemote"), NeedsLink},
+      {"frmRemotePopup", ByMenu("mnOpenRemote"), NeedsLink | AlsoInRun},
 
       {"frmWeatherStation", ByMenu("mnWeatherConnect")},
       {"frmOBDII", ByMenu("mnOBDII")},
