@@ -283,11 +283,6 @@ static void MeasureTest() {
 static void CalculateTest() {
   EngineControl->Test(0, TD_LPfilter, EngineControl->LPfilter());  // it may be another than when the test was made
   Tests.Text(0, column::LowPassFilter, SpacedNumber(float(EngineControl->LPfilter())));
-  if (EngineControl->Test(0, TD_braked_coasting_val).toInt() > 0) {
-    const QVariant fastest = EngineControl->Info(0, EngineControl->FindCh(0, CH_ROLLER_M), ch_maxAT);
-    EngineControl->Test(0, TD_pos_negative, fastest);
-    EngineControl->Test(0, TD_pos_coasting, fastest);
-  }
   const auto calculate = [] {
     EngineControl->HPcalculate(0, HPC_ALL);
     ApplyTestGridValues(0);

@@ -18,6 +18,7 @@ namespace engine {
 class ChartView;
 class DynoTest;
 class Engine;
+struct RunParts;
 
 // The acquisition and test engine with its charts, as one widget. A property is read as Mode() and written as
 // Mode(value); one with parameters as RecCtrl(item) and RecCtrl(item, value).
@@ -165,6 +166,7 @@ class QVView41 : public QWidget {
 
   // --- Calculation -------------------------------------------------------------------------------------------------
   void HPcalculate(int test, int options);  // HPCalcOptions
+  const RunParts& Parts(int test) const;    // what its run is made of
   void Process(int test, int position);
   float Evaluate(int test, int channel, int position, float voltage);
   float GetHisto(int test) const;  // the most frequent gear ratio

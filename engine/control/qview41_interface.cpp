@@ -328,6 +328,11 @@ bool QVView41::Load(const QString& fileName, const QString&, bool* complete) {
 void QVView41::HPcalculate(int test, int options) {
   if (DynoTest* of = core->Test(test)) of->CalculatePower(options);
 }
+const RunParts& QVView41::Parts(int test) const {
+  static const RunParts none{.end = 0, .coastEnd = 0};
+  const DynoTest* of = core->Test(test);
+  return of ? of->parts : none;
+}
 void QVView41::Process(int test, int position) {
   core->Process(test, position);
 }

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/data/channel_series.h"
+#include "engine/data/run_parts.h"
 #include "engine/power/losses_fit.h"
 #include "engine/power/roller_power_calc.h"
 #include "shared/bench.h"
@@ -40,7 +41,9 @@ struct TestDataT {
   int16_t record_accel = 1, chk_errors = 0, hp_recorded = 0, histo_ch = 49, delay_comp = 0;
   int32_t test_mode = 0;
   QString test_name, full_path, track, mac, recorded;
-  int32_t pos_negative = -1, pos_coasting = -1, valid_losses_pos = 0, start_valid = 0, pos_view = -1;
+  // Where the run ended and the rollers began to coast down; 0 when it ended under power, -1 before it is calculated.
+  int32_t pos_negative = -1, pos_coasting = -1;
+  int32_t valid_losses_pos = 0, start_valid = 0, pos_view = -1;
   int8_t _awd_mode = 0, transmission = 0, has_corr_channels = 0, RecalculateCoast = 1, UsePolynomCoast = 0;
   int16_t static_loss_enabled = 0, disable_cell_coast = 0, braked_coasting_val = 0, UsePolynomHP = 0, EndReached = 0;
   float clutch_filter = 0;
@@ -153,6 +156,7 @@ class DynoTest {
 
   Engine& engine;
   TestDataT header;
+  RunParts parts;
   int32_t posRecord = 0;  // the sample that the next frame writes
   int16_t selectedChannel = 0;
   float xRatio = 1;

@@ -5,51 +5,59 @@
 #include "engine/data/channel_series.h"
 #include "engine/data/dyno_test.h"
 #include "engine/link/numbers.h"
-#include "shared/test_fields.h"
 
 namespace engine {
-
-using namespace shared;
 
 namespace {
 
 constexpr int32_t second = 50;  // samples
 
-}  // namespace
-
-int32_t CoastDownStart(const DynoTest& test, const std::vector<RollerPowerCalc*>& rollers) {
-  constexpr int32_t reach = second / 5;
-  const TestDataT& header = test.header;
-  const int32_t fastest = test.calculators[0].speedChannel->positionOfMaximum;
-  const bool cellsTell = header.adds_cell && !header.disable_cell_coast && header.braked_coasting_val <= 0;
-  if (!cellsTell && header.test_mode == TM_STEADY) return header.testsize - 1;  // the brake made it slower
-  if (header.test_mode == TM_INERTIAL || !cellsTell) return fastest;
-  const auto pull = [&](int32_t at) {
-    float sum = 0;
-    for (const RollerPowerCalc* roller : rollers) sum += roller->Pull(at, reach);
-    return sum;
-  };
-  const int32_t end = header.testsize - header.postcount - reach;
-  float strongest = 0;
-  for (int32_t i = header.precount + reach; i < end; ++i) strongest = std::max(strongest, pull(i));
-  for (int32_t i = end - 1; i > fastest + second; --i)
-    if (pull(i) > strongest * 0.1f) return i;
-  return fastest;
+// The last sample of the coast-down whose power is known: the filters reach beyond it.
+int32_t LastMeasured(const DynoTest& test) {
+  const ChannelSeries& power = *test.calculators[0].powerChannel;
+  int32_t last = test.parts.coastEnd - test.header.delay_comp - 2;
+  for (int tries = 0; tries < 10 && power.Filtered(last) == 0; ++tries) --last;
+  return last;
 }
 
-bool RisesToItsEnd(const DynoTest& test) {
-  const ChannelSeries& speed = *test.calculators[0].speedChannel;
-  const int32_t end = test.header.pos_negative;
-  return test.header.test_mode == TM_INERTIAL || speed.Filtered(end - second) < speed.Filtered(end) * 0.99f;
-}
-
-void MatchLossesBySpeed(DynoTest& test, int32_t last) {
-  const TestDataT& header = test.header;
+// Each speed of the run has the loss that the coast-down had at the same speed.
+void MatchBySample(DynoTest& test, int32_t last) {
+  TestDataT& header = test.header;
   const RollerPowerCalc& main = test.calculators[0];
   const ChannelSeries &speed = *main.speedChannel, &power = *main.powerChannel;
-  ChannelSeries& losses = *main.lossesChannel;
+  const int32_t end = test.parts.end;
+  const int32_t clutchOpen = end + Whole32(header.clutch_filter * second);
+  const float slowest = speed.Filtered(last), lossOfSlowest = std::max(-power.Filtered(last), 0.0f);
+  float loss = 0, largest = 0;
+  int32_t passed = last;  // where the coast-down passed the speed of the sample
+  for (int32_t i = 0; i < end - 1; ++i) {
+    const float v = speed.Filtered(i);
+    if (v < slowest) {  // slower than the coast-down got: with the square of the speed
+      main.lossesChannel->Write(i, lossOfSlowest * v * v / (slowest * slowest));
+      continue;
+    }
+    if (power.Filtered(i) <= 0) continue;
+    if (header.start_valid == 0) header.start_valid = i;
+    while (passed > end && speed.Filtered(passed) < v) --passed;
+    if (passed > clutchOpen) loss = std::max(-power.Filtered(passed), 0.0f);
+    if (loss > largest) {
+      largest = loss;
+      header.valid_losses_pos = i;
+    }
+    if (i >= end / 2) loss = largest;  // the filters carry some of the run's last power into the coast-down
+    main.lossesChannel->Write(i, loss);
+  }
+}
+
+// By speed alone, for a run that was not only faster and faster.
+void MatchBySpeed(DynoTest& test, int32_t last) {
+  TestDataT& header = test.header;
+  header.start_valid = test.parts.first;
+  header.valid_losses_pos = test.parts.end;
+  const RollerPowerCalc& main = test.calculators[0];
+  const ChannelSeries &speed = *main.speedChannel, &power = *main.powerChannel;
   // The filters carry some of the power beyond its end.
-  const int32_t first = header.pos_negative + std::max(Whole32(header.clutch_filter * second), 2 * header.delay_comp);
+  const int32_t first = test.parts.end + std::max(Whole32(header.clutch_filter * second), 2 * header.delay_comp);
   double n = 0, sumW = 0, sumT = 0, sumWW = 0, sumWT = 0;
   for (int32_t i = first; i < last; ++i) {
     const double w = speed.Filtered(i) * radPerSecond;
@@ -62,12 +70,20 @@ void MatchLossesBySpeed(DynoTest& test, int32_t last) {
   const double spread = n * sumWW - sumW * sumW;
   const double growth = spread > 0 ? std::max((n * sumWT - sumW * sumT) / spread, 0.0) : 0;
   const double standing = (sumT - growth * sumW) / n;
-  for (int32_t i = 0; i < header.pos_negative; ++i) {
+  for (int32_t i = 0; i < test.parts.end; ++i) {
     const double w = speed.Filtered(i) * radPerSecond;
-    const auto loss = static_cast<float>(std::max((standing + growth * w) * w, 0.0));
-    losses.Write(i, loss);
-    if (i > second && loss > losses.maximum) losses.SetMaximum(loss, i);
+    main.lossesChannel->Write(i, static_cast<float>(std::max((standing + growth * w) * w, 0.0)));
   }
+}
+
+}  // namespace
+
+void MatchCoastDown(DynoTest& test) {
+  const int32_t last = LastMeasured(test);
+  if (test.parts.course == RunParts::Rises)
+    MatchBySample(test, last);
+  else
+    MatchBySpeed(test, last);
 }
 
 }  // namespace engine

@@ -19,33 +19,14 @@ using namespace shared;
 
 namespace {
 
-constexpr int32_t settled = 50;  // maxima count from here on
+constexpr int32_t settled = 50;  // samples
 // rpm. Smoothed power and speed do not reach 0 together: any slower, their quotient is no torque.
 constexpr float standstill = 10;
 
-void Raise(ChannelSeries* channel, float value, int32_t position) {
-  if (channel && value > channel->maximum) channel->SetMaximum(value, position);
-}
-
-void ResetMaximum(ChannelSeries* channel) {
-  if (channel) channel->SetMaximum(0, 0);
-}
-
-// Writes the fitted losses to the samples before the end.
-void ApplyFit(const DynoTest& test, int32_t end, bool keepPosition) {
+void ApplyFit(const DynoTest& test) {
   const ChannelSeries& speed = *test.calculators[0].speedChannel;
-  ChannelSeries& losses = *test.calculators[0].lossesChannel;
-  float largest = 0;
-  int32_t at = 0;
-  for (int32_t i = 0; i < end; ++i) {
-    const float loss = test.lossesFit.Power(speed.Filtered(i) * radPerSecond);
-    losses.Write(i, loss);
-    if (loss > largest && i <= test.header.power_pos) {  // as in a test that was opened
-      largest = loss;
-      at = i;
-    }
-  }
-  losses.SetMaximum(largest, keepPosition ? -1 : at);
+  for (int32_t i = 0; i < test.header.testsize; ++i)
+    test.calculators[0].lossesChannel->Write(i, test.lossesFit.Power(speed.Filtered(i) * radPerSecond));
 }
 
 void FitLosses(DynoTest& test) {
@@ -58,9 +39,11 @@ void FitLosses(DynoTest& test) {
   if (first > count - 25) first = std::max(count - 25, 0);
   while (first < count - 10 && losses.Filtered(first) / (speed.Filtered(first) * fitRadPerSecond) <= 0.001f) ++first;
 
-  float fastest = 0;
-  for (int32_t i = first; i < count - 10; ++i) fastest = std::max(fastest, speed.Filtered(i));
-  const float slowest = speed.Filtered(first);
+  float fastest = 0, slowest = speed.Filtered(first);
+  for (int32_t i = first; i < count - 10; ++i) {
+    fastest = std::max(fastest, speed.Filtered(i));
+    slowest = std::min(slowest, speed.Filtered(i));
+  }
   std::vector<LossesFit::Sample> samples;
   for (int32_t i = first; i < count - 10; ++i) {
     if (!((speed.Filtered(i) - slowest) / (fastest - slowest) > 0.5f)) continue;
@@ -70,57 +53,6 @@ void FitLosses(DynoTest& test) {
   test.lossesFit.Fit(samples);
 }
 
-// The loss at a speed is the braking power when the coast-down passes the same speed.
-void MatchCoastDown(DynoTest& test, int32_t end) {
-  TestDataT& header = test.header;
-  const RollerPowerCalc& main = test.calculators[0];
-  const ChannelSeries &speed = *main.speedChannel, &power = *main.powerChannel;
-  ChannelSeries& losses = *main.lossesChannel;
-  const int32_t coastStart = header.pos_negative;
-
-  int32_t last = end - header.delay_comp - 2;
-  for (int tries = 0; tries < 10 && power.Filtered(last) == 0; ++tries) --last;
-  const float lastSpeed = speed.Filtered(last);
-  const float lastLossPerSpeed = lastSpeed > 0 ? power.Filtered(last) / lastSpeed : 0;
-  ResetMaximum(&losses);
-
-  int32_t i = 0;
-  if (lastSpeed > 0) {  // slower than the coast-down got: with the square of the speed
-    for (; i < coastStart && speed.Filtered(i) < lastSpeed; ++i) {
-      const float v = speed.Filtered(i);
-      const float loss = std::max(-(lastLossPerSpeed * v * v / lastSpeed), 0.0f);
-      losses.Write(i, loss);
-      if (i > settled) Raise(&losses, loss, i);
-    }
-  }
-  if (!header.add_losses_test) {
-    losses.Clear();
-    return;
-  }
-  if (!RisesToItsEnd(test)) {
-    MatchLossesBySpeed(test, last);
-    return;
-  }
-  const int32_t clutchOpen =
-      int32_t(std::max<int64_t>(std::min<int64_t>(coastStart + Whole(header.clutch_filter * 50), end), 0));
-  float loss = 0, largest = 0;
-  for (int32_t j = last; i < coastStart - 1 && j > coastStart; ++i) {
-    if (power.Filtered(i) <= 0) continue;
-    if (header.start_valid == 0) header.start_valid = i;
-    while (j > coastStart && speed.Filtered(j) < speed.Filtered(i)) --j;
-    if (j > clutchOpen) loss = -power.Filtered(j);
-    loss = std::max(loss, 0.0f);
-    if (loss > largest) {
-      largest = loss;
-      header.valid_losses_pos = i;
-    }
-    if (i >= coastStart / 2) loss = largest;
-    losses.Write(i, loss);
-    if (i > settled) Raise(&losses, loss, i);
-  }
-  for (; i < coastStart - 1; ++i) losses.Write(i, loss);
-}
-
 }  // namespace
 
 void CalculateLosses(DynoTest& test) {
@@ -128,9 +60,9 @@ void CalculateLosses(DynoTest& test) {
   const RollerPowerCalc& main = test.calculators[0];
   if (!main.speedChannel || !main.powerChannel || !main.torqueChannel) return;
   header.start_valid = 0;
-  const int32_t end = header.testsize;
-  if (header.RecalculateCoast && header.pos_negative < std::max(end / 10, 100) &&
-      header.pos_negative < main.powerChannel->positionOfMaximum) {  // no usable coast-down
+  const int32_t end = test.parts.end;
+  if (header.RecalculateCoast && end < std::max(header.testsize / 10, 100) &&
+      end < main.powerChannel->positionOfMaximum) {  // no usable coast-down
     for (const int key : {CH_LOSSES_HP, CH_ENGINE_HP})
       if (const int index = test.FindCh(key); index >= 0) test.RemoveCh(index);
     return;
@@ -140,19 +72,12 @@ void CalculateLosses(DynoTest& test) {
   if (test.engine.link->RecCtrl(CTRL_aux_torque_mode) != 0)
     test.AddWithAttributes(CH_AUX_TQ, header.testsize, CH_CALC_RPM);
   if (!main.lossesChannel) return;
-  // A run that ends under power is fastest in its last measured sample: nothing behind it is a coast-down.
-  const int32_t lastMeasured = std::min(header.power_pos, end - header.postcount - 1);
-  if (header.pos_negative >= lastMeasured) header.pos_negative = header.valid_losses_pos = 0;
   main.lossesChannel->Clear();
-  if (!header.RecalculateCoast) {
-    ApplyFit(test, header.testsize, true);
-    return;
-  }
-  if (header.pos_negative == 0) return;
-  MatchCoastDown(test, end);
-  if (!header.add_losses_test) return;
+  if (!header.RecalculateCoast) return ApplyFit(test);
+  if (header.pos_negative == 0 || !test.parts.Coasts() || !header.add_losses_test) return;
+  MatchCoastDown(test);
   FitLosses(test);  // for the runs that keep these losses
-  if (header.UsePolynomCoast) ApplyFit(test, header.testsize - 1, false);
+  if (header.UsePolynomCoast) ApplyFit(test);
 }
 
 void CalculateTotals(DynoTest& test) {
@@ -166,7 +91,6 @@ void CalculateTotals(DynoTest& test) {
 
   header.trans_corr = std::clamp(header.trans_corr, -10.0f, 30.0f);
   const float transmission = 1 + header.trans_corr * 0.01f;
-  for (ChannelSeries* channel : {enginePower, &torque, auxTorque}) ResetMaximum(channel);
 
   if (auxTorque) {
     const bool atEngine = test.engine.link->RecCtrl(CTRL_aux_torque_mode) == 4;
@@ -174,9 +98,7 @@ void CalculateTotals(DynoTest& test) {
     for (int32_t i = 0; i < header.testsize; ++i) {
       const bool engineTurns = engineSpeed && engineSpeed->Filtered(i) > standstill;
       const float turns = engineTurns ? engineSpeed->Filtered(i) : speed.Filtered(i);
-      const float value = turns > standstill ? power.Filtered(i) / (turns * 0.033333335f * 3.141592653f) : 0;
-      auxTorque->Write(i, value);
-      if (i > header.precount) Raise(auxTorque, value, i);
+      auxTorque->Write(i, turns > standstill ? power.Filtered(i) / (turns * 0.033333335f * 3.141592653f) : 0);
     }
   }
   if (enginePower) enginePower->Clear();
@@ -187,30 +109,55 @@ void CalculateTotals(DynoTest& test) {
     const float wheel = power.Filtered(i), loss = losses ? losses->Filtered(i) : 0;
     const float total = (wheel + loss) * transmission;
     if (enginePower) enginePower->Write(i, total);
-    if (header.update_losses_by_comp && losses && total - wheel > loss) {
-      losses->Write(i, total - wheel);
-      Raise(losses, total - wheel, i);
-    }
+    if (header.update_losses_by_comp && losses && total - wheel > loss) losses->Write(i, total - wheel);
     const float v = speed.Filtered(i);
-    const float engineTorque = v > standstill && header.ratio_ > 0.001f ? total / (v * radPerSecond) : 0;
-    torque.Write(i, engineTorque);
-    if (i <= header.precount) continue;
-    Raise(enginePower, total, i);
-    Raise(&torque, engineTorque, i);
+    torque.Write(i, v > standstill && header.ratio_ > 0.001f ? total / (v * radPerSecond) : 0);
   }
-  for (ChannelSeries* channel : {main.powerChannel, losses, enginePower, auxTorque})
-    if (channel) channel->position = last;
+}
+
+void CompleteTotals(DynoTest& test) {
+  const TestDataT& header = test.header;
+  const bool hasLosses = test.FindCh(CH_LOSSES_HP) >= 0, hasTotal = test.FindCh(CH_ENGINE_HP) >= 0;
+  if (hasLosses && hasTotal) return;
+  if (!hasLosses && !hasTotal) {
+    if (!header.recalculable) return;
+    CalculateLosses(test);
+    CalculateTotals(test);
+    return FinaliseOutputs(test);
+  }
+  test.AddWithAttributes(hasTotal ? CH_LOSSES_HP : CH_ENGINE_HP, header.testsize, CH_CALC_RPM);
+  const RollerPowerCalc& main = test.calculators[0];
+  if (!main.powerChannel || !main.lossesChannel || !main.enginePowerChannel) return;
+  const bool isInLosses = header.update_losses_by_comp && header.trans_corr > 0;
+  const float transmission = isInLosses ? 1 : 1 + header.trans_corr * 0.01f;
+  for (int32_t i = 0; i <= std::min(test.parts.end, header.testsize - 1); ++i) {
+    const float wheel = main.powerChannel->Filtered(i);
+    if (hasTotal)
+      main.lossesChannel->Write(i, std::max(main.enginePowerChannel->Filtered(i) / transmission - wheel, 0.0f));
+    else
+      main.enginePowerChannel->Write(i, (wheel + main.lossesChannel->Filtered(i)) * transmission);
+  }
+  for (ChannelSeries* channel : {main.lossesChannel, main.enginePowerChannel}) channel->position = header.power_pos;
 }
 
 void FinaliseOutputs(DynoTest& test) {
-  TestDataT& header = test.header;
-  const RollerPowerCalc& main = test.calculators[0];
-  if (header.postcount == 0) header.postcount = 10;
-  for (ChannelSeries* channel : {main.powerChannel, main.torqueChannel, main.lossesChannel})
-    if (channel) channel->Finalise();
-  for (ChannelSeries* channel :
-       {main.powerChannel, main.torqueChannel, main.lossesChannel, main.enginePowerChannel, main.auxTorqueChannel})
-    if (channel) channel->position = header.power_pos;
+  for (const auto& channel : test.channels) {
+    if (!channel->IsPower() && !channel->IsAnyTorque()) continue;
+    channel->Finalise();
+    channel->position = test.header.power_pos;
+  }
+}
+
+void FindPeaks(DynoTest& test) {
+  for (const auto& channel : test.channels) {
+    if (!channel->IsPower() && !channel->IsAnyTorque()) continue;
+    channel->SetMaximum(0, 0);
+    const auto count = [&channel](int32_t i) {
+      if (channel->Filtered(i) > channel->maximum) channel->SetMaximum(channel->Filtered(i), i);
+    };
+    for (const int32_t i : test.parts.held) count(i);
+    for (int32_t i = test.header.precount + 1; test.parts.held.empty() && i < test.header.testsize; ++i) count(i);
+  }
 }
 
 }  // namespace engine

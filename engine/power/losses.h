@@ -8,6 +8,8 @@ class DynoTest;
 void SmoothPowerCurve(DynoTest& test);  // power as a smooth function of speed: power_curve.cpp
 void CalculateLosses(DynoTest& test);   // from the coast-down behind the power run
 void CalculateTotals(DynoTest& test);   // engine power and torque: wheel power, losses and transmission
+void CompleteTotals(DynoTest& test);    // of a test that keeps its power, but lacks its losses or its engine power
 void FinaliseOutputs(DynoTest& test);
+void FindPeaks(DynoTest& test);  // of power and torque, after a run as when it is opened again
 
 }  // namespace engine

@@ -6,7 +6,6 @@
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "engine/link/daq_link.h"
-#include "engine/power/coast_down.h"
 #include "engine/power/losses.h"
 #include "shared/bench.h"
 #include "shared/channel_keys.h"
@@ -26,6 +25,11 @@ bool IsEnabled(const DynoTest& test, int roller) {
 // Several rollers: calculator 0 holds their sum and has no roller of its own.
 bool SumsRollers(const DynoTest& test) {
   return test.header._awd_mode != 0 || test.header.rollers_array > 1;
+}
+
+void ChooseRollers(DynoTest& test) {
+  test.RecomputeRollers();
+  if (test.header.rollers_array == 0) test.header.rollers_array = test.DefaultRollersArray();
 }
 
 // Those that go by the speed of a roller.
@@ -49,8 +53,7 @@ void AddOutputChannels(DynoTest& test, int roller) {
 void StartCalculation(DynoTest& test) {
   TestDataT& header = test.header;
   test.RecomputeDelays();
-  test.RecomputeRollers();
-  if (header.rollers_array == 0) header.rollers_array = test.DefaultRollersArray();
+  ChooseRollers(test);
   if (!test.IsLiveOrSimulation()) test.histogram = {};
   for (int i = 0; i < 5; ++i) {
     if (!IsEnabled(test, i)) continue;
@@ -70,7 +73,7 @@ void StartCalculation(DynoTest& test) {
     calculator->addsStaticLosses = calculator == measured.front();  // they are those of the whole bench
     calculator->shareOfEngine = 1 / static_cast<float>(measured.size());
   }
-  if (header.test_mode != TM_STEP_TEST) header.pos_negative = header.valid_losses_pos = 0;
+  header.pos_negative = header.pos_coasting = header.valid_losses_pos = 0;
   for (const auto& channel : test.channels) channel->CompileFormula();
 }
 
@@ -102,23 +105,6 @@ void SumRollers(DynoTest& test, int32_t position) {
     PublishValue(test.engine, CH_ENGINE_HP, sum.enginePowerSum);
 }
 
-// The coast-down starts where the rollers were fastest.
-void FindCoastDown(DynoTest& test) {
-  TestDataT& header = test.header;
-  const RollerPowerCalc& main = test.calculators[0];
-  if (test.IsLiveOrSimulation() || header.test_mode == TM_STEP_TEST) return;
-  if (!test.engine.options.running && main.speedChannel && main.speedChannel->positionOfMaximum > 0) {
-    const int32_t fastest = main.speedChannel->positionOfMaximum;
-    if (fastest > header.precount)
-      header.pos_negative = fastest;
-    else
-      header.pos_negative = header.valid_losses_pos = header.testsize - 1;
-  }
-  if (main.power > 0 && main.powerChannel && header.pos_negative > 0 &&
-      header.pos_negative < main.powerChannel->positionOfMaximum)
-    header.pos_negative = header.valid_losses_pos = 0;
-}
-
 void ProcessSample(DynoTest& test, int32_t position, int option) {
   TestDataT& header = test.header;
   if (test.IsLiveOrSimulation()) test.TakeSwitches();
@@ -127,28 +113,17 @@ void ProcessSample(DynoTest& test, int32_t position, int option) {
     SumRollers(test, position);
   else if (IsEnabled(test, 0))
     test.calculators[0].Step(position);
-  FindCoastDown(test);
   test.UpdateHistogram();
   for (const auto& channel : test.channels) channel->Step(position, option == HPC_CHECK);
   if (test.engine.options.running && test.engine.options.OBDinterpolation) test.InterpolateObd(position);
 }
 
-// Where the run ended, and the last samples, which the filters could not reach.
+// The last samples, which the filters could not reach.
 void FinishSamples(DynoTest& test) {
   TestDataT& header = test.header;
   RollerPowerCalc& main = test.calculators[0];
   int32_t end = header.testsize;
-  ChannelSeries& speed = *main.speedChannel;
-  header.pos_negative = speed.positionOfMaximum > header.precount ? speed.positionOfMaximum : header.testsize - 1;
-  if (header.pos_negative <= 1) {
-    speed.RescanMaximum();
-    header.pos_negative = speed.positionOfMaximum;
-  }
-  if (header.pos_negative > header.power_pos) {
-    header.valid_losses_pos = 0;
-    if (header.postcount == 0) header.postcount = 10;
-    end = header.testsize - header.postcount;
-  }
+  if (header.pos_negative == 0) end -= header.postcount;
   if (test.engine.link->RecCtrl(CTRL_filter_end_active) == 0) {
     for (RollerPowerCalc& calculator : test.calculators)
       for (ChannelSeries* output : {calculator.powerChannel, calculator.torqueChannel, calculator.auxTorqueChannel})
@@ -200,20 +175,6 @@ void ClearExtremes(RollerPowerCalc& calculator) {
   }
 }
 
-// Of a test whose power stays as it was stored.
-void FindMaxima(DynoTest& test) {
-  for (RollerPowerCalc& calculator : test.calculators) {
-    if (!calculator.powerChannel || !calculator.torqueChannel) continue;
-    ClearExtremes(calculator);
-    for (int32_t n = 0; n < test.header.testsize; ++n) {
-      calculator.outputPosition = n;
-      calculator.power = calculator.powerChannel->Filtered(n);
-      calculator.torque = calculator.torqueChannel->Filtered(n);
-      calculator.TrackMaxima();
-    }
-  }
-}
-
 void StepWhole(ChannelSeries& channel, int32_t end, bool skipFormula) {
   if (!skipFormula) channel.CompileFormula();                             // sums and extremes start anew
   if (!channel.IsPower() && !channel.IsAnyTorque()) channel.maximum = 0;  // that of a recording is not smoothed
@@ -226,68 +187,6 @@ void RecalculateFormula(DynoTest& test, ChannelSeries& channel, std::set<const C
   for (const auto& other : test.channels)
     if (channel.formulaEngine.Uses(other->key)) RecalculateFormula(test, *other, done);
   StepWhole(channel, test.header.testsize, false);
-}
-
-// Steps may also go down: their end is not where the rollers were fastest. The recording marks it as the place of the
-// highest speed, which a file does not keep.
-int32_t EndOfSteps(const DynoTest& test, const ChannelSeries& speed) {
-  if (test.header.pos_negative > 0) return test.header.pos_negative;
-  return speed.positionOfMaximum > 0 ? speed.positionOfMaximum : test.header.testsize - 1;
-}
-
-// By which part of itself the speed changes within so many samples before and behind.
-float Drift(const ChannelSeries& speed, int32_t position, int32_t reach) {
-  constexpr float notHeld = 0.02f;
-  float slowest = speed.Filtered(position), fastest = slowest;
-  for (int32_t n = position - reach; n <= position + reach && fastest - slowest <= notHeld * slowest; ++n) {
-    slowest = std::min(slowest, speed.Filtered(n));
-    fastest = std::max(fastest, speed.Filtered(n));
-  }
-  return slowest > 0 && fastest - slowest <= notHeld * slowest ? fastest / slowest - 1 : 1;
-}
-
-// Of each speed that is held, where it has settled: until then the brake takes what the rollers have gained beyond it.
-std::vector<int32_t> HeldSamples(const ChannelSeries& speed, int32_t first, int32_t end, int32_t reach) {
-  constexpr float settled = 0.003f;
-  std::vector<float> drifts;
-  std::vector<int32_t> held;
-  for (int32_t i = first + reach; i <= end - reach; ++i) {
-    const float drift = i < end - reach ? Drift(speed, i, reach) : 1;
-    if (drift < 1) {
-      drifts.push_back(drift);
-    } else if (!drifts.empty()) {
-      const float most = std::max(settled, *std::ranges::min_element(drifts));
-      const int32_t from = i - static_cast<int32_t>(drifts.size());
-      for (int32_t n = from; n < i; ++n)
-        if (drifts[n - from] <= most) held.push_back(n);
-      drifts.clear();
-    }
-  }
-  return held;
-}
-
-// On its way to another speed the brake moves the rollers too: that is no power of the vehicle.
-void FindHeldPeaks(DynoTest& test) {
-  const TestDataT& header = test.header;
-  const ChannelSeries* speed = test.calculators[0].speedChannel;
-  if (header.test_mode != TM_STEADY || !speed || test.IsLiveOrSimulation()) return;
-  std::vector<int32_t> held;
-  constexpr int32_t settling = 50;
-  for (int32_t reach = header.delay_comp + settling; reach > 0 && held.empty(); reach /= 2)
-    held = HeldSamples(*speed, header.precount, header.testsize - header.postcount, reach);
-  if (held.empty()) return;
-  for (const auto& channel : test.channels) {
-    if (!channel->IsPower() && !channel->IsAnyTorque()) continue;
-    channel->SetMaximum(0, 0);
-    for (const int32_t i : held)
-      if (channel->Filtered(i) > channel->maximum) channel->SetMaximum(channel->Filtered(i), i);
-  }
-}
-
-void AddTotals(DynoTest& test, int options) {
-  CalculateLosses(test);
-  if (options != HPC_CHECK) CalculateTotals(test);
-  FinaliseOutputs(test);
 }
 
 }  // namespace
@@ -336,7 +235,7 @@ void DynoTest::Process(int32_t position, int option) {
 
 void DynoTest::CalculatePower(int options) {
   Recalculate(options);
-  FindHeldPeaks(*this);
+  FindPeaks(*this);
   UpdateAverages();
   engine.RefreshAvailability();  // it may have its first losses
 }
@@ -348,29 +247,21 @@ void DynoTest::Recalculate(int options) {
     options = HPC_ALL;
   }
   AddPerRollerChannels(*this);
+  if (header.postcount == 0) header.postcount = 10;
   RecomputeDelays();
 
   RollerPowerCalc& main = calculators[0];
-  const int32_t end = engine.options.running && main.speedChannel ? main.speedChannel->position : header.testsize;
-  if (options == HPC_ALL || options == HPC_CHECK) {
-    for (const auto& channel : channels) {
-      if (!channel->IsPower() && !channel->IsAnyTorque()) continue;
-      for (int32_t n = header.precount; n < end; ++n) channel->TrackExtremes(channel->Filtered(n), n);
-    }
-    if (FindCh(CH_LOSSES_HP) < 0 || FindCh(CH_ENGINE_HP) < 0) AddTotals(*this, options);
-    const bool hasSteps = header.test_mode == TM_STEP_TEST && main.speedChannel;
-    const int32_t endOfSteps = hasSteps ? EndOfSteps(*this, *main.speedChannel) : 0;
-    for (const auto& channel : channels) StepWhole(*channel, end, options == HPC_CHECK);
-    if (main.speedChannel && !engine.options.running) {
-      // Where the coast-down starts is found by this place.
-      main.speedChannel->positionOfMaximum = hasSteps ? endOfSteps : CoastDownStart(*this, Measured(*this));
-    }
+  const bool isRecorded = engine.options.running && engine.Test(0) == this;
+  const int32_t end = isRecorded && main.speedChannel ? main.speedChannel->position : header.testsize;
+  for (const auto& channel : channels) {
+    if (!channel->IsPower() && !channel->IsAnyTorque()) continue;
+    for (int32_t n = header.precount; n < end; ++n) channel->TrackExtremes(channel->Filtered(n), n);
   }
-  if (options == HPC_CHECK) return;
-  if (!header.recalculable) {
-    FindMaxima(*this);
-    return;
-  }
+  for (const auto& channel : channels) StepWhole(*channel, end, options == HPC_CHECK);
+  ChooseRollers(*this);
+  const bool keepsPower = options == HPC_CHECK || !header.recalculable;
+  parts = isRecorded ? RunParts{} : FindRunParts(*this, Measured(*this), keepsPower ? header.pos_negative : -1);
+  if (keepsPower) return CompleteTotals(*this);
   if (!main.speedChannel || !main.powerChannel || !main.torqueChannel) return;
 
   for (RollerPowerCalc& calculator : calculators) {
@@ -378,12 +269,10 @@ void DynoTest::Recalculate(int options) {
     for (ChannelSeries* output : {calculator.powerChannel, calculator.torqueChannel})
       if (output) output->Clear();
   }
-  if (header.pos_negative <= 0 && main.speedChannel->positionOfMaximum > header.precount)
-    header.pos_negative = header.pos_coasting = main.speedChannel->positionOfMaximum;
-
   Process(PROC_INIT, options);
+  if (parts.end < std::min(header.power_pos, header.testsize - header.postcount - 1))
+    header.pos_negative = header.pos_coasting = parts.end;
   for (int32_t n = 0; n < end; ++n) Process(n, options);
-  header.pos_coasting = header.pos_negative;
   if (engine.options.OBDinterpolation) InterpolateObd(header.testsize);
   for (RollerPowerCalc& calculator : calculators) {
     for (ChannelSeries* output : {calculator.powerChannel, calculator.torqueChannel}) {
@@ -394,7 +283,9 @@ void DynoTest::Recalculate(int options) {
   }
   FinishSamples(*this);
   if (header.UsePolynomHP) SmoothPowerCurve(*this);
-  AddTotals(*this, options);
+  CalculateLosses(*this);
+  CalculateTotals(*this);
+  FinaliseOutputs(*this);
   std::set<const ChannelSeries*> done;
   for (const auto& channel : channels) RecalculateFormula(*this, *channel, done);
 }

@@ -16,11 +16,11 @@ constexpr int lastKnot = 26;
 
 // Means of speed and power over about 21 bins of speed, finer towards the top. Answers the last inner knot: a fast pull
 // has too few samples near the top for all of them.
-int FillKnots(DynoTest& test, int32_t count, float fastest) {
+int FillKnots(DynoTest& test, int32_t first, int32_t count, float fastest) {
   const ChannelSeries &speed = *test.calculators[0].speedChannel, &power = *test.calculators[0].powerChannel;
   auto &speeds = test.knotSpeed, &powers = test.knotPower;
-  int32_t slowest = samplesBeforeStart;
-  for (int32_t i = samplesBeforeStart; i < count; ++i)
+  int32_t slowest = first;
+  for (int32_t i = first; i < count; ++i)
     if (speed.Filtered(i) < speed.Filtered(slowest)) slowest = i;
   speeds[1] = speed.Filtered(slowest);
   powers[1] = power.Filtered(slowest);
@@ -28,7 +28,7 @@ int FillKnots(DynoTest& test, int32_t count, float fastest) {
   float step = (fastest - speeds[1]) * 0.04761905f;
   const float start = speeds[1] + 0.3f * step;
   float boundary = start + step;
-  int32_t i = samplesBeforeStart;
+  int32_t i = first;
   while (i < count && speed.Filtered(i) < start) ++i;
   int knot = 1, samples = 0;
   float speedSum = 0, powerSum = 0;
@@ -58,17 +58,6 @@ void MoveKnotToPeak(std::array<float, 27>& speeds, int last, float peak) {
   speeds[knot] = peak;
 }
 
-// A speed that also falls has more than one power.
-bool RisesOnce(const ChannelSeries& speed, int32_t count) {
-  float fastest = 0, slowest = speed.Filtered(samplesBeforeStart), drop = 0;
-  for (int32_t i = samplesBeforeStart; i < count; ++i) {
-    fastest = std::max(fastest, speed.Filtered(i));
-    slowest = std::min(slowest, speed.Filtered(i));
-    drop = std::max(drop, fastest - speed.Filtered(i));
-  }
-  return drop < (fastest - slowest) * 0.1f;
-}
-
 }  // namespace
 
 void SmoothPowerCurve(DynoTest& test) {
@@ -78,16 +67,15 @@ void SmoothPowerCurve(DynoTest& test) {
   auto &speeds = test.knotSpeed, &powers = test.knotPower;
   speeds.fill(0);
   powers.fill(0);
-  const bool coasts = header.pos_negative != 0;
-  const int32_t count = coasts ? header.pos_negative : header.testsize - header.delay_comp / 2;
-  const int32_t last = coasts ? header.pos_negative : header.testsize;
-  const ChannelSeries& speed = *main.speedChannel;
-  if (count <= samplesBeforeStart || !RisesOnce(speed, count)) return;
+  const auto& [first, end, coastEnd, course, held] = test.parts;
+  if (course != RunParts::Rises || end == RunParts::open) return;  // a speed that also falls has more than one power
+  const int32_t count = std::min(end, header.testsize - header.delay_comp / 2);
 
+  const ChannelSeries& speed = *main.speedChannel;
   ChannelSeries& power = *main.powerChannel;
   float fastest = 0;
-  for (int32_t i = samplesBeforeStart; i < count; ++i) fastest = std::max(fastest, speed.Filtered(i));
-  const int inner = FillKnots(test, count, fastest);
+  for (int32_t i = first; i < count; ++i) fastest = std::max(fastest, speed.Filtered(i));
+  const int inner = FillKnots(test, first, count, fastest);
   if (inner < 2) return;  // the speed did not rise: there is no curve over it
   speeds[inner + 1] = fastest + speeds[inner] - speeds[inner - 1];
   powers[inner + 1] = 2 * powers[inner] - powers[inner - 1];
@@ -95,10 +83,8 @@ void SmoothPowerCurve(DynoTest& test) {
   powers[0] = 2 * powers[1] - powers[2];
   MoveKnotToPeak(speeds, inner + 1, main.speedAtMaximumPower);
 
-  float largest = 0;
-  int32_t at = 0;
   int knot = 1;
-  for (int32_t i = samplesBeforeStart; i <= last; ++i) {
+  for (int32_t i = first; i <= end; ++i) {
     const float v = speed.Filtered(i);
     while (knot < inner && v > speeds[knot + 1]) ++knot;
     while (knot > 1 && v < speeds[knot]) --knot;
@@ -108,12 +94,7 @@ void SmoothPowerCurve(DynoTest& test) {
     if (span > 0) value = CatmullRom(powers[knot - 1], value, powers[knot + 1], beyond, (v - speeds[knot]) / span);
     if (i > header.testsize - header.postcount) value = 0;
     power.WriteFiltered(i, value);
-    if (value > largest) {
-      largest = value;
-      at = i;
-    }
   }
-  power.SetMaximum(largest, at);
 }
 
 }  // namespace engine

@@ -143,8 +143,28 @@ float RollerPowerCalc::SpeedAt(int32_t position) const {
 float RollerPowerCalc::Pull(int32_t position, int32_t reach) const {
   if (!speedChannel) return 0;
   const float gained = speedChannel->Filtered(position + reach) - speedChannel->Filtered(position - reach);
-  const float faster = gained * radPerSecond / (2 * static_cast<float>(reach) * samplePeriod);
-  return test.header.inertia[roller] * faster + (loadChannel ? loadChannel->Filtered(position) : 0);
+  float faster = gained * radPerSecond / (2 * static_cast<float>(reach) * samplePeriod);
+  if (test.header.test_mode == TM_STEP_TEST) faster = std::min(faster, 0.0f);  // the recording pauses between steps
+  const bool cellCounts = HasTrueCell() && (Brakes(position) || IsCellTrueWithoutBrake());
+  return test.header.inertia[roller] * faster + (cellCounts ? loadChannel->Filtered(position) : 0);
+}
+
+bool RollerPowerCalc::Brakes(int32_t position) const {
+  return brakeChannel && brakeChannel->Raw(position) > brakeOutput;
+}
+
+bool RollerPowerCalc::HasBraked() const {
+  return brakeChannel && brakeChannel->maximum > brakeOutput;
+}
+
+// Who lets the cells not count while coasting, or only with the brake on, has some that err there.
+bool RollerPowerCalc::IsCellTrueWithoutBrake() const {
+  const TestDataT& header = test.header;
+  return header.test_mode > TM_INERTIAL && !header.disable_cell_coast && header.braked_coasting_val <= 0;
+}
+
+bool RollerPowerCalc::HasTrueCell() const {
+  return loadChannel && test.header.adds_cell && (HasBraked() || IsCellTrueWithoutBrake());
 }
 
 void RollerPowerCalc::ReadLoad(int32_t n) {
@@ -159,16 +179,15 @@ void RollerPowerCalc::ReadLoad(int32_t n) {
 bool RollerPowerCalc::OnlyLoadCellCounts(int32_t n) const {
   const TestDataT& header = test.header;
   const bool steady = header.qvx_device > DEVICE_QV3 && header.test_mode == TM_STEADY && header.steady_only_cell != 0;
-  return (steady || header.test_mode == TM_STEP_TEST) && (header.pos_negative <= 0 || n < header.pos_negative);
+  return (steady || header.test_mode == TM_STEP_TEST) && n < test.parts.end;
 }
 
 // What accelerates the roller, what the engine needs for itself, what the brake takes and what the rollers lose.
 float RollerPowerCalc::TorqueAtRoller(int32_t n) {
   const TestDataT& header = test.header;
-  const bool coasting = header.pos_coasting > 0 && n > header.pos_coasting;
+  const bool coasting = n > test.parts.end;
   constexpr int32_t brakeDecay = 50;  // samples for which it goes on without one
-  const bool brakes = brakeChannel && brakeChannel->Raw(n) > brakeOutput;
-  brakedSamples = brakes ? brakeDecay : std::max(brakedSamples - 1, 0);
+  brakedSamples = Brakes(n) ? brakeDecay : std::max(brakedSamples - 1, 0);
   float sum = header.inertia[roller] * acceleration;
   if (header.enable_eng_inertia && header.engine_inertia > 0 && !coasting)
     sum += shareOfEngine * header.ratio_ * header.ratio_ * header.engine_inertia * acceleration;
@@ -188,15 +207,15 @@ bool RollerPowerCalc::AddsLoad(int32_t n, bool coasting) const {
   const bool addsCell = header.adds_cell && header.qvx_device >= DEVICE_QV1_PLUS && brakes;
   if (test.IsLive() || !coasting) return addsCell;
   if (header.braked_coasting_val > 0) return !brakeChannel || brakeChannel->Raw(n) > 0.000001f;
-  return addsCell && !header.disable_cell_coast;
+  return addsCell && (!header.disable_cell_coast || Brakes(n));
 }
 
 bool RollerPowerCalc::Reads(const ChannelSeries& channel) const {
   const TestDataT& header = test.header;
   if (&channel == speedChannel) return true;
   if (&channel == accelerationChannel) return header.record_accel;
-  const bool isBraked = header.test_mode > TM_INERTIAL || (brakeChannel && brakeChannel->maximum > brakeOutput);
-  const bool addsLoad = isBraked && (header.adds_cell || header.braked_coasting_val > 0);
+  const bool addsLoad =
+      (header.test_mode > TM_INERTIAL || HasBraked()) && (header.adds_cell || header.braked_coasting_val > 0);
   return addsLoad && (&channel == loadChannel || &channel == brakeChannel);
 }
 

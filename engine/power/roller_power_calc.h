@@ -28,6 +28,7 @@ class RollerPowerCalc {
   float PowerFactor(float power);
   float StaticLoss(float speed) const;
   float Pull(int32_t position, int32_t reach) const;  // N·m, of the vehicle: by so many samples on both sides
+  bool HasTrueCell() const;                           // one that tells whether the vehicle drives the roller
   bool Reads(const ChannelSeries& channel) const;     // as things are set
   float SpeedAt(int32_t position) const;              // in rpm, with slip; needs the speed channel
 
@@ -51,6 +52,9 @@ class RollerPowerCalc {
   float TorqueAtRoller(int32_t position);
   bool AddsLoad(int32_t position, bool coasting) const;
   bool OnlyLoadCellCounts(int32_t position) const;
+  bool Brakes(int32_t position) const;
+  bool HasBraked() const;
+  bool IsCellTrueWithoutBrake() const;
 
   DynoTest& test;
   int16_t roller;

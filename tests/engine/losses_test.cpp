@@ -46,7 +46,7 @@ TEST(Losses, AreLeftOutWhenTheCoastDownComesTooEarly) {
     bool recalculate, present;
   } cases[] = {{149, false, true}, {150, true, true}, {149, true, false}};  // 10 % of the test
   for (const auto& c : cases) {
-    test.header.pos_negative = c.start;
+    test.parts.end = c.start;
     test.header.RecalculateCoast = c.recalculate;
     CalculateLosses(test);
     EXPECT_EQ(test.FindCh(CH_LOSSES_HP) >= 0, c.present) << c.start;
@@ -87,6 +87,7 @@ TEST(Losses, NoTorquePeakComesFromRollersThatHaveAllButStopped) {
   test.ChannelOf(CH_ROLLER_M)->Write(100, 0.01f);
   test.ChannelOf(CH_POWER)->Write(100, 40);  // W, what the filters carry over from the neighbours
   CalculateTotals(test);
+  FindPeaks(test);
   EXPECT_FLOAT_EQ(test.ChannelOf(CH_TORQUE)->maximum, peak);
   EXPECT_FLOAT_EQ(test.ChannelOf(CH_AUX_TQ)->maximum, uncorrected);
 }

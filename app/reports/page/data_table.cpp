@@ -6,6 +6,7 @@
 #include "app/reports/page/report_page.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
+#include "engine/data/run_parts.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/chart_options.h"
@@ -189,17 +190,7 @@ class DataTable {
 bool IsTestInverted(int test) {
   // A ramp fell or it did not, whatever this bench is set up for.
   if (!Config.enable_inverted_tests && int(TestValue(test, TD_Test_Mode)) != TM_RAMP) return false;
-  const int roller = EngineControl->FindCh(test, CH_ROLLER_M);
-  const int end = std::max(ToLong(EngineControl->testsize(test) * 0.4),
-                           PeakPosition(test, EngineControl->FindCh(test, TablePowerKey(test))));
-  int rises = 0;
-  float previous = 0;
-  for (int position = samplesBeforeStart; position < end; position += 20) {
-    const float speed = EngineControl->DataMatrixF(test, position, roller);
-    rises += (speed > previous + 1) - (speed < previous - 1);
-    previous = speed;
-  }
-  return rises < -5;
+  return EngineControl->Parts(test).course == engine::RunParts::Falls;
 }
 
 void PrintTestData(ReportPage& page, int test) {

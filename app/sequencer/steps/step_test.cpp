@@ -263,8 +263,7 @@ static void FindStepMaxima(int pos) {
       if (engine.DataMatrix(0, i, channel) > engine.DataMatrix(0, at, channel)) at = i;
     }
     engine.Info(0, channel, ch_max, engine.DataMatrix(0, at, channel));
-    // It takes the place of the highest speed for the beginning of the coast-down, and would end the curve there.
-    engine.Info(0, channel, ch_maxAT, key == CH_ROLLER_M ? pos : at);
+    engine.Info(0, channel, ch_maxAT, at);
   }
 }
 
@@ -289,12 +288,7 @@ static void InterpolateStepSegment(int pos, const StepValues& averages) {
   }
   engine.Test(0, TD_Edited, 1);
   engine.OBDinterpolation(false);
-  // Without a coast-down the engine takes the highest speed for its beginning, and all later steps for part of it.
-  const QVariant negative = engine.Test(0, TD_pos_negative), coasting = engine.Test(0, TD_pos_coasting);
-  for (const int item : {TD_pos_negative, TD_pos_coasting}) engine.Test(0, item, pos);
   engine.HPcalculate(0, HPC_ALL);
-  engine.Test(0, TD_pos_negative, negative);
-  engine.Test(0, TD_pos_coasting, coasting);
   engine.OBDinterpolation(true);
 }
 

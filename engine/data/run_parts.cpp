@@ -1,0 +1,163 @@
+#include "engine/data/run_parts.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "engine/data/channel_series.h"
+#include "engine/data/dyno_test.h"
+#include "engine/link/numbers.h"
+#include "shared/test_fields.h"
+
+namespace engine {
+
+using namespace shared;
+
+namespace {
+
+constexpr int32_t second = 50;         // samples
+constexpr int32_t reach = second / 5;  // on both sides of a sample, to know its torque
+
+// By which part of itself the speed changes within so many samples before and behind.
+float Drift(const ChannelSeries& speed, int32_t position, int32_t within) {
+  constexpr float notHeld = 0.02f;
+  float slowest = speed.Filtered(position), fastest = slowest;
+  for (int32_t n = position - within; n <= position + within && fastest - slowest <= notHeld * slowest; ++n) {
+    slowest = std::min(slowest, speed.Filtered(n));
+    fastest = std::max(fastest, speed.Filtered(n));
+  }
+  return slowest > 0 && fastest - slowest <= notHeld * slowest ? fastest / slowest - 1 : 1;
+}
+
+// Of each speed that is held, where it has settled: until then the brake takes what the rollers have gained beyond it.
+std::vector<int32_t> HeldSamples(const ChannelSeries& speed, int32_t first, int32_t end, int32_t within) {
+  constexpr float settled = 0.003f;
+  std::vector<float> drifts;
+  std::vector<int32_t> held;
+  for (int32_t i = first + within; i <= end - within; ++i) {
+    const float drift = i < end - within ? Drift(speed, i, within) : 1;
+    if (drift < 1) {
+      drifts.push_back(drift);
+    } else if (!drifts.empty()) {
+      const float most = std::max(settled, *std::ranges::min_element(drifts));
+      const int32_t from = i - static_cast<int32_t>(drifts.size());
+      for (int32_t n = from; n < i; ++n)
+        if (drifts[n - from] <= most) held.push_back(n);
+      drifts.clear();
+    }
+  }
+  return held;
+}
+
+class PartsFinder {
+ public:
+  PartsFinder(const DynoTest& test, const std::vector<RollerPowerCalc*>& rollers)
+      : header(test.header), speed(*test.calculators[0].speedChannel), rollers(rollers) {
+    for (int32_t i = start + 1; i < stop; ++i)
+      if (speed.Filtered(i) > speed.Filtered(fastest)) fastest = i;
+    for (int32_t i = start + reach; i < stop - reach; ++i) strongest = std::max(strongest, Pull(i));
+  }
+
+  RunParts Find(int32_t knownEnd) const {
+    RunParts parts{.first = start};
+    parts.end = knownEnd < 0 ? FindEnd() : knownEnd;
+    const bool isUnderPower = parts.end == 0 || parts.end >= stop - reach - 1;
+    if (isUnderPower) parts.end = header.testsize;
+    parts.coastEnd = isUnderPower ? parts.end : FindCoastEnd(parts.end);
+    const int32_t last = std::min(parts.end, stop);
+    while (parts.first < last && Pull(parts.first) <= 0) ++parts.first;
+    if (parts.first == last) parts.first = start;
+    FindCourse(parts, last);
+    return parts;
+  }
+
+ private:
+  float Pull(int32_t at) const {
+    float sum = 0;
+    for (const RollerPowerCalc* roller : rollers) sum += roller->Pull(at, reach);
+    return sum;
+  }
+
+  // Where the vehicle no longer drives the rollers. A brake can make them slower long before that, so that the fastest
+  // sample is not always the last one under power.
+  int32_t FindEnd() const {
+    const bool isMarked = header.test_mode == TM_STEP_TEST && header.pos_negative > 0;  // by the recording
+    const int32_t earliest = isMarked ? header.pos_negative : fastest;
+    const bool beganFast = !isMarked && speed.Filtered(start) > speed.Filtered(fastest) * 0.9f;
+    const bool hasTrueCells = std::ranges::any_of(rollers, &RollerPowerCalc::HasTrueCell);
+    if (hasTrueCells || (beganFast && header.test_mode == TM_INERTIAL)) {
+      for (int32_t i = stop - reach - 1; i > (beganFast ? start + reach : earliest + second); --i)
+        if (Pull(i) > strongest * 0.1f) return i;
+    }
+    const bool isSlowedDown = beganFast || (header.test_mode == TM_STEADY && !hasTrueCells);
+    return isSlowedDown ? header.testsize : earliest;
+  }
+
+  // Friction does not grow while the rollers become slower: then somebody brakes, or gives gas once more.
+  int32_t FindCoastEnd(int32_t end) const {
+    const float uncertain = strongest * 0.03f;
+    float least = strongest * 0.25f;  // twice as much is no friction either
+    for (int32_t i = end + std::max(Whole32(header.clutch_filter * second), second); i < stop - reach; ++i) {
+      const float friction = -Pull(i);
+      least = std::clamp(friction, 0.0f, least);
+      if (friction > 2 * least + uncertain || friction < -2 * uncertain)
+        return i - second / 2 < end + second ? end : i - second / 2;  // it began before it was felt
+    }
+    return stop - end < second ? end : header.testsize;
+  }
+
+  // Whether the speed goes back by no more than a small part of its way, in the direction 1 or -1.
+  bool Goes(int32_t from, int32_t to, float direction) const {
+    float most = direction * speed.Filtered(from), least = most, back = 0;
+    for (int32_t i = from; i < to; ++i) {
+      const float reached = direction * speed.Filtered(i);
+      most = std::max(most, reached);
+      least = std::min(least, reached);
+      back = std::max(back, most - reached);
+    }
+    return back < (most - least) * 0.1f;
+  }
+
+  void FindCourse(RunParts& parts, int32_t last) const {
+    if (header.test_mode == TM_STEADY) {
+      constexpr int32_t settling = second;
+      for (int32_t within = header.delay_comp + settling; within > reach && parts.held.empty(); within /= 2)
+        parts.held = HeldSamples(speed, start, last, within);
+    }
+    const bool endsSlower = speed.Filtered(last - 1) < speed.Filtered(parts.first);
+    if (!parts.held.empty() || header.test_mode == TM_STEP_TEST) {
+      parts.course = RunParts::Holds;
+    } else if (Goes(parts.first, last, 1)) {
+      parts.course = RunParts::Rises;
+    } else if (endsSlower && Goes(fastest, last, -1)) {
+      parts.course = RunParts::Falls;
+      parts.first = fastest;
+    } else {
+      parts.course = RunParts::Wanders;
+    }
+  }
+
+  const TestDataT& header;
+  const ChannelSeries& speed;
+  const std::vector<RollerPowerCalc*>& rollers;
+  const int32_t start = std::max<int32_t>(header.precount, samplesBeforeStart);
+  const int32_t stop = header.testsize - std::max<int32_t>(header.postcount, 10);
+  int32_t fastest = start;
+  float strongest = 0;
+};
+
+}  // namespace
+
+std::vector<int32_t> RunParts::Counted(int32_t size) const {
+  if (!held.empty()) return held;
+  std::vector<int32_t> samples(std::max(std::min(end, size) - first, 0));
+  std::iota(samples.begin(), samples.end(), first);
+  return samples;
+}
+
+RunParts FindRunParts(const DynoTest& test, const std::vector<RollerPowerCalc*>& rollers, int32_t knownEnd) {
+  const int32_t size = test.header.testsize;
+  if (!test.calculators[0].speedChannel || size < 3 * second) return {.end = size, .coastEnd = size};
+  return PartsFinder(test, rollers).Find(knownEnd);
+}
+
+}  // namespace engine

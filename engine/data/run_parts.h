@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+#include <limits>
+#include <vector>
+
+namespace engine {
+
+class DynoTest;
+class RollerPowerCalc;
+
+// What a run is made of. Found once, from its speeds and load cells, before anything is calculated from them. Until
+// then, and while it is recorded, a run has no end.
+struct RunParts {
+  enum Course {
+    Rises,
+    Falls,   // from high to low speed
+    Holds,   // one speed after the other
+    Wanders  // up and down
+  };
+  static constexpr int32_t open = std::numeric_limits<int32_t>::max();
+
+  // The vehicle drives the rollers from `first` up to `end`, and they coast down from there up to `coastEnd`. Without a
+  // coast-down both are the same, and what follows counts for nothing.
+  int32_t first = 0, end = open, coastEnd = open;
+  Course course = Rises;
+  // Where a steady test has settled, and alone counts: on the way from speed to speed the brake moves the rollers too.
+  std::vector<int32_t> held;
+
+  bool Coasts() const { return coastEnd > end; }
+  // The samples that tell of the vehicle's power: those held, or all from `first` up to `end`, as far as there are any.
+  std::vector<int32_t> Counted(int32_t size) const;
+};
+
+// `rollers` are those that are measured. `knownEnd` is that of a test whose power is calculated already, 0 when it
+// ended under power; below 0 the end is to be found.
+RunParts FindRunParts(const DynoTest& test, const std::vector<RollerPowerCalc*>& rollers, int32_t knownEnd);
+
+}  // namespace engine

@@ -1,0 +1,126 @@
+#include "engine/data/run_parts.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/data/dyno_test.h"
+#include "engine/engine.h"
+#include "shared/bench.h"
+#include "shared/channel_keys.h"
+#include "shared/test_fields.h"
+
+using namespace engine;
+using namespace shared;
+
+namespace {
+
+// The rollers go evenly to another speed, while the load cell feels so many N·m.
+struct Stretch {
+  double seconds, rpm, load = 0;
+};
+constexpr double braked = 100;  // N·m; less is no brake, but a cell that errs
+
+struct Case {
+  const char* name;
+  int mode;
+  double from;
+  std::vector<Stretch> stretches;
+  // Seconds after the start. A run that ends under power ends with its samples.
+  double first, end, coastEnd;
+  RunParts::Course course;
+  bool errs = false;  // the cells do, while the rollers coast down
+};
+
+DynoTest& Record(Engine& engine, const Case& c) {
+  std::vector<std::pair<double, double>> samples(50, {c.from, c.stretches.front().load});
+  for (const auto& [seconds, rpm, load] : c.stretches) {
+    const double from = samples.back().first, count = seconds * 50;
+    for (int i = 1; i <= count; ++i) samples.emplace_back(from + (rpm - from) * i / count, load);
+  }
+  engine.options.AddLoadCell = 1;
+  engine.AddTest(static_cast<int32_t>(samples.size()));
+  DynoTest& test = *engine.Test(0);
+  test.header.precount = 50;
+  test.header.inertia.fill(15);
+  test.header.test_mode = c.mode;
+  test.header.qvx_device = DEVICE_QV5;
+  test.header.rollers_array = 1;
+  test.header.disable_cell_coast = c.errs;
+  for (const int key : {CH_ROLLER_M, CH_LCELL1, CH_BRAKE1}) engine.AddCh(0, key, 0);
+  for (int i = 0; i < test.header.testsize; ++i) {
+    const auto& [rpm, load] = samples[i];
+    test.DataMatrix(i, test.FindCh(CH_ROLLER_M), static_cast<float>(rpm));
+    test.DataMatrix(i, test.FindCh(CH_LCELL1), static_cast<float>(load));
+    test.DataMatrix(i, test.FindCh(CH_BRAKE1), load > braked ? 30 : 0);
+  }
+  return test;
+}
+
+constexpr double never = 1e6;
+constexpr int tolerance = 35;  // samples
+const std::vector<Stretch> heldSpeeds = {
+    {4, 3000, 500}, {2, 4000, 50}, {4, 4000, 500}, {1, 3000, 1500}, {4, 3000, 500}};
+
+const Case cases[] = {
+    {"a pull with its coast-down", TM_INERTIAL, 1000, {{4, 4000}, {15, 1500}}, 0, 4, never, RunParts::Rises},
+    {"one that ends under power", TM_INERTIAL, 1000, {{4, 4000}}, 0, never, never, RunParts::Rises},
+    {"one that begins while the rollers slow down",
+     TM_INERTIAL,
+     2000,
+     {{5, 1000}, {4, 4000}, {15, 1500}},
+     5,
+     9,
+     never,
+     RunParts::Rises},
+    {"somebody brakes in the coast-down", TM_INERTIAL, 1000, {{4, 4000}, {5, 3500}, {2, 0}}, 0, 4, 9, RunParts::Rises},
+    {"or at once", TM_INERTIAL, 1000, {{4, 4000}, {2, 0}}, 0, 4, 4, RunParts::Rises},
+    {"a falling ramp", TM_RAMP, 4000, {{10, 1500, 800}, {5, 1000}}, 0, 10, never, RunParts::Falls},
+    {"by cells that err without the brake",
+     TM_RAMP,
+     4000,
+     {{10, 1500, 800}, {5, 1000, 90}},
+     0,
+     10,
+     never,
+     RunParts::Falls,
+     true},
+    {"held speeds", TM_STEADY, 3000, heldSpeeds, 0, never, never, RunParts::Holds},
+    {"by cells that err without the brake", TM_STEADY, 3000, heldSpeeds, 0, never, never, RunParts::Holds, true},
+    {"up and down the road",
+     TM_ROAD_SIMUL,
+     1000,
+     {{4, 4000, 200}, {2, 2000, 300}, {4, 4000, 200}},
+     0,
+     never,
+     never,
+     RunParts::Wanders},
+};
+
+TEST(RunParts, AreFoundFromSpeedsAndCells) {
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.name);
+    Engine engine;
+    DynoTest& test = Record(engine, c);
+    test.CalculatePower(HPC_ALL);
+    const auto expect = [&](int32_t found, double seconds, const char* what) {
+      const int32_t expected = seconds == never ? test.header.testsize : 50 + static_cast<int32_t>(seconds * 50);
+      EXPECT_NEAR(found, expected, seconds == never ? 0 : tolerance) << what;
+    };
+    expect(test.parts.first, c.first, "first");
+    expect(test.parts.end, c.end, "end");
+    expect(test.parts.coastEnd, c.coastEnd, "end of the coast-down");
+    EXPECT_EQ(test.parts.course, c.course);
+    for (const int32_t i : test.parts.held) {
+      const float speed = test.ChannelOf(CH_ROLLER_M)->Raw(i);
+      EXPECT_TRUE(speed == 3000 || speed == 4000) << i;
+    }
+    // They are the same when it is opened again.
+    const RunParts found = test.parts;
+    test.CalculatePower(HPC_CHECK);
+    EXPECT_EQ(test.parts.first, found.first);
+    EXPECT_EQ(test.parts.end, found.end);
+    EXPECT_EQ(test.parts.coastEnd, found.coastEnd);
+    EXPECT_EQ(test.parts.held, found.held);
+  }
+}
+
+}  // namespace
