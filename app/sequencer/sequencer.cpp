@@ -41,6 +41,7 @@ void ConnectSequencer() {
   hooks::ConvertAlarms = ConvertAlarms;
   hooks::TellOfScriptUnits = TellOfScriptUnits;
 
+  OnWayOut(EngineControl, LookAgainAfterLoss);
   PrepareSequenceRuns();
   ForgetProfile();
   hooks::ShowSequencer = ShowSequencer;

@@ -1,7 +1,5 @@
 #include "engine/link/command_sender.h"
 
-#include <algorithm>
-
 #include "engine/link/unit_identity.h"
 #include "engine/link/unit_transport.h"
 #include "engine/trace.h"
@@ -17,7 +15,9 @@ namespace {
 constexpr double echoTime = 0.3;
 constexpr double slowUnitTime = 0.05;  // it loses a command that follows another closely
 constexpr int resendsPerTick = 10;
-constexpr int blindTries = 5;  // to a unit without echoes: until the silence of a dead link would be noticed
+constexpr int usualTries = 3;
+constexpr int blindTries = 5;     // to a unit that tells nothing: until the silence of a dead link would be noticed
+constexpr double wayThere = 0.1;  // what it tells sooner may be older than the order
 constexpr size_t mostUnanswered = 64;
 
 }  // namespace
@@ -35,11 +35,14 @@ bool CommandSender::HasOrder(int key) {
   return key >= UnitParamStore::firstKey && key <= UnitParamStore::lastKey;
 }
 
+bool CommandSender::IsRefused(int key) const {
+  return unit.IsKnown() && !unit.Takes(key);
+}
+
 // A brake output that the unit has: others are never echoed.
 bool CommandSender::IsBrake(int key) const {
-  constexpr std::array outputs{CMD_BRAKE1, CMD_BRAKE2, CMD_BRAKE3, CMD_BRAKE4};
-  const auto end = outputs.begin() + std::max(unit.BrakeOutputs(), 1);
-  return std::find(outputs.begin(), end, key) != end;
+  const auto end = brakeOutputs.begin() + std::max(unit.BrakeOutputs(), 1);
+  return std::find(brakeOutputs.begin(), end, key) != end;
 }
 
 // Whether the last order closes the throttle, frees a brake, or switches a fan or a relay off.
@@ -54,7 +57,7 @@ bool CommandSender::SwitchesOff(int key) const {
     case CMD_MODE:
       return order.raw == 0;
     default:
-      return order.raw == 0 && IsBrake(key);
+      return (order.raw & ~holdBrake) == 0 && IsBrake(key);
   }
 }
 
@@ -68,20 +71,33 @@ bool CommandSender::KeepLate(int key, bool isSafe) {
   return isSafe;
 }
 
-void CommandSender::Send(int key, uint16_t raw, int tries) {
-  if (unit.IsKnown() && !unit.Takes(key)) return;
+void CommandSender::Send(int key, uint16_t raw) {
+  SendOnce(key, raw);
+  if (!HasOrder(key) || IsRefused(key)) return;
+  Order& order = Of(key);
+  order.sent = 1;
+  order.isOpen = isHeard || KeepLate(key, SwitchesOff(key));
+}
+
+void CommandSender::SendOnce(int key, uint16_t raw) {
+  if (IsRefused(key)) return;
   if (HasOrder(key)) {
     Order& order = Of(key);
-    if (order.tries == 0 || order.raw != raw) order.since = platform::Now();
+    if (!order.isOpen || order.raw != raw) order.since = platform::Now();
     order.raw = raw;
     order.sentAt = platform::Now();
     order.deadline.Set(echoTime);
-    if (tries > 0) order.tries = isHeard && awaitsEchoes ? tries : MakesSafe(key) ? blindTries : 0;
-    if (tries > 0 && !isHeard && !KeepLate(key, SwitchesOff(key))) order.tries = 0;
     if (order.unanswered.size() >= mostUnanswered) order.unanswered.erase(order.unanswered.begin());
     order.unanswered.push_back(raw);
   }
   if (unit.Takes(key)) transport.Write(UnitCommand(key, raw), 4);
+}
+
+// Whether an order that is still open is sent once more.
+bool CommandSender::IsRepeated(int key) {
+  const Order& order = Of(key);
+  if (order.sent < usualTries) return awaitsEchoes || MakesSafe(key);
+  return KeepLate(key, MakesSafe(key)) && (awaitsEchoes || order.isTold || order.sent < blindTries);
 }
 
 void CommandSender::ResendStep() {
@@ -89,13 +105,12 @@ void CommandSender::ResendStep() {
   int left = resendsPerTick;
   for (int key = UnitParamStore::firstKey; key <= UnitParamStore::lastKey; ++key) {
     Order& order = Of(key);
-    if (order.tries <= 0 || !order.deadline.Passed()) continue;
+    if (!order.isOpen || !order.deadline.Passed()) continue;
     if (left == 0) return;
-    if (--order.tries == 0) {
-      if (!awaitsEchoes || !KeepLate(key, MakesSafe(key))) continue;
-      order.tries = 1;
-    }
-    Send(key, order.raw, 0);
+    order.isOpen = IsRepeated(key);
+    if (!order.isOpen) continue;
+    ++order.sent;
+    SendOnce(key, order.raw);
     --left;
     if (unit.HasLpc()) continue;
     nextResend.Set(slowUnitTime);
@@ -111,8 +126,9 @@ void CommandSender::HearUnit() {
 void CommandSender::LoseUnit() {
   isHeard = false;
   for (int key = UnitParamStore::firstKey; key <= UnitParamStore::lastKey; ++key) {
-    int& tries = Of(key).tries;
-    if (tries > 0) tries = KeepLate(key, SwitchesOff(key)) ? blindTries : 0;
+    Order& order = Of(key);
+    order.isOpen = order.isOpen && KeepLate(key, SwitchesOff(key));
+    order.sent = 1;
   }
 }
 
@@ -123,21 +139,33 @@ bool CommandSender::TakeEcho(int key, uint16_t raw) {
   const auto answered = std::ranges::find(sent, raw);
   order.reported = raw;
   if (answered != sent.end()) {
+    order.isTold = true;
     sent.erase(sent.begin(), answered + 1);
     if (std::ranges::any_of(sent, [raw](uint16_t later) { return later != raw; })) return false;
-  } else if (order.tries == 1) {
-    order.tries = 0;  // the unit hears the order, and makes something else of it each time
+  } else if (order.sent >= usualTries) {
+    order.isOpen = false;  // the unit hears the order, and makes something else of it each time
   }
   TakeReport(key, raw);
   return true;
 }
 
 void CommandSender::TakeReport(int key, uint16_t raw) {
-  if (!awaitsEchoes || !HasOrder(key)) return;
+  if (!HasOrder(key)) return;
   Order& order = Of(key);
-  const char* result = order.raw != raw ? "(NOK)" : order.tries > 0 ? "(OK)" : "(REP)";
+  const char* result = order.raw != raw ? "(NOK)" : order.isOpen ? "(OK)" : "(REP)";
   qCDebug(trace, "CHK FIFO: %X %u %s", key, raw, result);
-  if (order.raw == raw) order.tries = 0;
+  if (order.raw == raw) order.isOpen = false;
+}
+
+void CommandSender::TakeStatus(uint16_t status) {
+  if (awaitsEchoes) return;  // which are surer: a frame may have been on its way for long
+  for (const auto& [key, raw] : {std::pair(CMD_RELAYS, status >> 8), {CMD_MODE, status & 255}}) {
+    Order& order = Of(key);
+    order.isTold = true;
+    if (platform::Now() - order.sentAt < wayThere) continue;
+    order.reported = uint16_t(raw);
+    if (order.raw == raw) order.isOpen = false;
+  }
 }
 
 bool CommandSender::IsUnderWay(int key) const {
@@ -148,7 +176,7 @@ bool CommandSender::IsUnderWay(int key) const {
 double CommandSender::Unheard() const {
   double longest = 0;
   for (int key = UnitParamStore::firstKey; isHeard && awaitsEchoes && key <= UnitParamStore::lastKey; ++key) {
-    if (Of(key).tries > 0 && MakesSafe(key)) longest = std::max(longest, platform::Now() - Of(key).since);
+    if (Of(key).isOpen && MakesSafe(key)) longest = std::max(longest, platform::Now() - Of(key).since);
   }
   return longest;
 }

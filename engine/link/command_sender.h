@@ -1,29 +1,31 @@
 #pragma once
 
 #include <QByteArray>
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <vector>
 
 #include "engine/link/unit_param_store.h"
 #include "platform/clock.h"
+#include "shared/unit_commands.h"
 
 namespace engine {
 
 class UnitTransport;
 struct UnitIdentity;
 
-// Sends commands and parameters, and sends a parameter again until the unit has echoed it. It gives up soon, for an old
-// order may surprise nobody. Only one that makes the bench safe goes on until it is echoed or replaced; one that
-// switches something off waits even for a lost link to come back.
+// Sends commands and parameters. An order makes safe when it closes the throttle, frees a brake, switches a fan or a
+// relay off, or brakes by a fixed output. It is repeated until the unit tells that it has it: by an echo, or in its
+// data frames. Any other is given up soon, for an old order may surprise nobody. Of those that a lost link holds up,
+// only what switches off is made up.
 class CommandSender {
  public:
   CommandSender(UnitTransport& transport, const UnitIdentity& unit) : transport(transport), unit(unit) {}
 
-  static constexpr int usualTries = 3;
-
-  // Commands that the connected model does not know are dropped. 0 tries: once, and nothing waits for the echo.
-  void Send(int key, uint16_t raw, int tries);
+  // Commands that the connected model does not know are dropped.
+  void Send(int key, uint16_t raw);
+  void SendOnce(int key, uint16_t raw);  // the next value follows soon
   void ResendStep();
 
   void HearUnit();  // with every byte of it
@@ -32,30 +34,35 @@ class CommandSender {
   // False for the echo of an order that a newer one has replaced meanwhile.
   bool TakeEcho(int key, uint16_t raw);
   void TakeReport(int key, uint16_t raw);  // the unit's value, not an answer to an order
+  void TakeStatus(uint16_t status);        // relays and mode, as every good frame tells them
 
   bool IsUnderWay(int key) const;  // ordered just now: what the unit reports may be older
   double Unheard() const;          // seconds for which an order that makes the bench safe has not been echoed
 
-  bool awaitsEchoes = false;
+  bool awaitsEchoes = false;  // the unit has promised them; older ones echo without that, or not at all
 
  private:
   // The last order for a parameter.
   struct Order {
     uint16_t raw = 0;
     uint16_t reported = 0;  // by the unit
-    int tries = 0;          // left until it is given up
+    bool isOpen = false;    // neither confirmed nor given up
+    bool isTold = false;    // the unit tells what it has here: else it is only hoped that the order has arrived
+    int sent = 0;           // times
     platform::Deadline deadline;
     double since = 0, sentAt = -10;
     std::vector<uint16_t> unanswered;  // all that was sent and not echoed, oldest first
   };
 
   static bool HasOrder(int key);
+  bool IsRefused(int key) const;
   Order& Of(int key) { return orders[key - UnitParamStore::firstKey]; }
   const Order& Of(int key) const { return orders[key - UnitParamStore::firstKey]; }
   bool IsBrake(int key) const;
   bool SwitchesOff(int key) const;
   bool MakesSafe(int key) const;
   bool KeepLate(int key, bool isSafe);
+  bool IsRepeated(int key);
 
   UnitTransport& transport;
   const UnitIdentity& unit;
@@ -63,6 +70,12 @@ class CommandSender {
   bool isHeard = true;
   std::array<Order, UnitParamStore::lastKey - UnitParamStore::firstKey + 1> orders;
 };
+
+constexpr uint16_t holdBrake = 0x8000;  // set in a brake's value: it may not let the engine stall
+constexpr std::array brakeOutputs{shared::CMD_BRAKE1, shared::CMD_BRAKE2, shared::CMD_BRAKE3, shared::CMD_BRAKE4};
+constexpr bool IsBrakeOutput(int key) {
+  return std::ranges::find(brakeOutputs, key) != brakeOutputs.end();
+}
 
 // Key, value, check: as a command travels.
 QByteArray UnitCommand(int key, uint16_t raw);

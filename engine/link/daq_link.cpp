@@ -18,12 +18,6 @@ using namespace shared;
 
 namespace engine {
 
-namespace {
-
-constexpr uint16_t holdBrake = 0x8000;  // set in a brake command: the brake may not let the engine stall
-
-}  // namespace
-
 DaqLink::~DaqLink() = default;
 
 const UnitIdentity& DaqLink::Unit() const {
@@ -138,12 +132,12 @@ void DaqLink::SendCommand(int16_t key, float value) {
   value = parts->ramp.TakeCommand(key, value);
   uint16_t bits = UnitParamStore::ToRaw(key, value);
   if ((key == CMD_BRAKE1 || key == CMD_BRAKE2) && items[CTRL_brake_not_stall] != 0) bits |= holdBrake;
-  parts->commands.Send(key, bits, CommandSender::usualTries);
+  parts->commands.Send(key, bits);
   lastSent[key] = value;
 }
 
 void DaqLink::SendOnce(int key, float value) {
-  parts->commands.Send(key, UnitParamStore::ToRaw(key, value), 0);
+  parts->commands.SendOnce(key, UnitParamStore::ToRaw(key, value));
 }
 
 float DaqLink::ReadCommand(int16_t key) {

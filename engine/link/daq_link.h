@@ -42,6 +42,7 @@ class DaqLink {
   float ReadCmdBuffer(int16_t id);
   bool IsUnderWay(int key) const;  // ordered just now: what the unit reports may be older
   double Unheard() const;          // seconds for which the unit has not confirmed an order that makes the bench safe
+  double StatusTime() const { return statusTime; }  // when a good frame last told relays and mode
   QString GetCommsString();
   void FormulaOutput(const QString& formula);  // sent as fan output on every step; an empty one ends that
 
@@ -132,6 +133,7 @@ class DaqLink {
   std::array<shared::ValueSlot*, 256> slots{};
   bool connectionPending = false, connected = false, firingConnected = false, firingDisconnected = false;
   bool stateChanged = false, keepsEmergencyBrake = false;
+  double statusTime = -1;
   double lastByte = -1;  // when it came; negative once its silence has been dealt with
 };
 

@@ -228,6 +228,8 @@ void DaqLink::EnterState(int state) {
 
 void DaqLink::CheckRelays() {
   if (timeout[CH_STATUS_RELAYS] <= 0) return;  // none reported: that is not all of them on
+  statusTime = platform::Now();
+  parts->commands.TakeStatus(raw[CH_STATUS_RELAYS]);
   const auto shown = static_cast<uint16_t>(Whole(live[CH_STATUS_RELAYS]));
   if (shown == raw[CH_STATUS_RELAYS]) {
     parts->relayDifferences = 0;

@@ -198,7 +198,7 @@ void Unit::SetParameter(int key, uint16_t value) {
     if (key == CMD_RELAYS) relays.Set(uint8_t(value));
     OrderBrake(key, value);
   }
-  answer(Echo(key, value));
+  if (!mute) answer(Echo(key, value));
 }
 
 // While a hub bench works with its rear pair alone, the first two outputs are those of that pair.

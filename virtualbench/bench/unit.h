@@ -39,6 +39,7 @@ class Unit {
   RelayBoard relays;
   bool streams = false;
   int stubbornKey = 0;
+  bool mute = false;
 
  private:
   size_t CommandLength() const;

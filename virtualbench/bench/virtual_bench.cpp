@@ -145,6 +145,7 @@ void VirtualBench::SendFrame() {
 void VirtualBench::Receive(QByteArrayView bytes) {
   if (startsAt > 0) return;
   unit->stubbornKey = faults.stubbornKey;
+  unit->mute = faults.mute;
   for (const char byte : bytes) unit->Receive(uint8_t(byte), time);
 }
 

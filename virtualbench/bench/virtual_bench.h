@@ -44,6 +44,7 @@ struct Faults {
   double damaged = 0;       // share of the data frames that arrive with a changed byte
   double cut = 0;           // share of the data frames that end too early
   bool wrongCheck = false;  // every data frame
+  bool mute = false;        // echoes no command
   int stubbornKey = 0;      // a parameter that keeps its value whatever is sent
 };
 

@@ -22,6 +22,8 @@ namespace {
 constexpr int noRelay = -1;
 constexpr int motorRelays = 1 << RELAY_BED_OUT | 1 << RELAY_BED_IN | 1 << RELAY_START;
 constexpr double relayReportTime = 1.5;  // a unit that stands still reports twice a second
+constexpr double consoleTime = 0.4;      // after a press: by then the console has acted, and has said so
+constexpr int morePresses = 2;           // to switch something on: later it may surprise somebody
 
 struct RelayOutput {
   QString storedCaption;  // empty without a name of the user's
@@ -32,6 +34,8 @@ struct RelayOutput {
   platform::Deadline reportDue;
   bool wanted = false;
   bool wasReversed = false;  // then a report that agrees may be older than both requests
+  double askedAt = 0;
+  int presses = 0;  // that may follow when this one gets lost: none after one by hand
   bool IsPending() const { return reportDue.IsSet() && !reportDue.Passed(); }
 };
 
@@ -104,9 +108,11 @@ static int ExpectedRelayMask() {
   return mask;
 }
 
-static void AwaitReport(int relay, bool on) {
+static void AwaitReport(int relay, bool on, int presses = 0) {
   if (ConsoleRelayMode <= 0) return;
   RelayOutput& output = Board().outputs[size_t(relay)];
+  output.askedAt = platform::Now();
+  output.presses = presses;
   output.wasReversed = output.IsPending() && (output.wasReversed || output.wanted != on);
   output.wanted = on;
   output.reportDue.Set(relayReportTime);
@@ -115,6 +121,25 @@ static void AwaitReport(int relay, bool on) {
 static void PressConsoleRelay(int relay) {
   if (!IsMomentary(relay)) AwaitReport(relay, !(ExpectedRelayMask() & RelayBit(relay)));
   SendRelayOrder(CMD_CONS_RELAY, RelayBit(relay));
+}
+
+// It would undo a press that the unit gets before it.
+static bool IsMaskUnderWay() {
+  return EngineControl->Core().link->IsUnderWay(CMD_RELAYS);
+}
+
+// A press is lost when the console still reports the former state long after it.
+static void TakeRelayReport(int relay, bool isOn) {
+  RelayOutput& output = Board().outputs[size_t(relay)];
+  const bool isNew = EngineControl->Core().link->StatusTime() > output.askedAt + consoleTime;
+  if (output.wanted == isOn) {
+    if (output.wasReversed && !isNew) return;
+    output.reportDue.Clear();
+    output.presses = 0;
+  } else if (isNew && output.presses > 0 && !IsMaskUnderWay()) {
+    AwaitReport(relay, output.wanted, output.wanted ? output.presses - 1 : output.presses);
+    SendRelayOrder(CMD_CONS_RELAY, RelayBit(relay));
+  }
 }
 
 static void SendRelayState(int relay, bool on) {
@@ -182,8 +207,10 @@ void RequestRelayState(int relay, bool on) {
   if (IsMomentary(relay)) {
     if (ConsoleRelayMode == 0) SetRelay(relay, on);
   } else if (on != bool(ExpectedRelayMask() & RelayBit(relay))) {
-    SetRelay(relay, 1);
+    ConsoleRelayMode > 0 && !IsMaskUnderWay() ? SetRelay(relay, 1) : SetRelay(relay, on, true);
   }
+  RelayOutput& output = Board().outputs[size_t(relay)];
+  if (output.IsPending()) output.presses = morePresses;
 }
 
 void DriveRelay(int relay, bool on) {
@@ -244,10 +271,7 @@ void SyncRelaysFromUnit() {
   const auto status = uint16_t(int(EngineControl->ChRaw(CH_STATUS_RELAYS)));
   if (RecCtrlInt(CTRL_has_commands) != 0 && ConsoleRelayMode > 0) {
     const int reported = status >> 8;
-    for (int relay = 0; relay < RELAY_COUNT; ++relay) {
-      RelayOutput& output = Board().outputs[size_t(relay)];
-      if (!output.wasReversed && output.wanted == bool(reported & RelayBit(relay))) output.reportDue.Clear();
-    }
+    for (int relay = 0; relay < RELAY_COUNT; ++relay) TakeRelayReport(relay, reported & RelayBit(relay));
     ApplyRelayOutputs(reported);
   }
   float mode = float(status & 255);
@@ -270,7 +294,7 @@ void StopRelayMotors() {
   StopWheelBaseDrive();
   ReleaseHeldRelay();
   if (ConsoleRelayMode > 0 ? forced == 0 : !mayRun) return;  // the console lets go of what it was not forced to hold
-  ApplyRelayOutputs(board.mask & ~motorRelays);
+  ApplyRelayOutputs(ExpectedRelayMask() & ~motorRelays);
   SendRelayOrder(CMD_RELAYS, board.mask);
 }
 
@@ -283,7 +307,10 @@ void EndRelayMotors(WayOut way) {
 
 void ForgetRelays() {
   Board().forcedOn = 0;
-  for (RelayOutput& output : Board().outputs) output.reportDue.Clear();
+  for (RelayOutput& output : Board().outputs) {
+    output.reportDue.Clear();
+    if (output.wanted) output.presses = 0;
+  }
   ApplyRelayOutputs(0);
 }
 

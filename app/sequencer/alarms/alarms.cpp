@@ -79,26 +79,24 @@ static void ApplyEmergencyBrake() {
 
 void ExecuteAlarmAction(int code, bool on) {
   const SafetyOrders goOut;
-  // First: the brake would work against it, and the engine be started again with it.
-  const bool isBrakeLeft = code == ALARM_EMERGENCY_BRAKE && !on;
-  if (ClosesThrottle(code) && !isBrakeLeft) SendUnitParameter(CMD_THR1, 0);
-  // A self-tune or the start of a run would open the throttle again, and take the emergency brake away.
-  if (on && ClosesThrottle(code)) {
+  if (code >= ALARM_FIRST_RELAY && code <= ALARM_LAST_RELAY) return SetRelay(ALARM_LAST_RELAY - code, on, true);
+  if (!on) return;  // the engine may have been started again meanwhile: only relays follow the value both ways
+  if (ClosesThrottle(code)) {
+    SendUnitParameter(CMD_THR1, 0);  // first: the brake would work against it
+    // A self-tune or the start of a run would open the throttle again, and take the emergency brake away.
     EndBenchTests();
     HaltRuns();
   }
   if (code == ALARM_IGNITION_OFF) {
+    StopRelayMotors();  // a starter that latches would go on cranking
     RequestRelayState(RELAY_IGNITION, false);
     if (SequencerState.SequencerRunning) hooks::StopSequencer();
     BreakOffStepTest();
-    HaltRuns();
   } else if (code == ALARM_THROTTLE_CLOSED) {
     // A drive profile sets the throttle anew at every step: the alarm would have no effect at all.
-    if (on && EngineControl->SimulationTime() != 0) hooks::StopSequencer();
-  } else if (code >= ALARM_FIRST_RELAY && code <= ALARM_LAST_RELAY) {
-    SetRelay(ALARM_LAST_RELAY - code, on, true);
+    if (EngineControl->SimulationTime() != 0) hooks::StopSequencer();
   } else if (code == ALARM_EMERGENCY_BRAKE) {
-    if (on) ApplyEmergencyBrake();
+    ApplyEmergencyBrake();
   } else if (code == ALARM_ALL_RELAYS_OFF) {
     SwitchAllRelaysOff();
   }
@@ -119,6 +117,15 @@ bool AlarmClosesThrottle() {
     if (closes && IsWatched(slot.record)) return true;
   }
   return false;
+}
+
+// An emergency brake that a dying link has swallowed is ordered again, if its reason still stands.
+void LookAgainAfterLoss(WayOut way) {
+  if (way != WayOut::LinkBack) return;
+  for (AlarmSlot& slot : Alarms.slot) {
+    if (slot.record.action == ALARM_EMERGENCY_BRAKE) slot.alarmOn = false;
+    if (slot.record.warningAction == ALARM_EMERGENCY_BRAKE) slot.warningOn = false;
+  }
 }
 
 // --- Check -----------------------------------------------------------------------------------------------------------

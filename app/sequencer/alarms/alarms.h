@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "app/config/config.h"
 #include "app/sequencer/alarms/alarm_record.h"
 
 // Up to twenty alarms watch live channels, each with a warning band and an alarm level.
@@ -30,6 +31,7 @@ void ConvertAlarms(const UnitChange& units);  // what is on stays on
 
 void CheckAlarms();                          // one pass: acts on every change, and shows what is on
 void ExecuteAlarmAction(int code, bool on);  // AlarmAction
+void LookAgainAfterLoss(WayOut way);         // of the link
 bool AlarmClosesThrottle();                  // the level of one that has closed it still stands
 
 void ShowAlarmEditor();   // frmAlarms

@@ -43,7 +43,7 @@ TEST(Alarms, ActWithinASecondAndOncePerChange) {
     int relays, relayOrders, brakeOrders, throttleOrders;
     bool shown;
   } steps[] = {{45, 0, 0, 0, 0, false},   {55, 0x20, 1, 0, 0, false}, {45, 0x20, 1, 0, 0, false},
-               {90, 0x20, 1, 1, 2, true}, {95, 0x20, 1, 1, 2, true},  {30, 0, 2, 1, 3, false}};
+               {90, 0x20, 1, 1, 2, true}, {95, 0x20, 1, 1, 2, true},  {30, 0, 2, 1, 2, false}};
   for (const auto& step : steps) {
     SendUnitParameter(CMD_AIR_SPEED_TEST, step.fan);
     MainWindowLoading() = true;  // no reason to lose an action
