@@ -30,7 +30,17 @@ constexpr float switchClosed = 2.5f;  // volts, below it
 void BenchControl::Step(int testMode, float rollerSpeed, float torque, int32_t position, bool brakedCoasting) {
   RoadLoad(rollerSpeed, torque);
   Gains(testMode, rollerSpeed);
-  if (testMode != TM_BRAKE || brakedCoasting || link.IsEmergencyBraked()) return;
+  const bool isRun = link.Choice(CTRL_waiting) > WM_GAUGES || link.RecCtrl(CTRL_datarec) != 0;
+  if (!std::exchange(wasRun, isRun) && isRun) brakeIsOf = Nobody;
+  const bool isTaken = brakeIsOf == SomebodyElse || brakedCoasting || link.IsEmergencyBraked();
+  if (testMode == TM_BRAKE && !isTaken) BrakeByMap(rollerSpeed, position);
+}
+
+void BenchControl::HearBrakeOrder() {
+  if (brakeIsOf == Map) brakeIsOf = SomebodyElse;
+}
+
+void BenchControl::BrakeByMap(float rollerSpeed, int32_t position) {
   if (link.RecCtrl(CTRL_enable_brake_map) != 0) {
     const float value = link.RecCtrl(CTRL_base_Brk) * 0.01f * maps.Lookup(MAP_BRK_RPM, MAP_BRK_VAL, rollerSpeed);
     Brake(std::min(value, 100.f), link.Unit().BrakeOutputs() > 0);
@@ -103,6 +113,7 @@ void BenchControl::DerivativeTime() {
 
 void BenchControl::Brake(float value, bool sends) {
   if (sends) link.SendBrakes(value);
+  brakeIsOf = Map;
   link.SetKeyValue(CH_BRAKE1, value);
   link.SetKeyValue(CH_BRAKE2, value);
 }

@@ -14,9 +14,9 @@ class BenchControl {
  public:
   BenchControl(Engine& engine, DaqLink& link) : engine(engine), link(link) {}
 
-  // While a coast-down is braked, the maps leave the brake alone.
   void Step(int testMode, float rollerSpeed, float torque, int32_t position, bool brakedCoasting);
-  void HomingStep();  // watches the stepper motor find its end, on every frame
+  void HearBrakeOrder();  // whoever it comes from: a map leaves the brake to him until the next run begins
+  void HomingStep();      // watches the stepper motor find its end, on every frame
   float Load() const;
 
   ControllerMaps maps;
@@ -27,12 +27,15 @@ class BenchControl {
   void GainByLoad();
   void DerivativeTime();
   void SendGain(float gain);
+  void BrakeByMap(float rollerSpeed, int32_t position);
   void Brake(float value, bool sends);
 
   Engine& engine;
   DaqLink& link;
   float roadTarget = 0;  // roller speed that a vehicle on the road would have reached
   float stepperFeedback = 0;
+  enum { Nobody, Map, SomebodyElse } brakeIsOf = Nobody;
+  bool wasRun = false;
 };
 
 }  // namespace engine

@@ -134,6 +134,7 @@ void DaqLink::SendCommand(int16_t key, float value) {
   if ((key == CMD_BRAKE1 || key == CMD_BRAKE2) && items[CTRL_brake_not_stall] != 0) bits |= holdBrake;
   parts->commands.Send(key, bits);
   lastSent[key] = value;
+  if (IsBrakeOutput(key)) parts->bench.HearBrakeOrder();
 }
 
 void DaqLink::SendOnce(int key, float value) {

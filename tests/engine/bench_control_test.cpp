@@ -187,6 +187,31 @@ TEST_F(ControlTest, SteersBrakeAndGainByMap) {
   EXPECT_FLOAT_EQ(link.ReadCommand(CMD_KP), 3.5f);
 }
 
+TEST_F(ControlTest, LeavesTheBrakeToWhoeverHasOrderedOneUntilTheNextRun) {
+  link.Map(MAP_BRK_RPM, 0, 1000);
+  link.Map(MAP_BRK_VAL, 0, 40);
+  link.RecCtrl(CTRL_enable_brake_map, 1);
+  const auto brakeAfter = [&](int state) {
+    link.RecCtrl(CTRL_waiting, float(state));
+    link.SampleStep(TM_BRAKE, 1000, 0, 0);
+    return link.ReadCommand(CMD_BRAKE1);
+  };
+  EXPECT_EQ(brakeAfter(WM_IDLE), 40);
+  for (const int key : {CMD_BRAKE1, CMD_BRAKE4}) {
+    for (const float percent : {100.f, 40.f, 0.f}) {
+      SCOPED_TRACE(testing::Message() << key << ' ' << percent);
+      link.SendCommand(int16_t(key), percent);
+      const float ordered = link.ReadCommand(CMD_BRAKE1);
+      link.Map(MAP_BRK_VAL, 0, 30);
+      EXPECT_EQ(brakeAfter(WM_IDLE), ordered);
+      EXPECT_EQ(brakeAfter(WM_GREEN), 30);
+      EXPECT_EQ(brakeAfter(WM_RECORD), 30);
+      link.Map(MAP_BRK_VAL, 0, 40);
+      EXPECT_EQ(brakeAfter(WM_IDLE), 40);
+    }
+  }
+}
+
 // 1000 N on 1000 kg without any resistance: 1 m/s² of road speed.
 TEST_F(ControlTest, AcceleratesTheTargetSpeedLikeAVehicleOnTheRoad) {
   engine.Live().header.diameter[0] = 318.31f;
