@@ -78,7 +78,7 @@ void Supervisor::Reconnect() {
   if (!nextReconnect.IsSet()) nextReconnect.Set(5);
   if (!nextReconnect.Passed()) return;
   nextReconnect.Set(5);
-  OpenMainCom(Config.MainPort, true);
+  ReconnectUnit();
 }
 
 }  // namespace app

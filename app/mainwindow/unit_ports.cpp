@@ -93,8 +93,14 @@ void MainEnumComs(bool force) {
   for (const QString& port : ports) Show(PortNameToNumber(port), port);
 }
 
+static int portOfUnit = -1;  // the one that had it before another was chosen
+
 bool OpenMainCom(int port, bool quiet) {
   if (!EngineControl) return false;
+  if (UnitConnected) {
+    TellWayOut(WayOut::LinkLost);  // while the unit still hears it
+    portOfUnit = Config.MainPort;
+  }
   ConnectDebounceTime.Set(0);
   FrameSeen = false;
   if (MainWindow.estado) {
@@ -113,6 +119,11 @@ bool OpenMainCom(int port, bool quiet) {
   if (!opened && !quiet)
     ShowMessage(LangText(texts::PortNotOpened), MessageIcon::Information, "COM" + QString::number(port));
   return open;
+}
+
+void ReconnectUnit() {
+  const int former = std::exchange(portOfUnit, -1);
+  OpenMainCom(former >= 0 ? former : Config.MainPort, true);
 }
 
 }  // namespace app

@@ -11,5 +11,6 @@ void UpdateCOM0caption();               // the address of the unit on the networ
 // Opens the link and keeps its port for the next start; true while it is open, though the unit has yet to answer. What
 // goes wrong is shown unless `quiet`.
 bool OpenMainCom(int port, bool quiet = false);
+void ReconnectUnit();  // where it was, when another port was chosen in vain
 
 }  // namespace app

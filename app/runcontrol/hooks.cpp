@@ -16,9 +16,10 @@
 
 namespace app {
 
-// When the program ends ReleaseDynoControls closes it, whatever the settings say.
+// The set-up decides for the end of a run only. When the program ends ReleaseDynoControls closes it.
 static void CloseThrottle(WayOut way) {
-  if (Config.CloseThrottle && way != WayOut::ProgramEnds) SendUnitParameter(shared::CMD_THR1, 0);
+  const bool isOfRun = way == WayOut::RunEnded || way == WayOut::RunCalledOff;
+  if (isOfRun ? Config.CloseThrottle != 0 : way != WayOut::ProgramEnds) SendUnitParameter(shared::CMD_THR1, 0);
 }
 
 static void EndRunWithoutLink(WayOut way) {

@@ -331,6 +331,7 @@ void frmConfiguration::ChooseModel(int model) {
 void frmConfiguration::SwitchModelDetection() {
   SaveDynoProfile();
   const bool wasConnected = UnitConnected;
+  if (wasConnected) TellWayOut(WayOut::LinkLost);
   SetConnectionState(LINK_DOWN);
   if (wasConnected) {  // it tells what it is only when it connects
     EngineControl->PortClose();

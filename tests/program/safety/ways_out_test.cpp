@@ -1,6 +1,7 @@
 // However a run or the program ends, the throttle closes.
 #include "app/config/frm_connecting.h"
 #include "app/mainwindow/test_removal.h"
+#include "app/mainwindow/unit_ports.h"
 #include "app/sequencer/alarms/alarms.h"
 #include "tests/program/safety/safety_bench.h"
 
@@ -52,6 +53,28 @@ TEST(WaysOut, WhatWentIntoADeadLinkIsSentAgainAtTheNextConnection) {
   ASSERT_TRUE(program.AwaitConnection());
   program.Pass(1);
   EXPECT_EQ(program.Throttle(), 0);
+}
+
+TEST(WaysOut, AnotherPortIsOpenedWhenTheThrottleIsClosedAndTheUnitIsFoundAgain) {
+  virtualbench::VirtualBench silent;
+  silent.faults.silent = true;
+  qputenv("TORVANE_PORTS", "3=" + silent.OpenSerial().toUtf8());
+  SafetyBench program;
+  program.Preset("modes", "CloseThrottle", "0");  // at the end of a run
+  program.Connect();
+  for (const int port : {3, 250}) {  // nobody answers at the one, and the other does not open
+    SCOPED_TRACE(port);
+    SendUnitParameter(CMD_THR1, 100);
+    program.Pass(0.5);
+    ASSERT_EQ(program.Throttle(), 100);
+    OpenMainCom(port, true);
+    program.Pass(0.1);
+    EXPECT_EQ(program.Throttle(), 0);
+    EXPECT_TRUE(program.Await([] { return !UnitConnected; }, 3));
+    EXPECT_TRUE(program.AwaitConnection());
+    program.Pass(2);
+  }
+  qunsetenv("TORVANE_PORTS");
 }
 
 TEST(WaysOut, AThrottleThatAKilledProgramLeftOpenIsClosed) {
