@@ -196,7 +196,6 @@ static void RunProfilePhase(int phase) {
 }
 
 static void StartFixedProfile() {
-  for (const int item : {CTRL_AutomaticStart, CTRL_AutomaticStop}) sequence->borrowed.Item(item, 0);
   SetSequencerInterval(30);
   RunProfilePhase(HoldsStartSpeed);
 }
@@ -249,6 +248,9 @@ void StartSequencer(int mode) {
   sequence->mode = SequencerState.sequencer_type = int16_t(mode);
   sequence->lostItsLink = false;
   sequence->testTypeBefore = Config.ActiveTestType;
+  // Only what is in the sequence ends its recordings, not the speeds of the set-up.
+  sequence->borrowed.Item(CTRL_test_mode, TM_SEQUENCER);
+  for (const int item : {CTRL_AutomaticStart, CTRL_AutomaticStop}) sequence->borrowed.Item(item, 0);
   DecideOnLiveData();
   ShowSequenceState();
   if (Config.ShowSequencerStatus) ShowFormSafe<frmSequencerStatus>();

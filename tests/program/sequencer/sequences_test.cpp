@@ -85,6 +85,28 @@ TEST_P(SequenceBesideType, RecordsRampsAsRampsAndLeavesTheType) {
   }
 }
 
+// The end speed of the set-up would break it off, and its script wait for ever for the speed that never comes.
+TEST(Sequence, EndsItsTestByItsOwnLinesAlone) {
+  for (const int type : {TM_RAMP, TM_INERTIAL}) {
+    SequencerBench program;
+    program.ChooseType(type);
+    RecCtrl(CTRL_AutomaticStop, type == TM_INERTIAL);
+    RecCtrl(CTRL_ramp_rpm_mode, RAM_ENGINE);
+    RecCtrl(CTRL_auto_rpm_end, 4000);
+    SequencerSettings.FileName_seq = program.Sample("sample.seq");
+    for (const auto& [mode, seconds] : {std::pair(SEQ_FIXED_PROFILE, 7.0), {SEQ_SCRIPT, 5.3}}) {
+      SCOPED_TRACE(testing::Message() << type << ' ' << mode);
+      StartSequencer(mode);
+      EXPECT_TRUE(program.Await([&] { return !program.Runs(); }));
+      program.Pass(0.5);
+      EXPECT_NEAR(Tests.Number(0, column::Duration), seconds, 0.7);
+      EXPECT_EQ(RecCtrl(CTRL_auto_rpm_end), 4000);
+      EXPECT_EQ(RecCtrl(CTRL_AutomaticStop), type == TM_INERTIAL);
+      program.Pass(20);
+    }
+  }
+}
+
 enum class BreakBy { Stop, Esc, Alarm, Panic, LostLink, Closing, AnyKey };
 struct BrokenSequence : testing::TestWithParam<std::tuple<int, BreakBy>> {};
 INSTANTIATE_TEST_SUITE_P(Ways, BrokenSequence,
