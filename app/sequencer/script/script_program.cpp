@@ -133,7 +133,8 @@ ChannelCondition ReadChannelCondition(const QString& arguments) {
 
 std::optional<ChannelCondition> ConditionOfLine(const QString& code) {
   const auto [keyword, arguments] = SplitStatement(code);
-  if (keyword != "WAIT_CH" && keyword != "SKIP_IF" && !IsStarterKeyword(keyword)) return {};
+  const QString word = keyword.section(' ', 0, 0);  // in "WAIT_CH 31 = 800" the keyword goes up to the "="
+  if (word != "WAIT_CH" && word != "SKIP_IF" && !IsStarterKeyword(keyword)) return {};
   return ReadChannelCondition(arguments);
 }
 

@@ -110,8 +110,8 @@ TEST(Script, OnlyLabelsInCodeCanClash) {
 }
 
 TEST(Script, AConditionThatCanNotBeReadIsAnError) {
-  for (const char* line : {"START 31>800", "START", "start of the test", "WAIT_CH 31 3000", "SKIP_IF 31 >800",
-                           "WAIT_CH = 31 == 5", "START rpm > 800"}) {
+  for (const char* line : {"START 31>800", "START", "start of the test", "WAIT_CH 31 3000", "WAIT_CH 31 = 800",
+                           "SKIP_IF 31 >800", "WAIT_CH = 31 == 5", "START rpm > 800"}) {
     EXPECT_TRUE(ReadScriptProgram(QByteArray("THR = 1\n") + line).error.startsWith("Line 2")) << line;
   }
   for (const char* line : {"START_PARAMS", "start:", " WAIT_CH", "WAIT_CH @ > 50", "WAIT_CH = 0x31 = 2000"}) {
