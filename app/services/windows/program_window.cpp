@@ -29,10 +29,13 @@ void ProgramWindow::BeforeLoad() {
 }
 
 void ProgramWindow::AfterKeyDown(int& key, int shift) {
+  using namespace platform::keys;
   const QPointer<Form> self = this;
-  const bool closes = key == platform::keys::Escape && HasTrait(EscCloses);
+  // They move the slider, and not the bench's target as well.
+  const bool isOfSlider = (key == PageUp || key == PageDown) && qobject_cast<QAbstractSlider*>(focusWidget());
+  const bool closes = key == Escape && HasTrait(EscCloses);
   if (closes && !ClickButtonFor(key)) close();
-  if (self && HasTrait(BenchKeys)) hooks::HandleRemoteKey(*this, key, shift);
+  if (self && HasTrait(BenchKeys) && !isOfSlider) hooks::HandleRemoteKey(*this, key, shift);
   if (closes) key = 0;
 }
 

@@ -51,6 +51,18 @@ TEST(ThrottleSetup, ATuneThatSeesNoMovementKeepsTheLimits) {
   EXPECT_EQ(program.Throttle(), 0);
 }
 
+TEST(ThrottleSetup, PageKeysMoveItsSliderAndNotTheTargetAsWell) {
+  BrakeBench program;
+  program.Connect();
+  SendUnitParameter(CMD_PID_TARGET, 3000);
+  SendUnitParameter(CMD_MODE, TM_STEADY);
+  program.Open("frmThrottle", ShowThrottleSetup);
+  program.Control<QSlider>("vThrottle").setFocus();
+  program.Sent();
+  QTest::keyClick(&program.Control<QSlider>("vThrottle"), Qt::Key_PageUp);
+  EXPECT_EQ(program.Sent(), "212=9.8");
+}
+
 TEST(ThrottleSetup, TheThrottleClosesOnEveryWayOut) {
   BrakeBench program({.throttle = {25, 95}});
   program.Preset("modes", "CloseThrottle", "0");
