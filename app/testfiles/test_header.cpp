@@ -13,9 +13,13 @@ namespace app {
 
 using namespace shared;
 
+// What a vehicle tells of itself may hold any character: a line break would end the value.
 static QString ValueOf(const HeaderLine& line, int test) {
-  return line.written == Form::Text ? Tests.Text(test, line.column)
-                                    : FormattedAs(line.written, TestValue(test, line.item));
+  if (line.written != Form::Text) return FormattedAs(line.written, TestValue(test, line.item));
+  QString text = Tests.Text(test, line.column);
+  for (QChar& c : text)
+    if (c.unicode() < ' ') c = ' ';
+  return text;
 }
 
 QString BuildTestHeader(int test) {

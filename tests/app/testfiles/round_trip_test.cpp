@@ -230,6 +230,15 @@ TEST_F(RoundTrip, TellsTheLayoutByTheKeysOfTheBlocks) {
   }
 }
 
+TEST_F(RoundTrip, AValueNeverBecomesTwoLines) {
+  Record("run1");
+  Tests.Text(0, column::VehicleLink, "ECM\r\nplate=X");
+  ASSERT_TRUE(SaveTest(0));
+  ASSERT_TRUE(LoadTestFile(TestFilePath(0)));
+  EXPECT_EQ(Cell(0, column::VehicleLink), "ECM  plate=X");
+  EXPECT_EQ(Cell(0, column::Plate), "");
+}
+
 TEST_F(RoundTrip, WritesSomeLinesOnlyWhenTheySaySomething) {
   Record("run1");
   const auto has = [](const QString& line) { return BuildTestHeader(0).contains("\r\n" + line); };

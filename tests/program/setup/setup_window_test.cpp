@@ -60,7 +60,8 @@ TEST(SetupWindow, TakesTheSameRoomWhateverItOpensWith) {
 TEST(SetupWindow, EscDropsWhatIsBeingTyped) {
   SetupBench program;
   const NextTest& next = Config.CurrentTestHeader;
-  for (const auto& [name, stored] : {std::pair{"txtCustomer", &next.customer}, {"txtBrand", &next.brand}}) {
+  for (const auto& [name, stored] :
+       {std::pair{"txtCustomer", &next.customer}, {"txtBrand", &next.brand}, {"txtTireSize", &next.tyre_size}}) {
     if (!platform::Loaded<frmTestData>()) program.Open();
     program.Type(name, "Miller");
     program.Type(name, "Xy", false);
