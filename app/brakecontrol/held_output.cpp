@@ -17,7 +17,7 @@ static struct {
 
 static void SendSafeValue(HeldOutput::Kind kind) {
   const SafetyOrders goOut;
-  if (kind == HeldOutput::Brakes) return SendBrakes(0);
+  if (kind == HeldOutput::Brakes) return SendBrakes(0, SendByProgram);
   SendUnitParameter(CMD_THR1, 0);
 }
 

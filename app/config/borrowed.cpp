@@ -48,7 +48,7 @@ static void RecallLoans() {
 static void SendLoan(int key, float value) {
   const QScopedValueRollback sending(parameterBeingSent, key);
   const SafetyOrders goOut;
-  SendUnitParameter(key, value);
+  SendByProgram(key, value);
 }
 
 static void Return(int key) {

@@ -9,6 +9,7 @@
 #include "app/config/hooks.h"
 #include "app/config/number_text.h"
 #include "app/config/profile_tuning.h"
+#include "app/config/run_windows.h"
 #include "app/config/settings_catalogue.h"
 #include "app/config/unit_parameters.h"
 #include "app/services/services.h"
@@ -300,7 +301,7 @@ void MatchUnitWithProfile() {
   for (const auto& [key, value] : wanted) {
     if (!EngineControl) return;
     if (std::abs(GetUnitParameter(key) - value) < EngineControl->ReadConfig(CFG_GET_ACCURACY, key)) continue;
-    SendUnitParameter(key, value);
+    SendByProgram(key, value);
     LetSlowUnitFollow();
   }
 }
@@ -348,6 +349,13 @@ void SendDynoProfileToUnit() {
     const bool isThere = EngineControl->ReadConfig(CFG_GET_IS_CONFIG, key) <= float(model);
     if (isThere && HasUnitParameter(key)) SendUnitParameter(key, GetUnitParameter(key));
   }
+}
+
+bool ChooseDynoProfile(int profile) {
+  if (!IsBenchFreeFor("another profile")) return false;
+  LoadDynoProfile(profile);
+  SendDynoProfileToUnit();
+  return true;
 }
 
 int AddDynoProfile(int copyOf) {

@@ -14,6 +14,7 @@ void FillDynoProfileCombo(QComboBox* combo);  // combo may be null: reads the nu
 int LoadDynoProfile(int profile = 0);  // selects it; answers its number
 void SaveDynoProfile(int profile = 0);
 void SendDynoProfileToUnit();
+bool ChooseDynoProfile(int profile);  // for program and unit; false while somebody has the bench
 // At a connection, once the parameters are agreed: the unit gets the profile's calibration, gear ratio, drive mode and
 // prescaler where its own differ. A calibration that the profile lacks is the unit's. Runs events.
 void MatchUnitWithProfile();

@@ -8,7 +8,7 @@ namespace app {
 
 ParameterField::ParameterField(int key) : key(key) {
   binding = {[key] { return HasUnitParameter(key) ? GetUnitParameter(key) : missingNumber; },
-             [key](double value) { SendUnitParameter(key, float(value)); }};
+             [key](double value) { SendByHand(key, float(value)); }};
   if (EngineControl) decimals = int(EngineControl->ReadConfig(shared::CFG_GET_DECS, key));
 }
 

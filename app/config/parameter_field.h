@@ -5,7 +5,7 @@
 // A number field for a parameter of the unit:
 //   {"KP", txtP = ParameterBox("txtP", CMD_KP, [this] { SaveProfile(); })}
 //   void UpdateSettings(int& key, float& value) override { EchoParameter(this, key, value); }
-// An edit goes out by SendUnitParameter, with the limits and decimals of the key. An echo is shown and never sent back.
+// An edit goes out by SendByHand, with the limits and decimals of the key. An echo is shown and never sent back.
 namespace app {
 
 class ParameterField : public NumberField {

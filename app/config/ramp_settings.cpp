@@ -1,5 +1,7 @@
 #include "app/config/ramp_settings.h"
 
+#include <algorithm>
+
 #include "app/config/borrowed.h"
 #include "app/config/config_values.h"
 #include "app/config/number_text.h"
@@ -117,30 +119,31 @@ void BuildRampMap() {
   Config.RampRate = Point(MAP_RAMP_SLOPE, 0);
 }
 
-void SendRampToUnit() {
+void SendRampToUnit(UnitSender send) {
   const bool reversed = int(EngineControl->RecCtrl(CTRL_stopmode)) == SM_STOP_REVERSED;
-  SendUnitParameter(CMD_MIN_RPM, float(reversed ? Config.RampEndRpm : Config.RampStartRpm));
-  SendUnitParameter(CMD_MAX_RPM, float(reversed ? Config.RampStartRpm : Config.RampEndRpm));
+  send(CMD_MIN_RPM, float(reversed ? Config.RampEndRpm : Config.RampStartRpm));
+  send(CMD_MAX_RPM, float(reversed ? Config.RampStartRpm : Config.RampEndRpm));
   BuildRampMap();
-  SendUnitParameter(CMD_RAMP_RATE, Config.RampRate);  // limits it
+  if (Config.MaxRampRate > 0) Config.RampRate = std::min(Config.RampRate, Config.MaxRampRate);
+  send(CMD_RAMP_RATE, Config.RampRate);
 }
 
-void SendTestModeToUnit() {
+void SendTestModeToUnit(UnitSender send) {
   const int mode = Config.TestTypeMode;
   EngineControl->RecCtrl(CTRL_test_mode, float(mode));
   if (mode != TM_STEP_TEST) lentSpeedLimits.GiveBack();
   if (Config.SteadyTarget == 0) {  // told to hold 0, the brake would stall the engine
-    SendUnitParameter(CMD_MODE, TM_INERTIAL);
+    send(CMD_MODE, TM_INERTIAL);
     return;
   }
   if ((mode == TM_STEADY || mode == TM_STEP_TEST) && Config.ConfigureSteady) {
-    SendUnitParameter(CMD_MIN_RPM, 0);
-    SendUnitParameter(CMD_MAX_RPM, 0);
+    send(CMD_MIN_RPM, 0);
+    send(CMD_MAX_RPM, 0);
   }
-  if (mode == TM_RAMP || mode == TM_ROAD_SIMUL) SendRampToUnit();
-  SendUnitParameter(CMD_RAMP_OFF_THRES, 0);
-  SendUnitParameter(CMD_PID_TARGET, float(Config.SteadyTarget));
-  SendUnitParameter(CMD_MODE, TM_STEADY);
+  if (mode == TM_RAMP || mode == TM_ROAD_SIMUL) SendRampToUnit(send);
+  send(CMD_RAMP_OFF_THRES, 0);
+  send(CMD_PID_TARGET, float(Config.SteadyTarget));
+  send(CMD_MODE, TM_STEADY);
 }
 
 }  // namespace app

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "app/config/unit_parameters.h"
+
 // How the next run is controlled: test mode, target, ramp, automatic start and stop.
 namespace app {
 
@@ -11,8 +13,8 @@ void SaveRampSettings();
 // CMD_MIN_RPM or CMD_MAX_RPM of a step test or sequence. The unit has its own back for the next test.
 void LendSpeedLimit(int parameter, float value);
 
-void BuildRampMap();        // speeds and slopes of the advanced ramp, and RampRate; nothing while it is off
-void SendRampToUnit();      // speed range and rate
-void SendTestModeToUnit();  // test mode of the next run, with its target or ramp
+void BuildRampMap();  // speeds and slopes of the advanced ramp, and RampRate; nothing while it is off
+void SendRampToUnit(UnitSender send = SendUnlessTaken);      // speed range and rate
+void SendTestModeToUnit(UnitSender send = SendUnlessTaken);  // test mode of the next run, with its target or ramp
 
 }  // namespace app

@@ -1,5 +1,6 @@
 #include "app/config/run_windows.h"
 
+#include "app/config/hooks.h"
 #include "app/services/services.h"
 #include "shared/rec_ctrl.h"
 
@@ -12,7 +13,18 @@ TestSetupWindow* OpenTestSetup() {
 }
 
 bool RunHasBench() {
-  return RunState() > shared::WM_GAUGES || RecCtrlInt(shared::CTRL_datarec) != 0 || SequencerState.SequencerRunning;
+  return RunState() > shared::WM_RATIO || RecCtrlInt(shared::CTRL_datarec) != 0 || SequencerState.SequencerRunning ||
+         hooks::IsDriveCycleRunning();
+}
+
+bool IsBenchTaken() {
+  return RunHasBench() || hooks::HoldsDriver();
+}
+
+bool IsBenchFreeFor(const QString& wish) {
+  const bool isTaken = IsBenchTaken();
+  if (isTaken && MainWindow.estado) MainWindow.estado->Text("comment", "The bench is in use: not now " + wish);
+  return !isTaken;
 }
 
 }  // namespace app

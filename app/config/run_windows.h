@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QString>
 #include <cstdint>
 
 // The windows and states of a run, for the areas that lie below them.
@@ -60,6 +61,8 @@ struct SequencerFlags {
 };
 extern SequencerFlags SequencerState;
 
-bool RunHasBench();  // from the Start that leaves the gauges to the end of the recording, or a sequence
+bool RunHasBench();   // from its steady phase or start lights to the end of the recording; a sequence or a drive cycle
+bool IsBenchTaken();  // the same, or the brake holds a driver
+bool IsBenchFreeFor(const QString& wish);  // else the status bar says so: a message box would take Esc away from him
 
 }  // namespace app

@@ -3,10 +3,11 @@
 #include <QString>
 #include <span>
 
-// The parameters of the unit: one way out, and one order in which the windows learn of them (unit_window.h).
+// The parameters of the unit: three ways out, and one order in which the windows learn of them (unit_window.h).
 namespace app {
 
-// Limits, tells, keeps and sends a parameter, and gives it as text. The value is corrected in place. While the
+// Limits, tells, keeps and sends a parameter, and gives it as text. The value is corrected in place. While somebody has
+// the bench, nothing that the brake goes by leaves here: value, text and windows show what holds. While the
 // configuration is being loaded nothing happens, and the text is empty.
 QString SendUnitParameter(int key, float& value, bool doNotCache = false);
 inline QString SendUnitParameter(int key, const float& value, bool doNotCache = false) {
@@ -14,12 +15,19 @@ inline QString SendUnitParameter(int key, const float& value, bool doNotCache = 
   return SendUnitParameter(key, sent, doNotCache);
 }
 
-// For all that runs by itself: a run, its lights, a step test, a sequence. Here alone the program opens the throttle,
-// and only while hooks::MayOpenThrottle says so; the operator's own hand sends it directly.
+// For whoever has the bench: a run, a sequence, a drive cycle, the brake after them, an alarm. Here alone the program
+// opens the throttle, and only while hooks::MayOpenThrottle says so.
 void SendByProgram(int key, float value);
 
+// For the operator, on a control that names what it moves. Speeds are reckoned as before while somebody has the bench.
+void SendByHand(int key, float value);
+
+// What several of them order goes out on the way of whoever asks for it.
+using UnitSender = void (*)(int key, float value);
+void SendUnlessTaken(int key, float value);  // SendUnitParameter
+
 std::span<const int> BrakesInUse();  // their keys: two axles, or the four hubs of the unit
-void SendBrakes(float percent);      // to all of them, or one would keep what it had
+void SendBrakes(float percent, UnitSender send = SendUnlessTaken);  // to all of them, or one would keep what it had
 
 // The PC's value of a parameter, at most 100000, and unsetParameter while it has none. Setting it sends nothing; the
 // value is corrected in place.

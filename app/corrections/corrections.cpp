@@ -65,6 +65,7 @@ bool CloseRoadSimulation() {
 }
 
 void ConnectCorrections() {
+  hooks::IsDriveCycleRunning = IsDriveCycleRunning;
   hooks::UpdateProfile = [] {
     if (auto* window = Loaded<frmRoadSimul>()) window->ShowRoad();
     if (auto* window = Loaded<frmCorrections>()) window->UpdateProfile();

@@ -28,10 +28,6 @@ static bool IsTechnician() {
 static bool HasController() {
   return EngineControl->RecCtrl(CTRL_last_qvx_device) > float(DEVICE_QV1);
 }
-// Another set-up would free the brake under a vehicle that drives.
-bool MayChangeSetup() {
-  return !RunHasBench() && !IsDriveCycleRunning();
-}
 
 struct Rule {
   const char* commands;  // menu entries and buttons by name
@@ -45,7 +41,7 @@ static const Rule rules[] = {
      "mnCompareChTests mnRemoveTest mnRemoveCh mnRemoveAll mnInvertLoadCells mnRecalculateRPM mnRemoveHiddenTests "
      "mnSavePic mnExportRawData mnExportHPsummary mnSendTestFile mnProperties mnShowHideAll mnRestoreBackup",
      Rule::Usable, HasTests},
-    {"mnImportTestSetup", Rule::Usable, MayChangeSetup},
+    {"mnImportTestSetup", Rule::Usable, [] { return !RunHasBench(); }},
     {"mnRestoreBackup", Rule::Usable, [] { return HasBackup(EngineControl->TestSelCUR()); }},
     {"mnRelays mnPIDmonitor mnSequencer mnLoadCell mnOpenRemote", Rule::Usable, HasController},
     {"mnRoadSimul", Rule::Usable, [] { return !UnitConnected || EngineControl->RecCtrl(CTRL_has_brakes) != 0; }},
@@ -101,7 +97,7 @@ void Commands::Update() {
     menu->menuAction()->setVisible(hasEntry);
     menu->menuAction()->setEnabled(!isRecording);
   }
-  window.cmbProfiles->setEnabled(MayChangeSetup());
+  window.cmbProfiles->setEnabled(!RunHasBench());
   window.fraRelay->setEnabled(HasController());
   TidySeparators();
   ShowStates();

@@ -6,7 +6,6 @@ namespace app {
 
 class frmMain;
 
-bool MayChangeSetup();                    // no run, sequence or drive cycle has the bench
 bool CanUseCommand(const QString& name);  // now, also when the access level hides it
 
 // The menus and the toolbar. One table says when a command is there and when it can be used.

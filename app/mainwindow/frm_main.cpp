@@ -121,9 +121,7 @@ frmMain::frmMain() : Form("frmMain", "Torvane") {
   menuBar = findChild<QMenuBar*>();
   cmbProfiles->setParent(this);
   connect(cmbProfiles, &QComboBox::activated, this, [this](int profile) {
-    if (!MayChangeSetup()) return FillDynoProfileCombo(cmbProfiles);
-    LoadDynoProfile(profile + 1);
-    SendDynoProfileToUnit();
+    if (!ChooseDynoProfile(profile + 1)) return FillDynoProfileCombo(cmbProfiles);
     RefreshAvailableChannels();  // other rollers may be in use
     UpdateAll(shared::HPC_NONE, -1);
     ReloadTestSetup();

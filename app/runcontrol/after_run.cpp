@@ -23,12 +23,48 @@ using namespace shared;
 
 bool EndOfTestHold = false;
 
+namespace {
+
+// What else belongs to it.
+struct {
+  enum { No, AwaitsLift, GoesOn } slowDown = No;
+  bool isOfRun = false;            // whose end re-arms the bench and may stop the engine
+  int16_t testType = TM_INERTIAL;  // when it began
+  float speed = 0;                 // that the brake has held last, in engine rpm
+} hold;
+
+constexpr int restFrames = 50;
+int idleFrames = restFrames;  // since the brake has worked; without frames nobody knows
+
+}  // namespace
+
 void KeepEmergencyBrake(bool on) {
   EngineControl->Core().link->KeepEmergencyBrake(on);
 }
 
 bool IsEmergencyBraked() {
   return EngineControl->Core().link->IsEmergencyBraked();
+}
+
+// --- The brake -------------------------------------------------------------------------------------------------------
+
+static int BrakeMode() {
+  return int(UnitParameterOr(CMD_MODE, TM_INERTIAL));
+}
+
+static float BrakeOutput() {
+  return EngineControl->ChValue(CH_ROLLER_M) > 0 ? EngineControl->Core().link->BrakeOutput() : 0;
+}
+
+// A strong one holds an engine with a few per cent, and a controlled one pauses now and then.
+static bool BrakeWorks() {
+  const int mode = BrakeMode();
+  const bool isSpeedHeld = mode == TM_STEADY || mode == TM_RAMP || mode == TM_ROAD_SIMUL;
+  return mode > TM_INERTIAL && (idleFrames < restFrames || (isSpeedHeld && UnitParameterOr(CMD_THR1, 0) > 0));
+}
+
+bool HoldsDriver() {
+  return BrakeWorks() || (EndOfTestHold && BrakeMode() > TM_INERTIAL);
 }
 
 // As the unit controls it. None while speed or ratio are unknown: towards any other target it would brake at once.
@@ -39,80 +75,110 @@ static std::optional<float> PresentSpeed() {
 }
 
 static void HoldSpeed(float speed) {
-  Run.heldSpeed = std::round(speed);
-  SendUnitParameter(CMD_PID_TARGET, Run.heldSpeed);
-  SendUnitParameter(CMD_MODE, TM_STEADY);
+  hold.speed = std::round(speed);
+  SendByProgram(CMD_PID_TARGET, hold.speed);
+  SendByProgram(CMD_MODE, TM_STEADY);
 }
 
-static int BrakeMode() {
-  return int(UnitParameterOr(CMD_MODE, TM_INERTIAL));
-}
-
-static float BrakeOutput() {
-  return EngineControl->ChValue(CH_ROLLER_M) > 0 ? EngineControl->Core().link->BrakeOutput() : 0;
-}
-
-void ApplyEndOfTestBrake() {
-  EndOfTestHold = true;
-  const bool isRamp = Config.decel_brake <= 0;
-  const std::optional<float> speed = PresentSpeed();
-  if (isRamp && !speed) return;
-  // Weaker than the brake that holds the driver, it would let him race: it waits until he lifts his foot.
-  Run.awaitsLift = !isRamp && speed && BrakeOutput() > float(Config.decel_brake);
-  if (Run.awaitsLift) return BrakeMode() == TM_STEADY ? void() : HoldSpeed(*speed);
-  Run.isBraked = true;
-  if (!isRamp) {
-    SendBrakes(Config.decel_brake);
-    SendUnitParameter(CMD_MODE, TM_BRAKE);
-    return;
-  }
-  // From the present speed down, without a transition. Towards a limit of the last test it would brake fully.
-  for (const int limit : {CMD_MIN_RPM, CMD_MAX_RPM}) SendUnitParameter(limit, 0);
-  HoldSpeed(*speed);
-  const float transition = EngineControl->RecCtrl(CTRL_ramp_transition_time);
-  EngineControl->RecCtrl(CTRL_ramp_transition_time, 0);
-  if (Config.decel_ramp == 0) Config.decel_ramp = ToInteger(-UnitParameterOr(CMD_RAMP_RATE, 0));
-  Config.decel_ramp = std::min<int16_t>(Config.decel_ramp, -10);
-  SendUnitParameter(CMD_RAMP_RATE, Config.decel_ramp, true);
-  SendUnitParameter(CMD_MODE, TM_RAMP);
-  EngineControl->RecCtrl(CTRL_ramp_transition_time, transition);
-}
-
-void HoldSpeedReached() {
+// A ramp or road would go on, up to the limiter of a driver with his foot down.
+static void HoldSpeedReached() {
   const int mode = BrakeMode();
   if (mode != TM_RAMP && (mode != TM_ROAD_SIMUL || IsRoadSimulationOpen())) return;
   if (const std::optional<float> speed = PresentSpeed()) HoldSpeed(*speed);
 }
 
-void HoldAfterSequence() {
-  const bool isThrottleOpen = UnitParameterOr(CMD_THR1, 0) > 0;  // it needs its brake
-  if (EndOfTestHold || IsEmergencyBraked() || isThrottleOpen) return;
+static void FreeBrake() {
+  SendBrakes(0, SendByProgram);
+  SendByProgram(CMD_MODE, TM_INERTIAL);
+}
+
+// --- The hold begins -------------------------------------------------------------------------------------------------
+
+static void BeginHold(bool isOfRun) {
   EndOfTestHold = true;
-  Run.isBraked = BrakeMode() == TM_BRAKE;
+  hold = {.isOfRun = isOfRun, .testType = Config.TestTypeMode};
+}
+
+void ForgetHold() {
+  EndOfTestHold = false;
+  hold = {};
+}
+
+void FreeBrakeWhenSlow() {
+  if (!EndOfTestHold && !RunHasBench()) BeginHold(false);
+}
+
+void KeepBrakeInHand() {
+  if (!hold.isOfRun) ForgetHold();
+}
+
+// The unit goes on holding him, whoever has had the bench.
+static void HoldWithoutLink(WayOut way) {
+  if (way == WayOut::LinkLost && !EndOfTestHold && HoldsDriver()) BeginHold(false);
+}
+
+void ApplyEndOfTestBrake() {
+  const bool isRamp = Config.decel_brake <= 0;
+  const std::optional<float> speed = PresentSpeed();
+  if (isRamp && !speed) return;
+  // Weaker than the brake that holds the driver, it would let him race: it waits until he lifts his foot.
+  hold.slowDown = !isRamp && speed && BrakeOutput() > float(Config.decel_brake) ? hold.AwaitsLift : hold.GoesOn;
+  if (hold.slowDown == hold.AwaitsLift) return BrakeMode() == TM_STEADY ? void() : HoldSpeed(*speed);
+  if (!isRamp) {
+    SendBrakes(Config.decel_brake, SendByProgram);
+    return SendByProgram(CMD_MODE, TM_BRAKE);
+  }
+  // From the present speed down, without a transition. Towards a limit of the last test it would brake fully.
+  for (const int limit : {CMD_MIN_RPM, CMD_MAX_RPM}) SendByProgram(limit, 0);
+  HoldSpeed(*speed);
+  const float transition = EngineControl->RecCtrl(CTRL_ramp_transition_time);
+  EngineControl->RecCtrl(CTRL_ramp_transition_time, 0);
+  if (Config.decel_ramp == 0) Config.decel_ramp = ToInteger(-UnitParameterOr(CMD_RAMP_RATE, 0));
+  Config.decel_ramp = std::min<int16_t>(Config.decel_ramp, -10);
+  const float ofTests = UnitParameterOr(CMD_RAMP_RATE, 0);
+  SendByProgram(CMD_RAMP_RATE, Config.decel_ramp);
+  SetUnitParameter(CMD_RAMP_RATE, ofTests);
+  SendByProgram(CMD_MODE, TM_RAMP);
+  EngineControl->RecCtrl(CTRL_ramp_transition_time, transition);
+}
+
+void HoldAfterRun() {
+  BeginHold(true);
+  if (IsEmergencyBraked()) return;
+  if (Config.Brake_end_of_test) return ApplyEndOfTestBrake();
+  if (RecCtrl(CTRL_braked_coasting_val) > 0) SendByProgram(CMD_MODE, TM_INERTIAL);
   HoldSpeedReached();
 }
+
+// --- The hold ends ---------------------------------------------------------------------------------------------------
 
 // The bench goes on in the mode of the next test, where that needs one from the beginning.
 static bool ResumeTestMode(bool keepsBrake) {
   const int type = Config.TestTypeMode;
   if ((type == TM_STEADY || type == TM_RAMP) && Config.enable_direct_ratio_mode) {
-    SendTestModeToUnit();
+    SendTestModeToUnit(SendByProgram);
     return true;
   }
   if (type != TM_BRAKE || !keepsBrake) return false;
-  SendUnitParameter(CMD_MODE, TM_BRAKE);
-  SendBrakes(Config.manual_brake_Value);
+  SendByProgram(CMD_MODE, TM_BRAKE);
+  SendBrakes(Config.manual_brake_Value, SendByProgram);
   return true;
 }
 
+void WatchBrake() {
+  ForgetHold();
+  idleFrames = restFrames;
+  OnWayOut(EngineControl, HoldWithoutLink);
+}
+
 void DropEndOfTestHold() {
+  const bool wasOn = EndOfTestHold, slowedDown = hold.slowDown == hold.GoesOn || IsEmergencyBraked();
+  const std::optional<float> speed = PresentSpeed();
+  ForgetHold();
   KeepEmergencyBrake(false);
-  Run.isCalledOff = Run.awaitsLift = false;
-  Run.heldSpeed = 0;
-  const bool wasHeld = std::exchange(EndOfTestHold, false), wasBraked = std::exchange(Run.isBraked, false);
-  if ((!wasHeld && !wasBraked) || ResumeTestMode(true) || !wasBraked) return;
-  SendBrakes(0);
-  SendUnitParameter(CMD_MODE, TM_INERTIAL);
+  if (!wasOn) return;
+  if (BrakeWorks() && speed) return HoldSpeed(*speed);  // his foot may be down
+  if (!ResumeTestMode(true) && slowedDown) FreeBrake();
 }
 
 void RearmAfterRun() {
@@ -126,77 +192,63 @@ void RearmAfterRun() {
   RunState(WM_GAUGES);
 }
 
-static void RestBench() {
+static void RestBench(bool isOfRun, int16_t lastType) {
   if (SequencerState.stop_air_speed) Run.fanStop.Set(SequencerState.time_to_stop_airspeed);
-  const bool hasNextTest = !Run.isCalledOff || IsGaugeFrameOpen();
-  if (hasNextTest && ResumeTestMode(Config.keep_brake_after_test > 0)) return;
+  const bool isChosen = !isOfRun || Config.TestTypeMode != lastType;  // since the last run
+  if ((isOfRun || IsGaugeFrameOpen()) && ResumeTestMode(isChosen || Config.keep_brake_after_test > 0)) return;
   TestSetupWindow* setup = OpenTestSetup();
   if (setup && Config.TestTypeMode == TM_BRAKE) setup->ChooseInertialTest();
-  SendBrakes(0);
   if (setup) setup->ReleaseBrakeSlider();
-  SendUnitParameter(CMD_MODE, TM_INERTIAL);
+  FreeBrake();
 }
 
-static bool BrakesRollers() {
-  return BrakeOutput() > 5;
+static void ReleaseHold() {
+  const auto ended = hold;
+  ForgetHold();
+  KeepEmergencyBrake(false);
+  if (ended.isOfRun && RunState() <= WM_GAUGES) {
+    // Without the gauges a run that is armed by now was armed by the operator.
+    if (RunState() != WM_GAUGES || Config.keep_gauges_open > 0) SetRunStateIdle();
+    if (IsGaugeFrameOpen()) RearmAfterRun();  // else he has closed it meanwhile
+  }
+  RestBench(ended.isOfRun, ended.testType);
+  DecideOnLiveData();
+  EngineControl->Refresh();
+  if (SequencerState.stop_engine && ended.isOfRun) RequestRelayState(RELAY_IGNITION, false);
 }
 
-// At the speed at which the run has ended, which may be a low one.
-static bool HoldsSpeed() {
-  const int mode = BrakeMode();
-  const bool holds = BrakesRollers() || Run.brakeSettles.Left() > 0;
-  return !Run.isBraked && (mode == TM_STEADY || mode == TM_RAMP) && holds;
+// On every frame. The brake goes on as long as it works: at low speed too his foot may still be down.
+static void StepHold(bool isSlow, bool turns) {
+  if (IsEmergencyBraked()) return turns ? void() : ReleaseHold();
+  if (hold.slowDown == hold.AwaitsLift) ApplyEndOfTestBrake();
+  if (hold.slowDown == hold.No) HoldSpeedReached();
+  if (!isSlow) return;
+  if (!BrakeWorks()) return ReleaseHold();
+  const std::optional<float> speed = PresentSpeed();
+  if (BrakeMode() != TM_STEADY && speed) HoldSpeed(*speed);
 }
 
-bool HoldDriver() {
-  if (!EndOfTestHold && BrakesRollers()) EndOfTestHold = Run.isCalledOff = true;
-  return EndOfTestHold;
+void CheckStartRpmReached() {
+  if (!IsSpeedCurrent()) return;
+  const float speed = EngineControl->ChValue(CH_CALC_RPM), start = EngineControl->RecCtrl(CTRL_auto_rpm_ini);
+  const bool turns = EngineControl->ChValue(CH_ROLLER_M) > 0;
+  if (turns && speed <= 0) return;  // the link has just come back, and not all of the values yet
+  idleFrames = BrakeOutput() > 0 ? 0 : idleFrames + 1;
+  if (EndOfTestHold) StepHold(speed < start + (Config.enable_direct_ratio_mode ? 0 : 100), turns);
+  if (!Config.enable_direct_ratio_mode || speed >= start) return;
+  TestSetupWindow* setup = OpenTestSetup();
+  if (setup && setup->OffersUnblock()) setup->SetEnable(true);
 }
 
 bool IsHeldSpeed(float rpm) {
-  return std::abs(rpm - Run.heldSpeed) < 1;
+  return std::abs(rpm - hold.speed) < 1;
 }
 
 bool AwaitsSlowVehicle() {
   return EndOfTestHold && (BrakeMode() > TM_INERTIAL || SequencerState.stop_air_speed || SequencerState.stop_engine);
 }
 
-// The brake of a brake test, or that after a run, has slowed the rollers down: it goes on as one that holds their
-// speed, if a foot is still down.
-static void HoldSlowDriver() {
-  const std::optional<float> speed = PresentSpeed();
-  if (BrakeMode() == TM_INERTIAL || HoldsSpeed() || IsEmergencyBraked() || !BrakesRollers() || !speed) return;
-  Run.isBraked = false;
-  Run.brakeSettles.Set(1);
-  HoldSpeed(*speed);
-}
-
-void CheckStartRpmReached() {
-  if (!IsSpeedCurrent()) return;
-  const float speed = EngineControl->ChValue(CH_CALC_RPM), start = EngineControl->RecCtrl(CTRL_auto_rpm_ini);
-  const bool turns = EngineControl->ChValue(CH_ROLLER_M) > 0, mustStandFirst = turns && IsEmergencyBraked();
-  if (turns && speed <= 0) return;  // the link has just come back, and not all of the values yet
-  if (EndOfTestHold && Run.awaitsLift && !IsEmergencyBraked()) ApplyEndOfTestBrake();
-  // Where the link was lost the run has ended without a speed to hold.
-  if (EndOfTestHold && !Run.isBraked && !IsEmergencyBraked()) HoldSpeedReached();
-  const bool isSlow = speed < start + (Config.enable_direct_ratio_mode ? 0 : 100);
-  if (EndOfTestHold && isSlow) HoldSlowDriver();
-  if (EndOfTestHold && isSlow && !mustStandFirst && !HoldsSpeed()) {
-    EndOfTestHold = Run.awaitsLift = false;
-    // Without the gauges a run that is armed by now was armed by the operator.
-    if (RunState() != WM_GAUGES || Config.keep_gauges_open > 0) SetRunStateIdle();
-    if (IsGaugeFrameOpen()) RearmAfterRun();  // else he has closed it meanwhile
-    RestBench();
-    Run.isBraked = false;
-    KeepEmergencyBrake(false);
-    DecideOnLiveData();
-    EngineControl->Refresh();
-    if (SequencerState.stop_engine && !Run.isCalledOff) RequestRelayState(RELAY_IGNITION, false);
-  }
-  if (!Config.enable_direct_ratio_mode || speed >= start) return;
-  TestSetupWindow* setup = OpenTestSetup();
-  if (setup && setup->OffersUnblock()) setup->SetEnable(true);
-}
+// --- Messages and the fan --------------------------------------------------------------------------------------------
 
 static QStringList untold;
 

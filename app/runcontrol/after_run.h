@@ -8,8 +8,10 @@ namespace app {
 // engine has come below its start speed.
 extern bool EndOfTestHold;
 void CheckStartRpmReached();  // on every data frame
+bool HoldsDriver();           // the brake: freed, the engine would race to its limiter
+void FreeBrakeWhenSlow();     // unless somebody else has the bench by then
+void KeepBrakeInHand();       // the operator has ordered it anew since
 void DropEndOfTestHold();     // the next run begins, maybe before the last one has slowed down
-void HoldAfterSequence();     // one that was broken off: its brake ends as that of a run does
 
 // A message that nobody needs during the run: its box would have the keyboard. None holds up the end of the program.
 void TellAfterRun(const QString& text);

@@ -77,7 +77,6 @@ static bool MayOpenThrottle() {
 void ConnectRunControl() {
   Run = {};
   GaugeFrameMode.clear();
-  EndOfTestHold = false;
   hooks::NextRunState = NextRunState;
   hooks::HandleEscape = HandleEscape;
   hooks::MayOpenThrottle = MayOpenThrottle;
@@ -86,12 +85,14 @@ void ConnectRunControl() {
   hooks::EndTest = EndTest;
   hooks::WarnOfHiddenGauges = WarnOfHiddenGauges;
   hooks::DropEndOfTestHold = DropEndOfTestHold;
-  hooks::IsHeldAfterRun = [] { return EndOfTestHold; };
-  hooks::HoldDriver = HoldDriver;
+  hooks::HoldsDriver = HoldsDriver;
+  hooks::FreeBrakeWhenSlow = FreeBrakeWhenSlow;
+  hooks::KeepBrakeInHand = KeepBrakeInHand;
   hooks::IsHeldSpeed = IsHeldSpeed;
   hooks::AwaitsSlowVehicle = AwaitsSlowVehicle;
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, NoticeRunCalledOff);
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, FollowRunRatio);
+  WatchBrake();
   OnWayOut(EngineControl, CloseThrottle);
   OnWayOut(EngineControl, EndRunWithoutLink);
   OnWayOut(EngineControl, RestoreAutomaticStop);

@@ -67,19 +67,19 @@ bool BeginRecording() {
   const int type = Config.TestTypeMode;
   if (Config.steady_inertia_on) {
     if (IsDirectStartTestType()) {
-      SendUnitParameter(CMD_MODE, float(type));
+      SendByProgram(CMD_MODE, float(type));
       SetUnitParameter(CMD_MODE, TM_STEADY);
     }
   }
   // A script may have left the brake on.
   if (type == TM_INERTIAL && !Config.steady_inertia_on && GetUnitParameter(CMD_MODE) > float(TM_INERTIAL))
-    SendUnitParameter(CMD_MODE, TM_INERTIAL);
+    SendByProgram(CMD_MODE, TM_INERTIAL);
   // The end of the last run, or the ratio window, has freed the brake.
   const bool holdsSpeed = (type == TM_STEADY || type == TM_RAMP) && Config.SteadyTarget > 0;
-  if (holdsSpeed && GetUnitParameter(CMD_MODE) != float(TM_STEADY)) SendTestModeToUnit();
-  if (type == TM_RAMP) SendRampToUnit();
+  if (holdsSpeed && GetUnitParameter(CMD_MODE) != float(TM_STEADY)) SendTestModeToUnit(SendByProgram);
+  if (type == TM_RAMP) SendRampToUnit(SendByProgram);
   if (type == TM_RAMP || type == TM_ROAD_SIMUL || type == TM_BRAKE || type == TM_TORQUE)
-    SendUnitParameter(CMD_MODE, float(type));
+    SendByProgram(CMD_MODE, float(type));
   return StartTest();
 }
 
@@ -151,7 +151,8 @@ bool StartTest() {
     Run.isHalted = false;
     MakeRoomForTest();
   }
-  EndOfTestHold = Run.isCalledOff = Run.isBraked = Run.awaitsLift = Run.isLeadingIn = Run.isJoining = false;
+  ForgetHold();
+  Run.isLeadingIn = Run.isJoining = false;
   Run.fanStop.Clear();
   RecCtrl(CTRL_Pause_Data, 0);
   hooks::HideGauges();
@@ -232,25 +233,11 @@ static void EndPause() {
   hooks::UpdateButtons();
 }
 
-static void SetBrakeAfterTest() {
-  if (IsEmergencyBraked()) {
-    Run.isBraked = true;  // it stands in for the brake after the test, and ends as that does
-  } else if (Config.Brake_end_of_test) {
-    ApplyEndOfTestBrake();
-  } else if (RecCtrl(CTRL_braked_coasting_val) > 0) {
-    SendUnitParameter(CMD_MODE, TM_INERTIAL);
-  } else {
-    HoldSpeedReached();
-  }
-}
-
 static void LeaveBench() {
   TellWayOut(WayOut::RunEnded);
   if (SequencerState.ScriptRunActive) return;
-  EndOfTestHold = true;
-  Run.isCalledOff = false;
   if (SequencerState.sequencer_type != SEQ_SCRIPT && Config.ActiveTestType == TM_SEQUENCER) hooks::StopSequencer();
-  SetBrakeAfterTest();
+  HoldAfterRun();
 }
 
 void EndJoin() {

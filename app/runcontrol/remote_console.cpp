@@ -35,7 +35,7 @@ void RemoteButtonStart() {
 static void StepTarget(int direction) {
   // Most targets travel without a sign: one below 0 would arrive as a higher one.
   const auto step = [direction](int key, float size, float lowest = 0) {
-    SendUnitParameter(key, std::clamp(UnitParameterOr(key, 0) + float(direction) * size, lowest, 1e9F));
+    SendByHand(key, std::clamp(UnitParameterOr(key, 0) + float(direction) * size, lowest, 1e9F));
   };
   switch (int(GetUnitParameter(CMD_MODE))) {
     case TM_STEADY:
@@ -97,7 +97,7 @@ void ReleaseDynoControls() {
   const SafetyOrders goOut;
   const auto pause = [] { platform::Pause(0.05); };
   const auto release = [&](int key) {
-    SendUnitParameter(key, 0);
+    SendByProgram(key, 0);
     pause();
   };
   if (SequencerState.stop_engine) {
@@ -109,7 +109,7 @@ void ReleaseDynoControls() {
   if (SequencerState.stop_air_speed) SendUnitParameter(CMD_AIR_SPEED_TEST, 0);
   pause();
   for (const int brake : BrakesInUse()) release(brake);
-  if (Run.isBraked) release(CMD_MODE);  // nobody would end the slowing down after the last run
+  if (UnitParameterOr(CMD_MODE, 0) > 0) release(CMD_MODE);
 }
 
 }  // namespace app

@@ -17,10 +17,8 @@ namespace app {
 //   isHalted           HaltRuns, lost link, console Esc  Start, StartTest          as isStopped; no open throttle
 //   isLeadingIn        a Start that leaves the gauges    StartTest                 its end is told as RunCalledOff
 //   isJoining          EndTest of a full test            its end, EndJoin          the bench stays as it is
-//   EndOfTestHold      end of a run or fixed profile     below start speed, Start  the brake keeps its mode
-//   isCalledOff        HoldDriver without a run's end    Start, the end of a run   that hold leaves the engine on
-//   awaitsLift         the brake after a run             with EndOfTestHold        it comes when the driver lifts
-//   isBraked           the brake after a run             with EndOfTestHold        clearing it frees the brakes
+//   EndOfTestHold      the end of a run, a brake that    a slow vehicle, Start     the brake keeps its mode
+//                      holds somebody and shall be free                            (after_run.cpp)
 //   KeepEmergencyBrake an alarm                          with EndOfTestHold        no other brake replaces this one
 //   SequencerRunning   StartSequencer                    StopSequencer             Start ends it, nothing else
 //   QuestionOpen()     message boxes, HoldOffRuns        their end                 no run starts, one still ends
@@ -34,12 +32,9 @@ struct RunMemory {
   platform::Deadline nextPress{0};  // until then a press of Start is still the last one
   bool unconnectedStartAsked = false;
   bool isStopped = false, isHalted = false, isRecording = false, isLeadingIn = false;
-  bool isJoining = false, isCalledOff = false;
-  bool isBraked = false, awaitsLift = false;
-  float heldSpeed = 0;     // engine rpm, after the last run
+  bool isJoining = false;
   bool hadGauges = false;  // they stayed open when the recording began
   platform::Deadline fanStop;
-  platform::Deadline brakeSettles;  // until then its output does not tell whether it holds somebody
 };
 extern RunMemory Run;
 
@@ -58,9 +53,9 @@ void NoticeRunCalledOff();  // on every frame too: the engine may fall to idle w
 void EndJoin();           // no test follows the last one at once: its run is over
 void NoticeJoinBroken();  // a question is open, or no test may follow
 
-void ApplyEndOfTestBrake();
-void HoldSpeedReached();  // a ramp or road would go on, up to the limiter of a driver with his foot down
-bool HoldDriver();        // his foot may be down: freed at once, the engine would race to its limiter
+void WatchBrake();    // when the program starts
+void HoldAfterRun();  // the driver's foot may still be down, and the bench has to slow down
+void ForgetHold();    // a recording has set the brake itself
 bool IsHeldSpeed(float rpm);
 bool AwaitsSlowVehicle();  // to switch off what is still on
 void RearmAfterRun();

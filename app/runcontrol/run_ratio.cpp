@@ -73,7 +73,7 @@ void FollowRunRatio() {
   // For the unit's calculated engine speed; never under a brake that is controlled by it, or the set-up's limits.
   const bool isFree = Config.ActiveTestType == TM_INERTIAL &&
                       int(UnitParameterOr(CMD_MODE, TM_INERTIAL)) == TM_INERTIAL && !OpenTestSetup();
-  if (isFree) SendUnitParameter(CMD_RATIO, ratio);
+  if (isFree) SendByProgram(CMD_RATIO, ratio);
 }
 
 // The unit worked it out by the ratio that it had at the time.

@@ -66,7 +66,6 @@ static void LeaveGauges() {
   // The unit still has the last vehicle's ratio. The set-up says what to do: a question would lock the console out.
   if (OpenTestSetup() && AwaitsRatio()) return SetRatioEnabled(RatioUpdate::On);
   if (!IsReadyToStart()) return;
-  DropEndOfTestHold();
 
   if (StartsWithoutLights()) {
     if (Config.TestTypeMode != TM_SEQUENCER) return RunState(WM_START);
@@ -190,6 +189,7 @@ void OnRunStateChanged() {
   if (ProgramClosing || !EngineControl) return;
   if (RunState() > WM_GAUGES && RunState() <= WM_START_PAUSE && !IsRecording()) Run.isLeadingIn = true;
   if (RunState() >= WM_GAUGES && RunState() <= WM_START_PAUSE) YieldToRun();
+  if (RunState() > WM_RATIO && RunState() <= WM_START_PAUSE) DropEndOfTestHold();
   NoticeRunCalledOff();
   switch (RunState()) {
     case WM_GAUGES:

@@ -61,7 +61,7 @@ void SteadyPhase::Begin() {
 }
 
 void SteadyPhase::SendTestMode() {
-  if (std::exchange(resendPending, false)) SendTestModeToUnit();
+  if (std::exchange(resendPending, false)) SendTestModeToUnit(SendByProgram);
   if (!std::exchange(hasThrottle, true)) OpenRunThrottle();
 }
 

@@ -189,7 +189,6 @@ static void RunProfilePhase(int phase) {
       if (IsRecording()) StopRun();
       return SendInOrder({{CMD_PID_TARGET, is.seqEnd}, {CMD_MODE, TM_STEADY}, {CMD_THR1, 0}});
     case ProfileIsOver:
-      EndOfTestHold = true;
       SendInOrder({{CMD_THR1, 0}});
       StopSequencer();
   }
@@ -302,7 +301,7 @@ static void EndSequence(bool endsRecording) {
 void StopSequencer() {
   if (!SequenceGoesOn()) return;
   EndSequence(true);
-  if (sequence) HoldAfterSequence();
+  if (sequence && !IsEmergencyBraked()) FreeBrakeWhenSlow();
 }
 
 bool IsSequencerPaused() {

@@ -31,7 +31,6 @@ class frmRatio : public ProgramWindow, public UnitWindow, public RatioWindow, pu
   void Measure();
   void ShowRatioValue(bool isLive);
   void ShowBrakeBars();
-  void ShowInertialStep();
   void StartInertialStep();
   void StartSteadyStep();
   void StartConfirmStep();

@@ -162,7 +162,7 @@ void frmSpeedCal::Measure() {
 // --- A run through the list ------------------------------------------------------------------------------------------
 
 void frmSpeedCal::StartRun() {
-  if (RunState() > WM_GAUGES || !AskSaveReport()) return;  // it would take the brake from a run
+  if (!AskSaveReport()) return;
   PendingSpeeds = ReadStepList(txtSpeeds->toPlainText());
   SendUnitParameter(CMD_MODE, TM_INERTIAL);
   report = {};

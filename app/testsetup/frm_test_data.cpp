@@ -77,7 +77,7 @@ void frmTestData::LoadAll() {
     const Loading loading(this);
     optTestType.Index(Config.DisableInertialMode && OfferOfTestType(TM_RAMP).enabled ? TM_RAMP : TM_INERTIAL);
   }
-  if (!Config.enable_direct_ratio_mode && !RunHasBench()) FreeBrakeOfLastType();
+  if (!Config.enable_direct_ratio_mode) SendUnitParameter(CMD_MODE, TM_INERTIAL);
   UpdateQVxEnables();
   SetRatioEnabled(RatioUpdate::ShownAgain);
   // It waits for the unit: not while the frame is still putting itself together.
@@ -87,11 +87,11 @@ void frmTestData::LoadAll() {
 void frmTestData::UpdateQVxEnables() {
   LoadDriveModes();
   ArrangeSliders();
-  if (!RunHasBench()) MatchUnitRatio();
+  MatchUnitRatio();
   LoadTestTypeFields();
   ShowThrottleValue(GetUnitParameter(CMD_THR1));
   ShowAirSpeedValue(GetUnitParameter(CMD_AIR_SPEED_TEST));
-  if (Config.TestTypeMode == TM_BRAKE && !RunHasBench()) SendManualBrake();
+  if (Config.TestTypeMode == TM_BRAKE) SendManualBrake();
   LoadStartStop();
   tmrWeather_Timer();
   UpdateWeatherStatus(0);

@@ -192,6 +192,7 @@ class frmTestData : public ProgramWindow,
   QWidget* AfterRunPanel();
   NumberField* LimitBox(const char* name, Limit limit, bool isSpeed);
   void MarkTestType(int type);  // and chooses it, also when it is marked already
+  void MarkStoredTestType();    // a run, or a sequence, keeps its own
   void optTestType_Click(int type);
   void LoadTestTypeFields();
   void ShowTestTypeFrames();

@@ -143,11 +143,12 @@ void frmTestData::ShowStart(const QString& caption, int colour) {
 void frmTestData::MoveBrake() {
   Config.manual_brake_Value = float(vBrake->value());
   if (vBrake->value() >= 1) {
-    if (GetUnitParameter(CMD_MODE) != float(TM_BRAKE)) MarkTestType(TM_BRAKE);
-    return SendManualBrake();
+    if (GetUnitParameter(CMD_MODE) != float(TM_BRAKE)) SendByHand(CMD_MODE, TM_BRAKE);
+    SendManualBrake(SendByHand);
+    return ChooseTestType(TM_BRAKE);
   }
-  if (!Config.DisableInertialMode) ChooseInertialTest();
-  SendUnitParameter(CMD_MODE, TM_INERTIAL);
+  if (!Config.DisableInertialMode) ChooseTestType(TM_INERTIAL);
+  SendByHand(CMD_MODE, TM_INERTIAL);
   lblBRK->setText("0 %");
 }
 

@@ -132,7 +132,6 @@ void frmTestData::StoreRatio(float ratio) {
 
 void frmTestData::TestRatioNow() {
   ChooseFixedRatio();
-  RecCtrl(CTRL_waiting, WM_RATIO);  // the run opens the window
   ShowRatioWindow(false);
 }
 
@@ -162,7 +161,7 @@ void frmTestData::tmrRatio_Timer() {
   ForeColour(lblCalcRatio, isHeld ? 0x00FF00 : 0);
   // Until the rollers have turned there is no ratio, and the unit keeps the one that it has.
   if (updates && Bench.GearRatio > unknownRatio) {
-    SendUnitParameter(CMD_RATIO, std::min(Bench.GearRatio, highestRatio));
+    SendByProgram(CMD_RATIO, std::min(Bench.GearRatio, highestRatio));
     lblGearVal->setText(NumberOrDash(EngineControl->ChValue(CH_CURRENT_GEAR), 0));
   }
   if (!IsRpmMeasured()) {

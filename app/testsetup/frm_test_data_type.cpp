@@ -18,7 +18,7 @@ using namespace shared;
 // --- The picture -----------------------------------------------------------------------------------------------------
 
 static NumberBinding SentAs(int key) {
-  return {{}, [key](double value) { SendUnitParameter(key, float(value)); }};
+  return {{}, [key](double value) { SendByHand(key, float(value)); }};
 }
 
 Layout frmTestData::TestTypePage() {
@@ -48,9 +48,8 @@ QWidget* frmTestData::TestTypePanel() {
     return optTestType.Add(type, Option(At("optTestType", type), caption));
   };
   optTestType.chosen = [this](int type) {
-    if (cargando || !RunHasBench()) return optTestType_Click(type);
-    const Loading loading(this);  // a run, or a sequence, keeps its own mode: without its brake the engine would race
-    optTestType.Index(StoredTestType());
+    if (cargando) return;
+    RunHasBench() ? MarkStoredTestType() : optTestType_Click(type);
   };
   const auto key = [](const char* name) { return Label({}, name, Fore{colours::offline}); };
   return picTestTypes = Panel("picTestTypes", Fields{{option(TM_INERTIAL, "Inertial"), key("(F6)")},
@@ -261,13 +260,18 @@ void frmTestData::MarkTestType(int type) {
   optTestType_Click(type);
 }
 
+void frmTestData::MarkStoredTestType() {
+  const Loading loading(this);
+  optTestType.Index(StoredTestType());
+}
+
 void frmTestData::ChooseInertialTest() {
   if (optTestType.Index() != TM_INERTIAL) MarkTestType(TM_INERTIAL);
 }
 
 void frmTestData::ChooseTestType(int type) {
   const bool isOffered = type >= 0 && type < testTypeCount && OfferOfTestType(type).enabled;
-  if (isOffered && optTestType.Index() != type) MarkTestType(type);
+  if (isOffered && optTestType.Index() != type) optTestType.Index(type);
 }
 
 void frmTestData::optTestType_Click(int type) {
@@ -297,8 +301,7 @@ void frmTestData::LoadTestTypeFields() {
   ShowSequenceFileName();
   LoadStepTestData();
   if (RunHasBench()) {
-    const Loading loading(this);
-    optTestType.Index(StoredTestType());
+    MarkStoredTestType();
   } else if (ConnectionState > LINK_CONNECTING) {
     MarkTestType(StoredTestType());
   }
@@ -439,7 +442,7 @@ void frmTestData::StoreLimit(Limit limit, bool isSpeed, float value) {
   RecalcRampTimeRate();
   SaveAutoStartSettings();
   if (limit == Limit::Steady && Config.enable_direct_ratio_mode) {
-    SendUnitParameter(CMD_PID_TARGET, LimitIn(RAM_ENGINE, limit));
+    SendByHand(CMD_PID_TARGET, LimitIn(RAM_ENGINE, limit));
   }
   RefreshRampUnitFields();
 }
@@ -456,10 +459,10 @@ void frmTestData::TakeSteadyTarget(float rpm) {
 }
 
 void frmTestData::HoldTarget(float rpm) {
-  if (GetUnitParameter(CMD_MODE) != float(TM_STEADY)) SendUnitParameter(CMD_MODE, TM_STEADY);
   SetRampMasterUnit(RAM_ENGINE);
   TakeSteadyTarget(rpm);
-  SendUnitParameter(CMD_PID_TARGET, rpm);
+  SendByHand(CMD_PID_TARGET, rpm);  // first: a brake that is free now would go to the last one
+  if (GetUnitParameter(CMD_MODE) != float(TM_STEADY)) SendByHand(CMD_MODE, TM_STEADY);
 }
 
 // --- Step test and sequencer -----------------------------------------------------------------------------------------

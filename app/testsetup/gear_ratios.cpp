@@ -39,10 +39,10 @@ void UpdateCurrentGear(float ratio) {
 }
 
 void TakeFixedRatio(float ratio) {
-  Bench.GearRatio = std::min(ratio, highestRatio);
-  SetFixedRatio(Bench.GearRatio);
+  ratio = std::min(ratio, highestRatio);
+  if (RecCtrl(CTRL_has_commands) != 0) SendUnitParameter(CMD_RATIO, ratio);  // the one that holds, if somebody is held
+  SetFixedRatio(Bench.GearRatio = ratio);
   SaveDynoProfile();
-  if (RecCtrl(CTRL_has_commands) != 0) SendUnitParameter(CMD_RATIO, float(Bench.GearRatio));
 }
 
 double ParseGearRatio(QString text) {

@@ -18,17 +18,15 @@ static struct {
   bool isFirstLink = true;
 } Hand;
 
-static std::vector<int> HandKeys(bool withBrake = true) {
-  std::vector<int> keys = {CMD_THR1};
-  if (!withBrake) return keys;
-  keys.push_back(CMD_MODE);
+static std::vector<int> HandKeys() {
+  std::vector<int> keys = {CMD_THR1, CMD_MODE};
   keys.insert(keys.end(), BrakesInUse().begin(), BrakesInUse().end());
   return keys;
 }
 
 void OpenThrottleByHand(float percent) {
   Config.current_thr_on_Value = percent;
-  SendUnitParameter(CMD_THR1, percent);
+  SendByHand(CMD_THR1, percent);
 }
 
 void RunFanByHand(float percent) {
@@ -37,26 +35,26 @@ void RunFanByHand(float percent) {
   SendUnitParameter(CMD_AIR_SPEED_TEST, percent);
 }
 
-void SendManualBrake() {
-  SendBrakes(Config.manual_brake_Value);
+void SendManualBrake(UnitSender send) {
+  SendBrakes(Config.manual_brake_Value, send);
 }
 
 static bool IsHandKeyOn(int key) {
   return GetUnitParameter(key) > 0;
 }
 
-void ReleaseHandControls(bool forGood) {
-  for (const int key : HandKeys(forGood || !hooks::HoldDriver())) {
-    if (IsHandKeyOn(key)) SendUnitParameter(key, 0);
+void ReleaseHandControls(UnitSender send) {
+  for (const int key : HandKeys()) {
+    if (IsHandKeyOn(key)) send(key, 0);
   }
   if (std::exchange(Hand.runsFan, false)) SendUnitParameter(CMD_AIR_SPEED_TEST, 0);
 }
 
 // What was sent without a link never arrived. False when nothing was on.
-static bool RepeatLostRelease(bool forGood = false) {
+static bool RepeatLostRelease(UnitSender send = SendUnlessTaken) {
   if (!std::exchange(Hand.wereOn, false)) return false;
-  for (const int key : HandKeys(forGood || !hooks::HoldDriver())) SendUnitParameter(key, 0);
-  ReleaseHandControls(forGood);
+  for (const int key : HandKeys()) send(key, 0);
+  ReleaseHandControls(send);
   return true;
 }
 
@@ -64,20 +62,19 @@ static bool RepeatLostRelease(bool forGood = false) {
 static void EndSteadyPhase() {
   const auto mode = int(GetUnitParameter(CMD_MODE));
   const bool holdsSpeed = mode == TM_STEADY || mode == TM_RAMP;
-  if (holdsSpeed && !Config.enable_direct_ratio_mode && !hooks::HoldDriver()) SendUnitParameter(CMD_MODE, TM_INERTIAL);
+  if (holdsSpeed && !Config.enable_direct_ratio_mode) SendUnitParameter(CMD_MODE, TM_INERTIAL);
 }
 
 static void RestHandControls(WayOut way) {
   frmTestData* window = platform::Loaded<frmTestData>();
   if (way == WayOut::RunCalledOff) window ? EndSteadyPhase() : ReleaseHandControls();
   if (way == WayOut::LinkLost && UnitConnected) {
-    hooks::HoldDriver();  // as long as his speed is known
     Hand.wereOn = Hand.wereOn || Hand.runsFan || std::ranges::any_of(HandKeys(), IsHandKeyOn);
     if (window && Config.TestTypeMode == TM_BRAKE) window->ChooseInertialTest();  // or it would brake again unasked
   }
   if (way == WayOut::ProgramEnds) {
-    ReleaseHandControls(true);
-    RepeatLostRelease(true);  // the link may be coming back, and the unit hears us already
+    ReleaseHandControls(SendByProgram);
+    RepeatLostRelease(SendByProgram);  // the link may be coming back, and the unit hears us already
   }
   if (way != WayOut::LinkBack) return;
   // The program may last have ended without a link, or been killed, while anything was on.

@@ -7,10 +7,10 @@ namespace app {
 
 void OpenThrottleByHand(float percent);
 void RunFanByHand(float percent);
-void SendManualBrake();  // Config.manual_brake_Value, to every axle
+void SendManualBrake(UnitSender send = SendUnlessTaken);  // Config.manual_brake_Value, to every axle
 
-// Those that are on: the window closes, and no run takes them over. Only for good is a driver let go who is held.
-void ReleaseHandControls(bool forGood = false);
+// Those that are on: the window closes, and no run takes them over.
+void ReleaseHandControls(UnitSender send = SendUnlessTaken);
 void WatchHandControls();  // from the start of the program on: they rest after a lost link, and at its end
 
 }  // namespace app

@@ -135,7 +135,7 @@ void ApplyRampDirection() {
   RecalcRampTimeRate();
   if (Config.TestTypeMode == TM_RAMP) {
     SendUnitParameter(CMD_PID_TARGET, WholeRpm(Limit::Start));
-    SendUnitParameter(CMD_RAMP_RATE, Config.RampRate);
+    SendUnitParameter(CMD_RAMP_RATE, float(Config.RampRate));
   }
   SaveAutoStartSettings();
 }

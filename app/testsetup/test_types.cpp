@@ -89,18 +89,8 @@ static void ApplyStartStopForTestType() {
   SendRampToUnit();
 }
 
-// After a run, or a target that was chosen by hand, it may hold an engine whose throttle is open: that would race. Who
-// ends the hold frees the brake.
-static bool KeepsBrake() {
-  if (hooks::IsHeldAfterRun()) return true;
-  const auto mode = int(GetUnitParameter(CMD_MODE));
-  if ((mode != TM_STEADY && mode != TM_RAMP) || !hooks::HoldDriver()) return false;
-  if (GetUnitParameter(CMD_THR1) > 0) SendUnitParameter(CMD_THR1, 0);
-  return true;
-}
-
-void FreeBrakeOfLastType() {
-  if (!KeepsBrake()) SendUnitParameter(CMD_MODE, TM_INERTIAL);
+static void FreeBrakeOfLastType() {
+  SendUnitParameter(CMD_MODE, TM_INERTIAL);
 }
 
 static void SendChosenType(int type) {
@@ -123,7 +113,6 @@ static void SendChosenType(int type) {
       return FreeBrakeOfLastType();
     case TM_RAMP:
     case TM_ROAD_SIMUL:
-      if (!isDirect && KeepsBrake()) return;  // the start sends it again
       SendRampToUnit();
       // Only a ramp has sent its target by now: the brake must not hold one that is left over.
       if (isDirect && type == TM_ROAD_SIMUL) SendUnitParameter(CMD_PID_TARGET, float(Config.RampStartRpm));
@@ -153,7 +142,10 @@ void ChooseTestType(int type) {
   ApplyStartStopForTestType();
   if (type == TM_INERTIAL && IsRpmMeasured()) SetRatioEnabled(RatioUpdate::On);
   if (type != TM_INERTIAL && Config.enable_direct_ratio_mode) SetRatioEnabled(RatioUpdate::Off);
-  if (type == TM_BRAKE || type == TM_TORQUE) hooks::DropEndOfTestHold();  // these have the brake at once
+  // A speed that is held by hand goes down first, with a closed throttle.
+  if (hooks::HoldsDriver() && GetUnitParameter(CMD_THR1) > 0) SendUnitParameter(CMD_THR1, 0);
+  const bool hasBrakeAtOnce = type == TM_BRAKE || type == TM_TORQUE;
+  if (hasBrakeAtOnce && !IsBenchTaken()) hooks::DropEndOfTestHold();
   SendChosenType(type);
 }
 

@@ -45,7 +45,7 @@ void ReapplyDriveMode(QWidget* window) {
 }
 
 void ShowRatioWindow(bool ratio_go_next) {
-  if (RunHasBench() && RunState() != shared::WM_RATIO) return;  // it would take the brake from the run
+  if (RunHasBench()) return;
   ShowFormSafe<frmRatio>();
   if (auto* window = Loaded<frmRatio>()) window->ratio_go_next = ratio_go_next;
 }

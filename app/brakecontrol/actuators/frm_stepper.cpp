@@ -73,9 +73,10 @@ void frmStepper::ApplyRange() {
 // The output counts in per cent of the travel.
 void frmStepper::MoveValve() {
   if (cargando) return;
+  if (GetUnitParameter(CMD_MODE) != float(TM_BRAKE)) SendUnitParameter(CMD_MODE, float(TM_BRAKE));
+  if (GetUnitParameter(CMD_MODE) != float(TM_BRAKE)) return ShowValveClosed();  // somebody else has the brake
   valve.Hold();
-  if (ToInteger(GetUnitParameter(CMD_MODE)) != TM_BRAKE) SendUnitParameter(CMD_MODE, float(TM_BRAKE));
-  SendUnitParameter(CMD_BRAKE1, float(vscr->value()) * 100 / float(vscr->maximum()));
+  SendByHand(CMD_BRAKE1, float(vscr->value()) * 100 / float(vscr->maximum()));
 }
 
 void frmStepper::ShowValveClosed() {

@@ -93,7 +93,7 @@ void frmThrottle::KeyDown(int& key, int shift) {
 
 void frmThrottle::CommandThrottle(float percent) {
   throttle.Hold();
-  SendUnitParameter(CMD_THR1, percent);
+  SendByHand(CMD_THR1, percent);
 }
 
 void frmThrottle::ChooseMode(int mode) {
@@ -112,9 +112,10 @@ double frmThrottle::InputVoltage() const {
 }
 
 void frmThrottle::StartTune() {
-  if (RunHasBench() || !hooks::MayOpenThrottle()) {
+  if (!IsBenchFreeFor("a self-tune")) return;
+  if (!hooks::MayOpenThrottle()) {
     ForeColour(lblTuneResult, colours::warning);
-    return lblTuneResult->setText(RunHasBench() ? "No self-tune during a run." : "An alarm keeps the throttle closed.");
+    return lblTuneResult->setText("An alarm keeps the throttle closed.");
   }
   if (ConnectionState == LINK_STOPPED) {
     TellUnit('R');

@@ -10,11 +10,7 @@ using namespace shared;
 
 void HubBrakeTest::TestBrake(int hub) {
   if (!orders.empty()) return;
-  if (RunHasBench()) {
-    // No message box: it would take Esc away from the run.
-    if (MainWindow.estado) MainWindow.estado->Text("comment", "No brake test during a run.");
-    return;
-  }
+  if (!IsBenchFreeFor("a brake test")) return;
   const float left = hub % 2 == 0 ? 100 : 0;
   orders = {{CMD_MODE, TM_INERTIAL, true},  {CMD_DRIVE_MODE, float(hub < 2 ? WD_HUB2_FRONT : WD_HUB2_REAR)},
             {CMD_MODE, TM_BRAKE, true},     {CMD_BRAKE1, left},
@@ -31,7 +27,7 @@ void HubBrakeTest::SendOrders() {
     if (order.key == CMD_DRIVE_MODE) {
       borrowed.Parameter(order.key, order.value);
     } else {
-      SendUnitParameter(order.key, order.value);
+      SendByProgram(order.key, order.value);
     }
     if (order.pauseAfter) return pause.start();
   }

@@ -48,7 +48,7 @@ static QString ProfileSection() {
 
 // The engine has been sending values of its own.
 static void SendPlainValue(int key) {
-  if (HasUnitParameter(key)) SendUnitParameter(key, GetUnitParameter(key));
+  if (HasUnitParameter(key)) SendByHand(key, GetUnitParameter(key));
 }
 
 static void RefreshMapButtons() {

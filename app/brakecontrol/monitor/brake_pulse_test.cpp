@@ -10,10 +10,7 @@ using namespace shared;
 
 void BrakePulseTest::Start(float pulseLevel, float pulseSeconds) {
   if (IsRunning()) return;
-  if (RunHasBench()) {
-    report.clear();
-    return Report("No brake test during a run.\n");
-  }
+  if (!IsBenchFreeFor("a brake test")) return;
   level = pulseLevel;
   seconds = pulseSeconds;
   supplies = {};
@@ -23,14 +20,14 @@ void BrakePulseTest::Start(float pulseLevel, float pulseSeconds) {
   timer.start();
   brakes.Hold();
   Report(QString(level > 50 ? "Brake Test (100%)" : "Connection Test (short pulse)") + '\n' + QString(33, '-') + '\n');
-  SendUnitParameter(CMD_MODE, float(TM_BRAKE));
+  SendByProgram(CMD_MODE, float(TM_BRAKE));
 }
 
 void BrakePulseTest::Tick() {
   if (!pulseStart.Passed()) return;
   if (!pulseEnd.IsSet()) {
     pulseEnd.Set(seconds);
-    SendBrakes(float(level));
+    SendBrakes(float(level), SendByProgram);
     Report(PlainNumber(level) + "% pulse sent\n");
   }
   for (int key = CH_CAN_VRX1; Supply & supply : supplies) {

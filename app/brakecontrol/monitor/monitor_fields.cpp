@@ -114,11 +114,11 @@ Layout frmPIDMonitor::RoadPage() {
 // The field then shows what was sent, which the unit's table or the greatest ramp rate may have limited.
 void frmPIDMonitor::SendField(int key, float value) {
   if (key == CMD_RPM_INCREMENT) value = Config.PidRpmStep = ToInteger(value);
-  if (key == CMD_RATIO) RecCtrl(CTRL_fixed_ratio, Bench.GearRatio = value);
   if (key == CMD_TEETH2) AllowDifferentTeeth(ToLong(value));
-  const bool isSent = !SendUnitParameter(key, value).isEmpty();
+  SendByHand(key, value);
+  if (key == CMD_RATIO) RecCtrl(CTRL_fixed_ratio, Bench.GearRatio = UnitParameterOr(key, Bench.GearRatio));
   Field(key)->decimals = DecimalsOfKey(key);
-  Field(key)->Show(isSent ? value : missingNumber);
+  Field(key)->Show(HasUnitParameter(key) ? GetUnitParameter(key) : missingNumber);
 }
 
 void frmPIDMonitor::FinishEdit(const ControllerField& field) {
@@ -155,11 +155,12 @@ void frmPIDMonitor::ChooseMode(int mode) {
 
   pulseTest.Stop();
   EngineControl->Test(TEST_GRD, TD_Test_Mode, mode);
-  if (key && mode != TM_BRAKE) SendUnitParameter(key, target(key));
+  if (mode == TM_STEADY && target(key) <= 0 && !GiveSteadyTarget()) return;
+  if (key && mode != TM_BRAKE) SendByHand(key, target(key));
   if (mode == TM_STEADY && !Field(CMD_PID_TARGET2)->isHidden()) {
-    SendUnitParameter(CMD_PID_TARGET2, target(CMD_PID_TARGET2));
+    SendByHand(CMD_PID_TARGET2, target(CMD_PID_TARGET2));
   }
-  SendUnitParameter(CMD_MODE, float(mode));
+  SendByHand(CMD_MODE, float(mode));
   if (mode == TM_STEADY) SendField(key, target(key));
   if (mode != TM_STEADY) HideSteadyTimer();
   if (key) Field(key)->setFocus();
@@ -320,7 +321,7 @@ void frmPIDMonitor::FollowRatio() {
     // Until the rollers have turned there is none. With a ratio of 0 the controller would see no speed.
     if (!(RecCtrl(CTRL_get_calc_ratio) > 0)) return;
     RecCtrl(CTRL_fixed_ratio, Bench.GearRatio);
-    SendUnitParameter(CMD_RATIO, Bench.GearRatio);
+    SendByProgram(CMD_RATIO, Bench.GearRatio);
     ShowField(*ControllerFieldOf(CMD_RATIO), Bench.GearRatio);
   } else if (RecCtrlInt(CTRL_RatioChanged) != 0) {
     RecCtrl(CTRL_RatioChanged, 0);

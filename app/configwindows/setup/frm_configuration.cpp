@@ -241,8 +241,7 @@ static void StoreProfileCount() {
 void frmConfiguration::ChooseProfile() {
   if (cargando) return;
   const int type = Config.DynoType;
-  LoadDynoProfile(cmbProfiles->currentIndex() + 1);
-  SendDynoProfileToUnit();
+  if (!ChooseDynoProfile(cmbProfiles->currentIndex() + 1)) return ShowProfile();
   SetUnitModel(RecCtrlInt(CTRL_qvx_device));
   if (Config.DynoType != type) DynoTypeChanged = true;
   ShowProfile();

@@ -209,11 +209,12 @@ void frmRoadSimul::StartRun() {
 
 void frmRoadSimul::BeginRun() {
   if (EngineControl->running() || QuestionOpen()) return Enter(Phase::Preview);  // that has come first
-  phase = Phase::Running;
-  ResultsUnsaved = true;
   if (Config.TestTypeMode != TM_ROAD_SIMUL) formerTestType = Config.TestTypeMode;
   UseTestType(TM_ROAD_SIMUL);
-  SendUnitParameter(CMD_MODE, float(TM_ROAD_SIMUL));
+  hooks::DropEndOfTestHold();
+  phase = Phase::Running;
+  ResultsUnsaved = true;
+  SendByProgram(CMD_MODE, float(TM_ROAD_SIMUL));
   SetConnectionState(LINK_DECIDE);
   const QPointer<Form> self = this;
   if (!chkRecTest->isChecked() || !hooks::StartTest(LoadedCycle.CycleTotalTime)) return;

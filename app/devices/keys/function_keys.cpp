@@ -42,11 +42,11 @@ void StepSteadyTarget(float step) {
   const float direction = step > 0 ? 1 : -1;
   switch (int(ValueToStep(CMD_MODE))) {
     case TM_BRAKE:
-      return SendBrakes(std::clamp(ValueToStep(CMD_BRAKE1) + 5 * direction, 0.f, 100.f));
+      return SendBrakes(std::clamp(ValueToStep(CMD_BRAKE1) + 5 * direction, 0.f, 100.f), SendByHand);
     case TM_TORQUE: {
       // It travels without a sign: one below 0 would arrive as a very high one.
       const float torque = std::max(ValueToStep(CMD_TQ_DEMAND) + 10 * direction, 0.f);
-      SendUnitParameter(CMD_TQ_DEMAND, std::floor(torque / 10) * 10);
+      SendByHand(CMD_TQ_DEMAND, std::floor(torque / 10) * 10);
       return;
     }
     case TM_INERTIAL: {
@@ -60,7 +60,7 @@ void StepSteadyTarget(float step) {
     default:
       SteadyRpmTarget = ValueToStep(CMD_PID_TARGET);
       RoundRpmStep(SteadyRpmTarget, step);
-      SendUnitParameter(CMD_PID_TARGET, SteadyRpmTarget);
+      SendByHand(CMD_PID_TARGET, SteadyRpmTarget);
       if (TestSetupWindow* setup = OpenTestSetup()) setup->TakeSteadyTarget(SteadyRpmTarget);
       if (Config.UseSteadyTimer) hooks::StartSteadyTimer();
   }
@@ -95,14 +95,13 @@ static bool PressOutputKey(int key) {
 static void ToggleThrottle() {
   const float throttle = ValueToStep(CMD_THR1);
   Config.current_thr_on_Value = Config.fixed_thr_on_Value > 0 ? Config.fixed_thr_on_Value : throttle;
-  SendUnitParameter(CMD_THR1, throttle > 0 ? 0.f : float(Config.current_thr_on_Value));
+  SendByHand(CMD_THR1, throttle > 0 ? 0.f : float(Config.current_thr_on_Value));
 }
 
-// Towards a target of 0 the unit would brake fully, at any speed: it holds the present one. False when that is unknown.
-static bool GiveSteadyTarget() {
+bool GiveSteadyTarget() {
   if (UnitParameterOr(CMD_PID_TARGET, 0) > 0) return true;
   if (ConnectionState != LINK_RUNNING || !IsSpeedCurrent()) return false;
-  SendUnitParameter(CMD_PID_TARGET, std::round(EngineControl->ChValue(CH_CALC_RPM)));
+  SendByHand(CMD_PID_TARGET, std::round(EngineControl->ChValue(CH_CALC_RPM)));
   return true;
 }
 
@@ -111,8 +110,10 @@ static void ChooseControlledMode(int mode, int target) {
   if (RecCtrlInt(CTRL_has_brakes) == 0) return;
   if (TestSetupWindow* setup = OpenTestSetup()) return setup->ChooseTestType(mode);
   if (mode == TM_STEADY && !GiveSteadyTarget()) return;
-  SendUnitParameter(CMD_MODE, float(mode));
-  if (HasUnitParameter(target)) SendUnitParameter(target, GetUnitParameter(target));
+  // A free brake is taken from nobody.
+  const UnitSender send = UnitParameterOr(CMD_MODE, 0) > 0 ? SendUnlessTaken : SendByHand;
+  send(CMD_MODE, float(mode));
+  if (HasUnitParameter(target)) send(target, GetUnitParameter(target));
 }
 
 static bool PressModeKey(int key) {
@@ -130,8 +131,9 @@ static bool PressModeKey(int key) {
       return true;
     case keys::F9:
       if (setup) setup->ChooseTestType(TM_BRAKE);
-      SendUnitParameter(CMD_MODE, float(TM_BRAKE));
-      if (Config.fixed_brake_Value > 0) SendBrakes(float(Config.fixed_brake_Value));
+      if (Config.fixed_brake_Value <= 0) return SendUnitParameter(CMD_MODE, float(TM_BRAKE)), true;
+      SendByHand(CMD_MODE, float(TM_BRAKE));
+      SendBrakes(float(Config.fixed_brake_Value), SendByHand);
       return true;
     default:
       return false;

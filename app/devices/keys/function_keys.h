@@ -10,7 +10,9 @@ void HandleRemoteKey(platform::Form& window, int& key, int shift, bool skipStepK
                      bool skipSteadyKey = false);
 void HandleRelayKey(platform::Form& window, int& key, int shift);  // for the KeyUp step
 
-void StepSteadyTarget(float step);             // the target of the unit's mode; a brake or a torque by its own step
+void StepSteadyTarget(float step);  // the target of the unit's mode; a brake or a torque by its own step
+// Towards a target of 0 the unit would brake fully, at any speed: it holds the present one. False when that is unknown.
+bool GiveSteadyTarget();
 void RoundRpmStep(float& target, float step);  // to the nearest 50, then the step
 extern float SteadyRpmTarget;                  // as it was stepped last
 

@@ -71,8 +71,8 @@ static bool ClosesThrottle(int action) {
 }
 
 static void ApplyEmergencyBrake() {
-  if (HasUnitParameter(CMD_BRAKE_PANIC)) SendBrakes(GetUnitParameter(CMD_BRAKE_PANIC));
-  SendUnitParameter(CMD_MODE, float(TM_BRAKE));
+  if (HasUnitParameter(CMD_BRAKE_PANIC)) SendBrakes(GetUnitParameter(CMD_BRAKE_PANIC), SendByProgram);
+  SendByProgram(CMD_MODE, float(TM_BRAKE));
   KeepEmergencyBrake(true);
   if (SequencerState.SequencerRunning) hooks::StopSequencer();  // its next line or phase would take the brake away
 }

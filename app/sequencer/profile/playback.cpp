@@ -149,10 +149,10 @@ bool LoadCsvProfile(const QString& path) {
 void StartCsvPlayback() {
   for (const int item : {CTRL_AutomaticStart, CTRL_AutomaticStop}) LentToSequence().Item(item, 0);
   if (DistanceProfile) LentToSequence().Item(CTRL_road_A);  // the replay writes the load of each place into it
-  SendUnitParameter(CMD_MODE, DistanceProfile ? TM_ROAD_SIMUL : TM_STEADY);
+  SendByProgram(CMD_MODE, DistanceProfile ? TM_ROAD_SIMUL : TM_STEADY);
   if (Config.ConfigureSteady) {
-    SendUnitParameter(CMD_MIN_RPM, 0);
-    SendUnitParameter(CMD_MAX_RPM, 0);
+    SendByProgram(CMD_MIN_RPM, 0);
+    SendByProgram(CMD_MAX_RPM, 0);
   }
   EngineControl->SimulationTime(1);
 }
@@ -183,9 +183,9 @@ void UpdateCsvPlayback() {
 
 void StopCsvPlayback() {
   EngineControl->SimulationTime(0);
-  if (!IsEmergencyBraked()) SendUnitParameter(CMD_MODE, TM_INERTIAL);
-  SendUnitParameter(CMD_MIN_RPM, RecCtrl(CTRL_auto_rpm_ini));
-  SendUnitParameter(CMD_MAX_RPM, RecCtrl(CTRL_auto_rpm_end));
+  if (!IsEmergencyBraked()) SendByProgram(CMD_MODE, TM_INERTIAL);
+  SendByProgram(CMD_MIN_RPM, RecCtrl(CTRL_auto_rpm_ini));
+  SendByProgram(CMD_MAX_RPM, RecCtrl(CTRL_auto_rpm_end));
 }
 
 // The replay sends its masks past the relays' own book.

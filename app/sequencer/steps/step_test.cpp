@@ -110,13 +110,14 @@ static void TakeNextStepTarget() {
 }
 
 static void HoldFirstStep() {
-  if (StepRun.target == 0) return;  // the brake would stall the engine
+  if (StepRun.target == 0) return;               // the brake would stall the engine
+  if (IsBenchTaken() && !IsRecording()) return;  // the start does it
   // With the target too: the list need not begin at the speed of the steady phase.
   for (const int key : {CMD_MIN_RPM, CMD_MAX_RPM}) LendSpeedLimit(key, float(StepRun.target));
-  SendUnitParameter(CMD_PID_TARGET, float(StepRun.target));
+  SendByProgram(CMD_PID_TARGET, float(StepRun.target));
   const int ramp = StepTestSettings.ramp;
-  if (ramp > 0) SendUnitParameter(CMD_RAMP_RATE, float(ramp));
-  SendUnitParameter(CMD_MODE, ramp > 0 ? TM_RAMP : TM_STEADY);
+  if (ramp > 0) SendByProgram(CMD_RAMP_RATE, float(ramp));
+  SendByProgram(CMD_MODE, ramp > 0 ? TM_RAMP : TM_STEADY);
 }
 
 void PrepareStepTest() {
@@ -326,7 +327,7 @@ static void GoToNextStep(int pos) {
   if (StepRun.target == 0) return EndStepList(pos, lastTarget);
   UpdateStepStatus();
   if (StepTestSettings.ramp > 0) return LendSpeedLimit(CMD_MAX_RPM, float(StepRun.target));
-  SendUnitParameter(CMD_PID_TARGET, float(StepRun.target));
+  SendByProgram(CMD_PID_TARGET, float(StepRun.target));
 }
 
 static void UpdateStepStability() {

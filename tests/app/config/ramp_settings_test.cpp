@@ -94,7 +94,7 @@ TEST_F(RampSettings, TellTheUnitHowToLoadTheEngine) {
   EXPECT_EQ(ramp[2], std::pair(int(CMD_RAMP_RATE), 2000.f));
 
   engine.RecCtrl(CTRL_stopmode, SM_STOP_REVERSED);
-  EXPECT_EQ(SentBy(SendRampToUnit)[0], std::pair(int(CMD_MIN_RPM), 6000.f));
+  EXPECT_EQ(SentBy([] { SendRampToUnit(); })[0], std::pair(int(CMD_MIN_RPM), 6000.f));
 }
 
 }  // namespace

@@ -68,6 +68,40 @@ TEST_F(UnitParameters, AreLimitedKeptAndSent) {
   EXPECT_TRUE(told.isEmpty());
 }
 
+TEST_F(UnitParameters, OfTheBrakeComeFromWhoeverHasTheBench) {
+  struct Owner {
+    const char* name;
+    std::function<void(bool)> take;
+  };
+  bool drives = false, holds = false;
+  hooks::IsDriveCycleRunning = [&] { return drives; };
+  hooks::HoldsDriver = [&] { return holds; };
+  for (const Owner& owner : {Owner{"run", [](bool on) { RecCtrl(CTRL_waiting, on ? WM_STEADY : WM_IDLE); }},
+                             {"sequence", [](bool on) { SequencerState.SequencerRunning = on; }},
+                             {"cycle", [&](bool on) { drives = on; }},
+                             {"driver", [&](bool on) { holds = on; }}}) {
+    SCOPED_TRACE(owner.name);
+    for (const auto& [key, value] : {std::pair(CMD_MODE, 1), {CMD_RATIO, 3}, {CMD_TEETH, 60}}) {
+      SendUnitParameter(key, float(value));
+    }
+    owner.take(true);
+    Window main("frmMain", EchoTurn::Main), setUp("frmTestData", EchoTurn::SetUp);
+    told.clear();
+    float ratio = 1.5;
+    EXPECT_EQ("3.000", SendUnitParameter(CMD_RATIO, ratio));
+    EXPECT_EQ(3, ratio);
+    SendUnitParameter(CMD_MODE, 0);
+    SendByHand(CMD_TEETH, 30);
+    EXPECT_EQ(std::tuple(1, 3, 60, 60), std::tuple(control.ReadCommand(CMD_MODE), control.ReadCommand(CMD_RATIO),
+                                                   control.ReadCommand(CMD_TEETH), Bench.RollerTeeth[0]));
+    EXPECT_TRUE(told.contains("Main 205=1") && told.contains("TestData 198=3") && !told.contains("TestData 205=1"));
+    SendByHand(CMD_MODE, 4);
+    SendByProgram(CMD_RATIO, 2);
+    owner.take(false);
+    EXPECT_EQ(std::pair(4.F, 2.F), std::pair(control.ReadCommand(CMD_MODE), control.ReadCommand(CMD_RATIO)));
+  }
+}
+
 TEST_F(UnitParameters, ComeBackFromTheUnitAsTheyAreMeant) {
   struct Echo {
     int key;

@@ -34,8 +34,8 @@ struct OrderBench : SafetyBench {
   // His foot is down, and the brake holds him.
   void HoldDriver() {
     bench.driver.Drive({{.seconds = 1e9, .throttle = 1, .gear = 3}});
-    SendUnitParameter(CMD_PID_TARGET, 3000);
-    SendUnitParameter(CMD_MODE, TM_STEADY);
+    SendByHand(CMD_PID_TARGET, 3000);
+    SendByHand(CMD_MODE, TM_STEADY);
     ASSERT_TRUE(Await([&] { return bench.Now().engineRpm > 2950; }, 40));
     Pass(3);
   }
