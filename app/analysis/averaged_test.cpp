@@ -151,6 +151,7 @@ void TakeMeanCells(const std::vector<int>& tests) {
   Tests.Text(0, column::CorrectionFactor, "1");
   EngineControl->Test(0, TD_TransCorr, 0);
   EngineControl->Test(0, TD_Recalculable, 0);
+  LockCorrections(0);
 }
 
 int AddAveragedChannel(int key) {

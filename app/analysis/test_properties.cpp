@@ -4,6 +4,8 @@
 
 #include "app/analysis/tool_windows.h"
 #include "app/config/config.h"
+#include "app/devices/devices.h"
+#include "shared/bench.h"
 #include "shared/test_fields.h"
 
 namespace app {
@@ -13,59 +15,84 @@ using namespace shared;
 namespace {
 
 constexpr int noItem = -1;
-constexpr double absurd = 1e6;
 
-// A column that holds a number.
+// A column that holds a number. As in the set-up, what can not be leaves the cell as it is.
 struct NumberProperty {
   int column, item;
   enum { AsTyped, AsNumber, OneDecimal, AsInEngine } cell;
-  double least = 0, most = absurd;
+  Plausible range = {};
+  Plausible heldWithin = {};  // beyond it the nearer end is stored
 };
 using P = NumberProperty;
+constexpr Plausible positive{0, 1e6}, onOrOff{0, 1}, slipLimits{0, 1.05};
 constexpr NumberProperty numberProperties[] = {
-    {column::Displacement, noItem, P::AsNumber, -1},  // -1 is none
-    {column::EngineInertia, TD_EngineInertia, P::AsNumber},
-    {column::DrivetrainInertia, noItem, P::AsNumber},
-    {column::TransmissionCorrection, TD_TransCorr, P::AsTyped, 0, 30},
-    {column::AwdLinkCorrection, TD_AWDLinkCorr, P::AsTyped, -absurd},
-    {column::Ratio, TD_Ratio, P::AsTyped, 0, 250},
-    {column::Temperature, noItem, P::AsTyped, -absurd},
-    {column::ShownTemperature, noItem, P::OneDecimal, -absurd},
-    {column::Humidity, noItem, P::AsTyped},
-    {column::Pressure, noItem, P::AsTyped},
-    {column::ShownPressure, noItem, P::OneDecimal},
-    {column::CorrectionFactor, noItem, P::AsTyped},
-    {column::AirDensity, TD_AirDensity, P::AsTyped},
-    {column::UpdateLosses, TD_UpdateLossesByComp, P::AsTyped, 0, 127},
-    {column::TimeOffset, TD_TimeOffset, P::AsInEngine, -absurd},
-    {column::Weight, noItem, P::OneDecimal},
-    {column::TyreDiameter, TD_WheelDiameter, P::AsInEngine},
-    {column::Diameter1, noItem, P::AsTyped},
-    {column::Diameter1 + 1, noItem, P::AsTyped},
-    {column::ClutchFilter, TD_ClutchFilter, P::AsInEngine, 0, 3},
-    {column::EnhancedFilter, TD_EnhancedFilter, P::AsInEngine, 0, 1},
-    {column::Inertia1, TD_Inertia1, P::AsInEngine},
-    {column::Inertia1 + 1, TD_Inertia2, P::AsInEngine},
-    {column::Inertia1 + 2, TD_Inertia3, P::AsInEngine},
-    {column::Inertia1 + 3, TD_Inertia4, P::AsInEngine},
-    {column::Slip, TD_Slip_Comp, P::AsNumber},
-    {column::SlipCompensation, TD_Slip_Comp, P::AsInEngine},
-    {column::UnitModel, TD_QVx_device, P::AsTyped, 0, 127},
-    {column::TestMode, TD_Test_Mode, P::AsTyped, 0, 127},
-    {column::AwdMode, TD_AWD_mode, P::AsTyped, 0, 127},
-    {column::DriveMode, TD_transmission, P::AsTyped, 0, 127},
-    {column::PolynomCoasting, TD_UsePolynomCoast, P::AsTyped, 0, 127},
-    {column::PolynomPower, TD_UsePolynomHP, P::AsTyped, 0, 127},
-    {column::RollerFilter, TD_RollerFilter, P::AsTyped, 0, 200},
-    {column::HighFilter, TD_HFfilter, P::AsTyped, 0, 20},
-    {column::LowPassFilter, TD_LPfilter, P::AsTyped, 0, 200},
-    {column::CellCoasting, TD_disable_cell_coast, P::AsTyped, 0, 127},
-    {column::BrakedCoasting, TD_braked_coasting_val, P::AsTyped, 0, 100},
-    {column::AddLosses, TD_add_losses_test, P::AsTyped, 0, 127},
+    {column::Displacement, noItem, P::AsNumber, {-1, 1e6}},  // -1 is none
+    {column::EngineInertia, TD_EngineInertia, P::AsNumber, engineInertiaLimits},
+    {column::DrivetrainInertia, noItem, P::AsNumber, engineInertiaLimits},
+    {column::TransmissionCorrection, TD_TransCorr, P::AsTyped, {}, {0, 30}},
+    {column::AwdLinkCorrection, TD_AWDLinkCorr, P::AsTyped, {0, 20}},
+    {column::Ratio, TD_Ratio, P::AsTyped, {}, {0, 250}},
+    {column::Temperature, noItem, P::AsTyped, roomTemperature},
+    {column::Humidity, noItem, P::AsTyped, humidityLimits},
+    {column::Pressure, noItem, P::AsTyped, pressureLimits},
+    {column::CorrectionFactor, noItem, P::AsTyped, {0, 10}},  // 0 works it out from the weather
+    {column::AirDensity, TD_AirDensity, P::AsTyped, {0, 2}},
+    {column::UpdateLosses, TD_UpdateLossesByComp, P::AsTyped, onOrOff},
+    {column::TimeOffset, TD_TimeOffset, P::AsInEngine, {-1e6, 1e6}},
+    {column::Weight, noItem, P::OneDecimal, weightLimits},
+    {column::TyreDiameter, TD_WheelDiameter, P::AsInEngine, tyreDiameterLimits},
+    {column::Diameter1, noItem, P::AsTyped, positive},
+    {column::Diameter1 + 1, noItem, P::AsTyped, positive},
+    {column::ClutchFilter, TD_ClutchFilter, P::AsInEngine, {}, {0, 3}},
+    {column::EnhancedFilter, TD_EnhancedFilter, P::AsInEngine, {}, onOrOff},
+    {column::Inertia1, TD_Inertia1, P::AsInEngine, rollerInertiaLimits},
+    {column::Inertia1 + 1, TD_Inertia2, P::AsInEngine, rollerInertiaLimits},
+    {column::Inertia1 + 2, TD_Inertia3, P::AsInEngine, rollerInertiaLimits},
+    {column::Inertia1 + 3, TD_Inertia4, P::AsInEngine, rollerInertiaLimits},
+    {column::Slip, TD_Slip_Comp, P::AsNumber, slipLimits},
+    {column::SlipCompensation, TD_Slip_Comp, P::AsInEngine, slipLimits},
+    {column::UnitModel, TD_QVx_device, P::AsTyped, {DEVICE_QV1, DEVICE_QV6}},
+    {column::TestMode, TD_Test_Mode, P::AsTyped, {TM_INERTIAL, TM_STEPPER}},
+    {column::AwdMode, TD_AWD_mode, P::AsTyped, {AWD_NO, AWD_4_HUB}},
+    {column::DriveMode, TD_transmission, P::AsTyped, {0, 127}},
+    {column::PolynomCoasting, TD_UsePolynomCoast, P::AsTyped, onOrOff},
+    {column::PolynomPower, TD_UsePolynomHP, P::AsTyped, onOrOff},
+    {column::RollerFilter, TD_RollerFilter, P::AsTyped, {0, 200}},
+    {column::HighFilter, TD_HFfilter, P::AsTyped, {0, 20}},
+    {column::LowPassFilter, TD_LPfilter, P::AsTyped, {0, 200}},
+    {column::CellCoasting, TD_disable_cell_coast, P::AsTyped, onOrOff},
+    {column::BrakedCoasting, TD_braked_coasting_val, P::AsTyped, {0, 100}},
+    {column::AddLosses, TD_add_losses_test, P::AsTyped, onOrOff},
 };
 
+const NumberProperty* FindNumber(int column) {
+  const auto* found = std::ranges::find(numberProperties, column, &NumberProperty::column);
+  return found == std::end(numberProperties) ? nullptr : found;
+}
+
+bool CanBe(int col, const QString& text) {
+  if (const NumberProperty* number = FindNumber(col)) return TypedNumber(text, number->range).has_value();
+  switch (col) {
+    case column::EngineCorrected:
+    case column::DrivetrainCorrected:
+      return text == "Y" || text == "N";
+    case column::CorrectionStandard:
+      return IsCorrectionStandard(text);
+    case column::SlipTable:
+      return IsSlipTable(text);
+    case column::Losses:
+      return IsLossesData(text);
+    case column::ShownTemperature:
+    case column::ShownPressure:
+      return false;
+    default:
+      return true;
+  }
+}
+
 void StoreNumber(int test, const NumberProperty& property, QString text) {
-  const double typed = TextValue(text), number = std::clamp(typed, property.least, property.most);
+  const double typed = TextValue(text);
+  const double number = std::clamp(typed, property.heldWithin.least, property.heldWithin.most);
   if (property.item != noItem) EngineControl->Test(test, property.item, number);
   if (number != typed || property.cell == P::AsNumber) text = PlainNumber(number);
   if (property.cell == P::OneDecimal) text = FormatDecimals(number, 1);
@@ -73,7 +100,7 @@ void StoreNumber(int test, const NumberProperty& property, QString text) {
   Tests.Text(test, property.column, text);
 }
 
-// The next test starts from the weather of a run today. Without its factor the test works that out anew.
+// Without its factor the test works that out anew.
 void NormaliseWeather(int test) {
   const auto number = [test](int column) { return float(Tests.Number(test, column)); };
   Weather weather{number(column::Temperature), number(column::Pressure), number(column::Humidity)};
@@ -82,38 +109,25 @@ void NormaliseWeather(int test) {
   Tests.Text(test, column::Pressure, FormatDecimals(weather.pressure, 0));
   Tests.Text(test, column::Humidity, FormatDecimals(weather.humidity, 1));
   Tests.Text(test, column::CorrectionFactor, {});
-  if (!Tests.Is(test, TestList::Recorded)) return;
-  NextTest& next = Config.CurrentTestHeader;
-  next.temperature = weather.temperature;
-  next.pressure = weather.pressure;
-  next.humidity = weather.humidity;
 }
 
 // What hangs on a number that was stored.
-void FollowNumber(int test, int col, double typed) {
-  const Units& units = MeasurementUnits;
-  if (col == column::TransmissionCorrection && typed <= 0) {
-    Tests.Text(test, col, "0");
-    if (Tests.Text(test, column::CompensationTable).contains(';')) ApplyVariableCompensation(test);
+void FollowNumber(int test, int col) {
+  const double number = Tests.Number(test, col);
+  if (col == column::TransmissionCorrection && number == 0 &&
+      Tests.Text(test, column::CompensationTable).contains(';')) {
+    ApplyVariableCompensation(test);
   }
   if (col == column::AwdLinkCorrection) EngineControl->Test(test, TD_rollers_array, 0);
-  if (col == column::CorrectionFactor && typed <= 0) Tests.Text(test, col, {});
-  if (col == column::ShownTemperature) {
-    const double celsius = (Tests.Number(test, col) - units.temperatureOffset) / units.temperatureFactor;
-    Tests.Text(test, column::Temperature, FormatDecimals(celsius, 1));
-  }
-  if (col == column::ShownPressure) {
-    Tests.Text(test, column::Pressure, FormatDecimals(std::clamp(typed, 0., absurd) / units.pressureFactor, 1));
-  }
-  if (col >= column::Temperature && col <= column::ShownPressure) NormaliseWeather(test);
+  if (col == column::CorrectionFactor && number == 0) Tests.Text(test, col, {});
+  if (col == column::Temperature || col == column::Humidity || col == column::Pressure) NormaliseWeather(test);
 }
 
 // Answers whether the power is to be calculated anew.
 bool StoreCell(int test, int col, const QString& text) {
-  const auto number = std::ranges::find(numberProperties, col, &NumberProperty::column);
-  if (number != std::end(numberProperties)) {
+  if (const NumberProperty* number = FindNumber(col)) {
     StoreNumber(test, *number, text);
-    FollowNumber(test, col, TextValue(text));
+    FollowNumber(test, col);
     return col != column::TimeOffset;
   }
   switch (col) {
@@ -125,7 +139,7 @@ bool StoreCell(int test, int col, const QString& text) {
       EngineControl->Test(test, TD_Enable_EngInertia, text == "Y" ? 1 : 0);
       [[fallthrough]];
     case column::DrivetrainCorrected:
-      Tests.Text(test, col, text == "Y" ? "Y" : "N");
+      Tests.Text(test, col, text);
       return true;
     case column::CompensationTable:
       return false;
@@ -167,18 +181,24 @@ bool CanEdit(TestId id, int column) {
 }
 
 void StoreProperty(TestId id, int col, const QString& typed) {
+  // The list shows them again in the operator's units.
+  const std::optional<float> shown = TypedNumber(typed, {});
+  if (col == column::ShownTemperature && shown)
+    return StoreProperty(id, column::Temperature, FormatDecimals(TemperatureToCelsius(*shown), 1));
+  if (col == column::ShownPressure && shown)
+    return StoreProperty(id, column::Pressure, FormatDecimals(*shown / MeasurementUnits.pressureFactor, 1));
   // Each value is one line of the test's file.
   static const QRegularExpression controlCharacters("[\\x00-\\x1F]+");
   QString text = col == column::Comments ? EncodeCommentText(typed) : typed;
   text.replace(controlCharacters, " ");
-  const bool isNumber = std::ranges::find(numberProperties, col, &NumberProperty::column) != std::end(numberProperties);
-  if (isNumber || col == column::SlipTable || col == column::Losses) text.replace(',', '.');
+  if (FindNumber(col) || col == column::SlipTable || col == column::Losses) text.replace(',', '.');
   if (col == column::Name) {
     SanitizeFileName(text);
     if (Config.CurrentTestHeader.use_upper_case) text = text.toUpper();
     if (text.trimmed().isEmpty()) return;
   }
-  if (!CanEdit(id, col)) return;
+  if (col == column::CorrectionFactor && text.trimmed().isEmpty()) text = "0";
+  if (!CanEdit(id, col) || !CanBe(col, text)) return;
   if (col == column::Ratio && TextValue(text) <= 0) return TakeRatioFromHistogram(id);
   ShowEditedTest(id, StoreCell(Tests.IndexOf(id), col, text));
 }

@@ -86,7 +86,6 @@ bool BeginRecording() {
 static void NameTest() {
   const QString name = GetNumberedTestName();
   AddTestToList(name);
-  Tests.Set(0, TestList::Recorded, true);
   if (ReplaysProfile()) hooks::AddProfileGpsChannels(0);
   FillTestIdentification();
   EngineControl->TestSelCUR(0);

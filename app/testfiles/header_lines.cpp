@@ -5,6 +5,7 @@
 #include "app/services/services.h"
 #include "app/testfiles/test_header.h"
 #include "app/testfiles/test_list.h"
+#include "app/testfiles/test_records.h"
 #include "app/testfiles/test_results.h"
 #include "platform/named_list.h"
 #include "platform/text.h"
@@ -67,7 +68,9 @@ static void ReadRatio(HeaderReading&, const QString&) {
 }
 
 static void ReadRecalculable(HeaderReading&, const QString&) {
-  if (TestValue(0, TD_Recalculable) == 0) Tests.Text(0, column::CorrectionFactor, "1");
+  if (TestValue(0, TD_Recalculable) != 0) return;
+  Tests.Text(0, column::CorrectionFactor, "1");
+  LockCorrections(0);
 }
 
 static void ReadAwdMode(HeaderReading&, const QString& value) {

@@ -1,5 +1,7 @@
 #include "app/testfiles/test_header.h"
 
+#include <QRegularExpression>
+
 #include "app/config/config.h"
 #include "app/services/services.h"
 #include "app/testfiles/header_lines.h"
@@ -84,6 +86,19 @@ void ParseLossesData(int test, QString text) {
   EngineControl->Test(test, TD_Losses_B, TextValue(text));
 }
 
+static bool IsPair(const QString& text, const Plausible& second) {
+  return TypedNumber(text.section(';', 0, 0), {}) && TypedNumber(text.section(';', 1), second);
+}
+
+bool IsSlipTable(const QString& text) {
+  constexpr Plausible slip{0, 1.5};
+  return IsPair(text.section('|', 0, 0), slip) && IsPair(text.section('|', 1), slip);
+}
+
+bool IsLossesData(const QString& text) {
+  return IsPair(text.startsWith('K') ? text.mid(1) : text, {});
+}
+
 bool TellsLosses(QString text) {
   constexpr double noFit = -100;
   text.remove('K');
@@ -133,6 +148,12 @@ QString EncodeCommentText(QString text) {
 
 QString DecodeCommentText(QString text) {
   return text.replace('|', "\r\n").replace("[]", "#");
+}
+
+QString WithoutStepResults(QString comment) {
+  static const QRegularExpression results(
+      R"((Automatic|Manual) Step Test\|-+\||\s*Target: \d+ RPM\s+Actual: [^|]*(\||$))");
+  return comment.remove(results);
 }
 
 }  // namespace app

@@ -15,6 +15,8 @@ QString FormatSlipTable(int test);  // "power;slip|power;slip"
 void ParseSlipTable(int test, QString text);
 QString FormatLossesData(int test);  // "A;B", after a "K" when the losses are kept
 void ParseLossesData(int test, QString text);
+bool IsSlipTable(const QString& text);  // with all its numbers
+bool IsLossesData(const QString& text);
 bool TellsLosses(QString text);  // not that of a test without a coast-down
 // For runs that will use the last coasting data. What tells nothing changes nothing, nor does any while they use it.
 void KeepLossesData(const QString& text);
@@ -27,5 +29,6 @@ void ParseStaticLosses(int test, QString text);
 // Comments are stored in one line, with "|" for a new line and "[]" for "#".
 QString EncodeCommentText(QString text);
 QString DecodeCommentText(QString text);
+QString WithoutStepResults(QString comment);  // what the operator has written
 
 }  // namespace app

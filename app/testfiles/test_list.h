@@ -143,7 +143,6 @@ class TestList : public QObject {
     HasFile,     // it was saved or loaded; else a file at its path is that of another test
     Damaged,     // samples are missing in its file: the program never writes such a test by itself
     AwaitsSave,  // automatically, see HoldAutomaticSaves
-    Recorded,    // since the program was started, and not opened
   };
   bool Is(int test, Trait trait) const;
   void Set(int test, Trait trait, bool on);
@@ -165,7 +164,7 @@ class TestList : public QObject {
   };
   struct Row {
     std::vector<Cell> cells = std::vector<Cell>(column::Count);
-    std::array<bool, 4> traits{};
+    std::array<bool, 3> traits{};
     TestId id = TestId::None;
   };
   const Cell& At(int test, int column) const;

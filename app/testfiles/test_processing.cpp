@@ -124,7 +124,7 @@ void ApplyTestGridValues(int test) {
   ApplyXRatio(test, ratio, diameter);
   const float factor = WeatherFactor(test);
   const auto item = [test](int item, double value) { EngineControl->Test(test, item, value); };
-  item(TD_TransCorr, std::clamp(Tests.Number(test, column::TransmissionCorrection), -10.0, 30.0));
+  item(TD_TransCorr, transmissionLimits.Clamp(float(Tests.Number(test, column::TransmissionCorrection))));
   item(TD_Weight, Tests.Number(test, column::Weight));
   item(TD_WSCorrFactor, Tests.Number(test, column::CorrectionFactor));
   item(TD_AirDensity, Tests.Number(test, column::AirDensity));

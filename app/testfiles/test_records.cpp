@@ -168,6 +168,16 @@ static void LockCells() {
   for (const int column : locked) Tests.Colours(0, column, lockedCell);
 }
 
+void LockCorrections(int test) {
+  using namespace column;
+  for (const int column :
+       {EngineCorrected, column::EngineInertia, DrivetrainCorrected, DrivetrainInertia, TransmissionCorrection,
+        CompensationTable, AwdLinkCorrection, Temperature, column::ShownTemperature, Humidity, Pressure, ShownPressure,
+        CorrectionStandard, column::CorrectionFactor, AirDensity, UpdateLosses}) {
+    Tests.Colours(test, column, lockedCell);
+  }
+}
+
 static void ColourTest(int test) {
   constexpr int white = 0xFFFFFF, almostBlack = 1;
   const int fromOldest = Tests.Count() - 1 - test;

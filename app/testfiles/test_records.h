@@ -10,6 +10,8 @@ namespace app {
 void AddTestToList(const QString& name);
 void FillTestIdentification();  // vehicle and customer of the newest test, when a recording starts
 
+void LockCorrections(int test);  // of one that has them in its samples, and can not be calculated anew
+
 void RemoveTestFromList(int test);
 void RemoveAllTests();
 void SelectFirstTest();  // shows the newest test

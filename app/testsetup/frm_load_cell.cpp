@@ -3,7 +3,6 @@
 #include "app/analysis/analysis.h"
 #include "app/channels/channels.h"
 #include "app/config/config.h"
-#include "app/testsetup/typed_number.h"
 #include "shared/bench.h"
 #include "shared/rec_ctrl.h"
 #include "shared/unit_commands.h"

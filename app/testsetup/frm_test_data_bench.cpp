@@ -3,7 +3,6 @@
 #include "app/testsetup/frm_test_data.h"
 #include "app/testsetup/hand_controls.h"
 #include "app/testsetup/testsetup.h"
-#include "app/testsetup/typed_number.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
@@ -24,14 +23,14 @@ Item frmTestData::PresetButtons(const Presets& presets, int first, int count, st
                          Tip{"A right click changes the value"});
     const auto value = [&presets, key, index] {
       const QString kept = GetSettingValue(settingsOwner, "frmTestData", key, {});
-      return TypedNumber(kept, 0, presets.highest).value_or(presets.standard[size_t(index)]);
+      return TypedNumber(kept, {0, presets.highest}).value_or(presets.standard[size_t(index)]);
     };
     button->setText(PlainNumber(value()));
     platform::Give(button, [use, value] { use(value()); });
     button->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(button, &QWidget::customContextMenuRequested, this, [&presets, key, value, button = QPointer(button)] {
       const QString answer = AskText(presets.prompt, presets.title).value_or("");
-      const float typed = TypedNumber(answer, 0, presets.highest).value_or(0);
+      const float typed = TypedNumber(answer, {0, presets.highest}).value_or(0);
       if (typed > 0) SaveSettingValue(settingsOwner, "frmTestData", key, SpacedNumber(typed));
       if (button) button->setText(PlainNumber(value()));
     });
@@ -89,14 +88,14 @@ QWidget* frmTestData::RecordFrame() {
             Column{picThrottleOptions,
                    chkEngineOff = FlagBox("chkEngineOff", "Stop Engine (Relay OFF)", SequencerState.stop_engine),
                    Row{FlagBox("chkStopAirSpeed", "Stop Air Speed After (s)", SequencerState.stop_air_speed), Spring,
-                       NumberBox("txtTimeToStopAirSpeed", BoundTo(SequencerState.time_to_stop_airspeed), Plausible{},
+                       NumberBox("txtTimeToStopAirSpeed", BoundTo(SequencerState.time_to_stop_airspeed),
                                  NumberLimits{-32767, 100}, Chars{3})},
                    Row{Caption("Ratio", 139),
                        lblCalcRatio = Label(At("lblCalcRatio", 0), NumberOrDash(missingNumber, 0), FontSize{12},
                                             Centred, Chars{5}, Tip{"Calculated Ratio"}),
                        Spring, "Max. Tests",
-                       NumberBox("txtMaxTests", BoundTo(Config.max_tests), Plausible{}, NumberLimits{-32767, 40},
-                                 Chars{3}, Tip{"Tests that stay loaded; 0 keeps all"})},
+                       NumberBox("txtMaxTests", BoundTo(Config.max_tests), NumberLimits{-32767, 40}, Chars{3},
+                                 Tip{"Tests that stay loaded; 0 keeps all"})},
                    picEGA});
   cmdEmpezar = Button("cmdEmpezar", "Start", FontSize{24}, Bold, Growing, Tip{"F5"}, [this] { cmdEmpezar_Click(); });
   lblNoRatio = Label("lblNoRatio", "No ratio yet: drive in the test gear,\nor choose a fixed ratio.", Centred, Hidden,

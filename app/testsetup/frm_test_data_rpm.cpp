@@ -3,7 +3,6 @@
 #include "app/testsetup/frm_ratio_tool.h"
 #include "app/testsetup/frm_test_data.h"
 #include "app/testsetup/testsetup.h"
-#include "app/testsetup/typed_number.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
@@ -118,7 +117,7 @@ void frmTestData::StoreRatio(float ratio) {
   if (ratio <= unknownRatio) return optRatioMode.Index(RM_USE_CLAMP);
   RecCtrl(CTRL_fixed_ratio, Bench.GearRatio = ratio);
   if (RecCtrl(CTRL_has_commands) != 0) {
-    ratio = TypedNumber(SendUnitParameter(CMD_RATIO, ratio), unknownRatio, highestRatio).value_or(ratio);
+    ratio = TypedNumber(SendUnitParameter(CMD_RATIO, ratio), {unknownRatio, highestRatio}).value_or(ratio);
     RecCtrl(CTRL_fixed_ratio, ratio);
   } else {
     SetUnitParameter(CMD_RATIO, ratio);

@@ -3,7 +3,6 @@
 #include "app/corrections/corrections.h"
 #include "app/testsetup/frm_test_data.h"
 #include "app/testsetup/testsetup.h"
-#include "app/testsetup/typed_number.h"
 #include "shared/bench.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
@@ -68,7 +67,6 @@ NumberField* frmTestData::LimitBox(const char* name, Limit limit, bool isSpeed) 
       [this, limit, isSpeed](double value) { StoreLimit(limit, isSpeed, float(value)); }};
   NumberField* box = NumberBox(name, binding, Chars{5});
   if (isSpeed) box->setToolTip("Speed");
-  if (limit == Limit::Steady) Give(box, Plausible{});  // the others have a value to fall back on
   return (isSpeed ? speedBoxes : rpmBoxes)[size_t(limit)] = box;
 }
 
@@ -97,7 +95,7 @@ QWidget* frmTestData::RampFrame() {
              "fraRamp", "Ramp",
              Fields{
                  {optTimeRate.Add(0, Option(At("optTimeRate", 0), "Time", 183)),
-                  txtRampTime = NumberBox("txtRampTime", BoundTo(Config.RampTime), Plausible{}, Chars{5}, store), "s",
+                  txtRampTime = NumberBox("txtRampTime", BoundTo(Config.RampTime), Chars{5}, store), "s",
                   HelpButton(90)},
                  {optTimeRate.Add(1, Option(At("optTimeRate", 1), "Acceleration")),
                   txtRampRate = NumberBox("txtRampRate", BoundTo(Config.RampRate), Plausible{-highestRpm, highestRpm},

@@ -6,7 +6,6 @@
 #include "app/testfiles/testfiles.h"
 #include "app/testsetup/frm_test_data.h"
 #include "app/testsetup/testsetup.h"
-#include "app/testsetup/typed_number.h"
 #include "shared/bench.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
@@ -21,7 +20,7 @@ Layout frmTestData::VehiclePage() {
   NextTest& next = Config.CurrentTestHeader;
   const auto storeNumber = [this] {
     int32_t& number = Config.CurrentTestHeader.test_num;
-    number = ToLong(TypedNumber(txtTestNum->text(), 0, 9999999).value_or(number));
+    number = ToLong(TypedNumber(txtTestNum->text(), {0, 9999999}).value_or(number));
     ShowTestName();
   };
   const auto switchFolders = [this] {
@@ -63,21 +62,21 @@ Layout frmTestData::VehiclePage() {
       {Caption("Displacement", 136),
        cmbDisplacement = Combo("cmbDisplacement", OnEdit([this] { ChooseDisplacement(); })), "cc"},
       {lblEngInertia = Caption("Engine Inertia", 443),
-       txtEngInertia = NumberBox("txtEngInertia", BoundTo(next.vehicle_engine_inertia), Plausible{0, 1000}, Chars{14},
+       txtEngInertia = NumberBox("txtEngInertia", BoundTo(next.vehicle_engine_inertia), engineInertiaLimits, Chars{14},
                                  storeInertia),
        lblEngInertiaUnit = Caption(QStringLiteral("kg*m\u00B2"), {})},
       {Caption("Weight", 199),
-       NumberBox("txtWeight", BoundTo(next.weight), Plausible{0, 999999}, NumberDecimals{0}, Chars{14},
+       NumberBox("txtWeight", BoundTo(next.weight), weightLimits, NumberDecimals{0}, Chars{14},
                  Tip{"Weight is only informative"}),
        "kg"},
       {Caption("Wheel Base", 759),
-       NumberBox("txtWheelBase", BoundTo(Config.WheelBaseTarget), Plausible{0, 20000}, NumberDecimals{0}, Chars{14}),
+       NumberBox("txtWheelBase", BoundTo(Config.WheelBaseTarget), wheelBaseLimits, NumberDecimals{0}, Chars{14}),
        Row{"mm", cmdWheelBaseGo = Named(new QToolButton, "cmdWheelBaseGo", Tip{"Move the rollers to this wheel base"},
                                         [this] { MoveWheelBase(); })}},
       {"Tire Size", txtTireSize = Text("txtTireSize", Chars{14}, RightAligned, Tip{"Tire size D/W/% format"},
                                        OnEdit([this] { StoreTyreSize(); }))},
       {"Tire Diameter",
-       txtTireDiameter = NumberBox("txtTireDiameter", BoundTo(next.tyre_diameter), Plausible{0, 5000}, Chars{14},
+       txtTireDiameter = NumberBox("txtTireDiameter", BoundTo(next.tyre_diameter), tyreDiameterLimits, Chars{14},
                                    Tip{"Diameter (mm)"}, [this] { TakeTyreDiameter(); }),
        "mm"},
   };

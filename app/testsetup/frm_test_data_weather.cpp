@@ -3,7 +3,6 @@
 #include "app/devices/devices.h"
 #include "app/testsetup/frm_test_data.h"
 #include "app/testsetup/testsetup.h"
-#include "app/testsetup/typed_number.h"
 
 namespace app {
 
@@ -17,7 +16,7 @@ static QStringList IntakeChannels() {
 }
 
 Layout frmTestData::WeatherPage() {
-  const auto take = [this](double value, const WeatherLimits& limits, const std::function<void(float)>& store) {
+  const auto take = [this](double value, const Plausible& limits, const std::function<void(float)>& store) {
     if (limits.Allow(value)) store(float(value));
     tmrWeather_Timer();
   };
@@ -26,8 +25,7 @@ Layout frmTestData::WeatherPage() {
   };
   const auto typed = [](std::function<void(double)> store) { return NumberBinding{{}, std::move(store)}; };
   const auto temperature = typed([this, take](double shown) {
-    take(TemperatureToCelsius(float(shown)), temperatureLimits,
-         [this](float celsius) { weather.Temperature(celsius); });
+    take(TemperatureToCelsius(float(shown)), roomTemperature, [this](float celsius) { weather.Temperature(celsius); });
   });
   const auto humidity = typed([take](double shown) {
     take(shown, humidityLimits, [](float percent) { Config.CurrentTestHeader.humidity = percent; });
@@ -47,14 +45,14 @@ Layout frmTestData::WeatherPage() {
 
   QGroupBox* first = Frame(
       "fraWeather", "Weather Station", 303,
-      Fields{{Caption("Temperature", 66), txtTemp[0] = box("txtTemp", 0, temperature, Plausible{}),
-              lblCelsius = Label("lblCelsius", "")},
-             {Caption("Humidity", 10), txtHumedad[0] = box("txtHumedad", 0, humidity, Plausible{}), "%"},
-             {Caption("Pressure", 11), txtPresion[0] = box("txtPresion", 0, pressure, Plausible{}),
-              lblmbar = Label("lblmbar", "mbar")},
-             {Item(), txtID[0] = Text(At("txtID", 0), ReadOnly, Chars{7}, Tip{"Station ID"})},
-             {ToEnd(Panel("picStation", Row{lblCOM = Button("lblCOM", "---", [] { ShowWeatherStation(); }),
-                                            Button("cmdWeatherConfig", "Config", [] { ShowWeatherStation(); })}))}});
+      Fields{
+          {Caption("Temperature", 66), txtTemp[0] = box("txtTemp", 0, temperature),
+           lblCelsius = Label("lblCelsius", "")},
+          {Caption("Humidity", 10), txtHumedad[0] = box("txtHumedad", 0, humidity), "%"},
+          {Caption("Pressure", 11), txtPresion[0] = box("txtPresion", 0, pressure), lblmbar = Label("lblmbar", "mbar")},
+          {Item(), txtID[0] = Text(At("txtID", 0), ReadOnly, Chars{7}, Tip{"Station ID"})},
+          {ToEnd(Panel("picStation", Row{lblCOM = Button("lblCOM", "---", [] { ShowWeatherStation(); }),
+                                         Button("cmdWeatherConfig", "Config", [] { ShowWeatherStation(); })}))}});
   fraWS2 = Frame("fraWS2", "WS2",
                  Column{txtTemp[1] = box("txtTemp", 1, ReadOnly), txtHumedad[1] = box("txtHumedad", 1, ReadOnly),
                         txtPresion[1] = box("txtPresion", 1, ReadOnly),
@@ -141,7 +139,7 @@ void frmTestData::UpdateCorrectionFactor() {
 // It holds until the next one is worked out.
 void frmTestData::StoreCorrectionFactor() {
   txtCorrFact->setModified(false);
-  if (const auto factor = TypedNumber(txtCorrFact->text(), 0.1, 10)) ApplyCorrectionFactor(*factor);
+  if (const auto factor = TypedNumber(txtCorrFact->text(), {0.1, 10})) ApplyCorrectionFactor(*factor);
 }
 
 }  // namespace app

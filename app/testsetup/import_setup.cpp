@@ -7,7 +7,6 @@
 #include "app/testsetup/gear_ratios.h"
 #include "app/testsetup/run_limits.h"
 #include "app/testsetup/testsetup.h"
-#include "app/testsetup/typed_number.h"
 #include "shared/bench.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
@@ -16,6 +15,12 @@
 namespace app {
 
 using namespace shared;
+
+// What a test does not tell, or what can not be, stays as it is.
+template <class T>
+static void Take(T& setting, const QString& text, const Plausible& range) {
+  if (const auto value = TypedNumber(text, range)) setting = T(*value);
+}
 
 // "name=value|name=value"; the names in lower case.
 static void ForEachDetail(QString text, QChar separator,
@@ -27,39 +32,38 @@ static void ForEachDetail(QString text, QChar separator,
   }
 }
 
+constexpr Plausible onOrOff{0, 1}, anyRpm{1, highestRpm}, anyRate{-highestRpm, highestRpm};
+
 // A test that had no such limit holds 0 for it.
 static void ImportLimit(Limit limit, const QString& value, bool saves) {
-  if (ValToInteger(value) < 1) return;
-  SetLimitRpm(limit, ValToInteger(value));
+  const auto rpm = TypedNumber(value, anyRpm);
+  if (!rpm) return;
+  SetLimitRpm(limit, std::floor(*rpm));
   if (saves) SaveAutoStartSettings();
 }
 
 static void ImportInertiaDetail(const QString& name, const QString& value) {
-  if (name == "steady_inertia_on") Config.steady_inertia_on = ValToInteger(value);
-  if (name == "steady_inertia") Config.steady_inertia_rpm = ValToInteger(value);
+  if (name == "steady_inertia_on") Take(Config.steady_inertia_on, value, onOrOff);
+  if (name == "steady_inertia") Take(Config.steady_inertia_rpm, value, anyRpm);
   if (name == "auto_start") ImportLimit(Limit::Start, value, false);
   if (name == "auto_stop") ImportLimit(Limit::End, value, false);
-  if (name == "stop_mode" && TypedNumber(value, SM_STOP_LOWER, SM_STOP_REVERSED)) {
+  if (name == "stop_mode" && TypedNumber(value, {SM_STOP_LOWER, SM_STOP_REVERSED})) {
     RecCtrl(CTRL_stopmode, ValToInteger(value));
   }
-}
-
-static void ImportRampRate(const QString& value) {
-  Config.RampRate = TypedNumber(value, -highestRpm, highestRpm).value_or(Config.RampRate);
 }
 
 static void ImportRampDetail(const QString& name, const QString& value) {
   if (name == "ramp_ini") ImportLimit(Limit::Start, value, true);
   if (name == "ramp_end") ImportLimit(Limit::End, value, true);
-  if (name == "ramp_time") Config.RampTime = TypedNumber(value, 0, highestRpm).value_or(Config.RampTime);
-  if (name == "ramp_rate") ImportRampRate(value);
-  if (name == "do_not_hold_at_max_rpm") Config.DoNotHoldAtMaxRpm = ValToInteger(value);
+  if (name == "ramp_time") Take(Config.RampTime, value, {0, highestRpm});
+  if (name == "ramp_rate") Take(Config.RampRate, value, anyRate);
+  if (name == "do_not_hold_at_max_rpm") Take(Config.DoNotHoldAtMaxRpm, value, onOrOff);
 }
 
 // Older tests have only what the unit was set to.
 static void ImportUnitDetail(const QString& name, const QString& value) {
   if (name == "min rpm") ImportLimit(Limit::Start, value, true);
-  if (name == "ramp rate") ImportRampRate(value);
+  if (name == "ramp rate") Take(Config.RampRate, value, anyRate);
   if (name != "max rpm") return;
   Config.DoNotHoldAtMaxRpm = ValToInteger(value) < 1;
   ImportLimit(Limit::End, value, true);
@@ -68,7 +72,7 @@ static void ImportUnitDetail(const QString& name, const QString& value) {
 // A gear gives the engine one speed for each road speed. Other rollers turn at another one then, a hub turns as before.
 static float RatioOnThisBench(int test) {
   constexpr float measuredAnew = 0.05F;  // the same rollers, whose diameter was corrected
-  const float ratio = TypedNumber(Tests.Text(test, column::Ratio), 0, highestRatio).value_or(0);
+  const float ratio = TypedNumber(Tests.Text(test, column::Ratio), {0, highestRatio}).value_or(0);
   const float diameter = TestDiameter(test), change = diameter > 1 ? MainRollerDiameter() / diameter : 1;
   const bool isHub = Config.DynoType == DT_CAR_HUB2 || Config.DynoType == DT_CAR_HUB4;
   const bool hasOtherRollers = IsOfVehicle(test) && Config.DynoType != DT_ENGINE && !isHub;
@@ -77,11 +81,11 @@ static float RatioOnThisBench(int test) {
 
 static void ImportRun(int test) {
   const auto cell = [test](int column) { return Tests.Text(test, column); };
-  if (const auto type = TypedNumber(cell(column::TestMode), TM_INERTIAL, TM_STEPPER)) {
+  if (const auto type = TypedNumber(cell(column::TestMode), {TM_INERTIAL, TM_STEPPER})) {
     if (ToInteger(*type) != TM_RAMP) EndReversedRamp();
     Config.TestTypeMode = ToInteger(*type);
   }
-  if (const auto source = TypedNumber(cell(column::RatioMode), RM_USE_CLAMP, RM_TEST_RATIO)) {
+  if (const auto source = TypedNumber(cell(column::RatioMode), {RM_USE_CLAMP, RM_TEST_RATIO})) {
     RecCtrl(CTRL_RatioMode, *source);
   }
   if (const float ratio = RatioOnThisBench(test); ratio > unknownRatio) {
@@ -100,32 +104,34 @@ static void ImportRun(int test) {
 }
 
 static void ImportVehicle(int test) {
+  const auto cell = [test](int column) { return Tests.Text(test, column); };
   NextTest& next = Config.CurrentTestHeader;
-  next.comment = Tests.Text(test, column::Comments);
-  next.brand = Tests.Text(test, column::Brand);
-  next.model = Tests.Text(test, column::Model);
-  next.customer = Tests.Text(test, column::Customer);
-  next.plate = Tests.Text(test, column::Plate);
-  next.year = Tests.Text(test, column::Year);
-  next.engine_type = ToLong(Tests.Number(test, column::EngineType));
-  next.displacement = ToLong(Tests.Number(test, column::Displacement));
-  next.tyre_size = Tests.Text(test, column::TyreSize);
-  next.weight = float(Tests.Number(test, column::Weight));
-  Config.WheelBaseTarget = float(Tests.Number(test, column::WheelBase));
-  next.vehicle_engine_inertia = float(Tests.Number(test, column::EngineInertia));
-  next.vehicle_customer_email = Tests.Text(test, column::Email);
+  next.comment = WithoutStepResults(cell(column::Comments));
+  next.brand = cell(column::Brand);
+  next.model = cell(column::Model);
+  next.customer = cell(column::Customer);
+  next.plate = cell(column::Plate);
+  next.year = cell(column::Year);
+  next.tyre_size = cell(column::TyreSize);
+  next.vehicle_customer_email = cell(column::Email);
+  Take(next.engine_type, cell(column::EngineType), {0, 5});
+  Take(next.displacement, cell(column::Displacement), {-1, 1e6});
+  Take(next.weight, cell(column::Weight), weightLimits);
+  Take(Config.WheelBaseTarget, cell(column::WheelBase), wheelBaseLimits);
+  Take(next.vehicle_engine_inertia, cell(column::EngineInertia), engineInertiaLimits);
 }
 
 static void ImportCorrections(int test) {
-  Config.transmission_correction = float(Tests.Number(test, column::TransmissionCorrection));
-  Config.CurrentTestHeader.drivetrain_inertia = float(Tests.Number(test, column::DrivetrainInertia));
-  Config.drivetrain_corr_enable = Tests.Text(test, column::DrivetrainCorrected) == "Y";
-  Config.engine_corr_enable = Tests.Text(test, column::EngineCorrected) == "Y";
-  RecCtrl(CTRL_disable_cell_coasting, float(Tests.Number(test, column::CellCoasting)));
+  const auto cell = [test](int column) { return Tests.Text(test, column); };
+  Take(Config.transmission_correction, cell(column::TransmissionCorrection), transmissionLimits);
+  Take(Config.CurrentTestHeader.drivetrain_inertia, cell(column::DrivetrainInertia), engineInertiaLimits);
+  Config.drivetrain_corr_enable = cell(column::DrivetrainCorrected) == "Y";
+  Config.engine_corr_enable = cell(column::EngineCorrected) == "Y";
+  if (const auto isOff = TypedNumber(cell(column::CellCoasting), onOrOff)) RecCtrl(CTRL_disable_cell_coasting, *isOff);
 }
 
 static void ImportDriveMode(int test) {
-  const auto stored = TypedNumber(Tests.Text(test, column::DriveMode), WD_FRONT, WD_HUB4_AWD);
+  const auto stored = TypedNumber(Tests.Text(test, column::DriveMode), {WD_FRONT, WD_HUB4_AWD});
   if (!stored || !OffersDriveMode(int(*stored)) || GetUnitParameter(CMD_DRIVE_MODE) == *stored) return;
   int mode = int(*stored);
   SetDriveMode(MainWindow.window, mode);
@@ -137,10 +143,13 @@ void ImportTestSetup(int test) {
   const HoldOffRuns untilDone;
   ImportDriveMode(test);  // first, for the ratio depends on the rollers in use; events run
   if (test = Tests.IndexOf(id); test < 0) return;
-  Config.correction = Tests.Text(test, column::CorrectionStandard);
   ImportRun(test);
   ImportVehicle(test);
-  if (Config.import_test_corrections) ImportCorrections(test);
+  if (TestValue(test, TD_Recalculable) != 0) {  // an average has its corrections in its samples
+    const QString& standard = Tests.Text(test, column::CorrectionStandard);
+    if (IsCorrectionStandard(standard)) Config.correction = standard;
+    if (Config.import_test_corrections) ImportCorrections(test);
+  }
   if (auto* window = platform::Loaded<frmTestData>()) window->LoadAll();
   SelTest();
 }

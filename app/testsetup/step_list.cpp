@@ -6,7 +6,6 @@
 #include "app/config/config.h"
 #include "app/services/services.h"
 #include "app/testsetup/run_limits.h"
-#include "app/testsetup/typed_number.h"
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 
@@ -26,7 +25,7 @@ StepList ReadStepList(const QString& text) {
   static const QRegularExpression ends("[|\r\n]");
   StepList list;
   for (QString entry : text.split(ends)) {
-    if (const auto value = TypedNumber(entry.remove('%'), 0, highestRpm)) list.push_back(*value);
+    if (const auto value = TypedNumber(entry.remove('%'), {0, highestRpm})) list.push_back(*value);
   }
   return list;
 }

@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "app/brakecontrol/engine_item.h"
 #include "app/brakecontrol/live_boxes.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"

@@ -1,6 +1,5 @@
 #include "app/brakecontrol/maps/frm_pid_map.h"
 
-#include "app/brakecontrol/engine_item.h"
 #include "app/brakecontrol/monitor/frm_pid_monitor.h"
 #include "shared/chart_options.h"
 #include "shared/rec_ctrl.h"

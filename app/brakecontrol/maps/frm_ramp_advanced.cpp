@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "app/brakecontrol/engine_item.h"
 #include "app/brakecontrol/live_boxes.h"
 #include "app/brakecontrol/maps/ramp_points.h"
 #include "shared/chart_options.h"

@@ -18,10 +18,6 @@ using namespace shared;
 
 static const char onlyKept[] = "Kept with the set-up and carried in configuration files; this version does not use it.";
 
-static NumberBinding BoundToItem(int item) {
-  return {[item] { return double(RecCtrl(item)); }, [item](double value) { RecCtrl(item, float(value)); }};
-}
-
 // Empty until the operator or a unit has told.
 static NumberBinding BoundToTeeth(int roller) {
   const int key = roller ? CMD_TEETH2 : CMD_TEETH;

@@ -161,7 +161,8 @@ QCheckBox* frmCorrections::CorrectionCheck(const char* name, const char* caption
 }
 
 Layout frmCorrections::PowerPage() {
-  txtTransCorr = CorrectionBox("txtTransCorr", Correction::Transmission, {-10, 30});
+  txtTransCorr =
+      CorrectionBox("txtTransCorr", Correction::Transmission, {transmissionLimits.least, transmissionLimits.most});
   txtDrivetrainInertia = CorrectionBox("txtDrivetrainInertia", Correction::DrivetrainInertia, {-1e6, 1e6});
   txtEngineInertia = CorrectionBox("txtEngineInertia", Correction::EngineInertia, {-1e6, 1e6});
   for (NumberField* box : {txtDrivetrainInertia, txtEngineInertia}) {
@@ -217,21 +218,28 @@ void frmCorrections::Correct(Correction correction, double value) {
 void frmCorrections::ShowCorrectionFields() {
   const Loading loading(this);
   const int test = sel_test();
-  for (NumberField* box : {txtTransCorr, txtDrivetrainInertia, txtEngineInertia}) box->Show(box->binding.get());
-  for (const auto& [box, correction] : switches) box->setChecked(CorrectionValue(test, correction) != 0);
+  const bool isOpen = !Tests.IsReadOnly(test, column::TransmissionCorrection);
+  for (NumberField* box : {txtTransCorr, txtDrivetrainInertia, txtEngineInertia}) {
+    box->Show(box->binding.get());
+    box->setEnabled(isOpen);
+  }
+  for (const auto& [box, correction] : switches) {
+    box->setChecked(CorrectionValue(test, correction) != 0);
+    box->setEnabled(isOpen);
+  }
   const auto ink = [test](Correction on) {
     return CorrectionValue(test, on) != 0 ? colours::white : colours::paleOffline;
   };
   BackColour(txtDrivetrainInertia, ink(Correction::DrivetrainOn));
   BackColour(txtEngineInertia, ink(Correction::EngineOn));
-  chkAddLosses->setEnabled(test >= 0);
+  if (test < 0) chkAddLosses->setEnabled(false);
   chkUpdateEngineInertiaTable->setEnabled(test < 0);
   if (test < 0) chkUpdateEngineInertiaTable->setChecked(Config.update_engine_inertia_table != 0);
 
   const bool hasTable = Tests.Text(test, column::CompensationTable).contains(';');
   chkUseCompTable->setEnabled(test < 0 || hasTable);
   chkUseCompTable->setChecked(test < 0 ? Config.use_comp_table != 0 : hasTable);
-  txtTransCorr->setEnabled(test >= 0 || !Config.use_comp_table);
+  if (test < 0) txtTransCorr->setEnabled(!Config.use_comp_table);
   ShowCompensationTable();
 }
 

@@ -204,6 +204,7 @@ void frmCorrections::ShowCoastingData() {
 void frmCorrections::TakeCoastingData() {
   const QString text = txtCoastingData->text().replace(',', '.');
   if (cargando || text == shownCoastingData) return;
+  if (!IsLossesData(text)) return ShowCoastingData();
   const int test = sel_test();
   if (test < 0) {
     Config.LastCoastingData = text;

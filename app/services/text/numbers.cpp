@@ -1,6 +1,7 @@
 #include "app/services/text/numbers.h"
 
 #include <QLocale>
+#include <QRegularExpression>
 #include <charconv>
 #include <cmath>
 #include <limits>
@@ -88,6 +89,12 @@ double TextValue(const QString& text) {
 
 double ParseDecimal(QString text) {
   return TextValue(text.replace(',', '.'));
+}
+
+std::optional<float> TypedNumber(const QString& text, const Plausible& range) {
+  static const QRegularExpression number(R"(^\s*[-+]?\s*[.,]?\d)");
+  const double value = ParseDecimal(text);
+  return number.match(text).hasMatch() && range.Allow(value) ? std::optional(float(value)) : std::nullopt;
 }
 
 QString FormatDecimals(double value, int decimals, bool keepLocale) {

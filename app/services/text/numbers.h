@@ -1,7 +1,10 @@
 #pragma once
 
 #include <QStringList>
+#include <algorithm>
 #include <cstdint>
+#include <limits>
+#include <optional>
 
 namespace app {
 
@@ -13,6 +16,16 @@ int32_t ToLong(double value);
 // mark. &H and &O start hexadecimal and octal numbers, read as signed 16-bit when they fit and no "&" ends them.
 double TextValue(const QString& text);
 double ParseDecimal(QString text);  // the same, with "," for "."
+
+// What a number can be at all. Anything else is a slip of the finger, a broken sensor or a damaged file.
+struct Plausible {
+  double least = std::numeric_limits<float>::lowest(), most = std::numeric_limits<float>::max();
+  constexpr bool Allow(double value) const { return value >= least && value <= most; }
+  constexpr float Clamp(float value) const { return std::clamp(value, float(least), float(most)); }
+};
+// The number at the start of a text, as ParseDecimal reads it; nothing when there is none, or when it can not be. What
+// is nothing changes nothing: a cell, a field and a setting keep the value that they have.
+std::optional<float> TypedNumber(const QString& text, const Plausible& range);
 
 // With exactly so many decimals and "." whatever the locale, halves rounded away from zero.
 QString FormatDecimals(double value, int decimals, bool keepLocale = false);

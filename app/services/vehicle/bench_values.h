@@ -4,7 +4,11 @@
 #include <cstdint>
 #include <functional>
 
+#include "app/services/text/numbers.h"
+
 namespace app {
+
+constexpr Plausible rollerInertiaLimits{0, 10000};  // kg·m²
 
 inline constexpr float unknownRatio = 0.05F;      // or less: no gear ratio yet
 inline constexpr float unsetParameter = -999999;  // of the unit: it has no value yet

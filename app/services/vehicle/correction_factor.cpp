@@ -39,6 +39,10 @@ const Standard& Find(const QString& key) {
 
 }  // namespace
 
+bool IsCorrectionStandard(const QString& name) {
+  return name.isEmpty() || &Find(KeyOf(name)) != &standards[0];
+}
+
 void ClampWeatherInputs(Weather& weather) {
   weather.temperature = temperatureLimits.Clamp(weather.temperature);
   weather.humidity = humidityLimits.Clamp(weather.humidity);
@@ -47,7 +51,7 @@ void ClampWeatherInputs(Weather& weather) {
 
 AirCorrection CorrectionFactor(Weather& weather, int engineType, const QString& standard) {
   AirCorrection result;
-  if (weather.temperature == 0 && weather.pressure == 0 && weather.humidity == 0) {
+  if (weather.pressure == 0) {  // nobody knows what to correct for
     result.limited = true;
     return result;
   }

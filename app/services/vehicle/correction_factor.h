@@ -2,7 +2,8 @@
 
 #include <QComboBox>
 #include <QString>
-#include <algorithm>
+
+#include "app/services/text/numbers.h"
 
 namespace app {
 
@@ -10,13 +11,8 @@ struct Weather {
   float temperature = 0, pressure = 0, humidity = 0;  // degrees Celsius, mbar (0 when not known), percent
 };
 
-// What can be weather at all; anything else is a slip of the finger or a broken sensor.
-struct WeatherLimits {
-  float least, most;
-  constexpr bool Allow(double value) const { return value >= least && value <= most; }
-  constexpr float Clamp(float value) const { return std::clamp(value, least, most); }
-};
-constexpr WeatherLimits temperatureLimits{-60, 120}, humidityLimits{0, 100}, pressureLimits{300, 1200};
+constexpr Plausible temperatureLimits{-60, 120}, humidityLimits{0, 100}, pressureLimits{300, 1200};
+constexpr Plausible roomTemperature{-60, 60};  // only the intake air is hotter
 
 // Refers power to the reference atmosphere of a standard.
 struct AirCorrection {
@@ -25,9 +21,11 @@ struct AirCorrection {
   float density = 0;     // kg/m3
 };
 
-// The standard is known by the first three letters of its name; another name corrects nothing. What can not be weather
-// is changed in place. The engine type is the number in the list of the test's set-up.
+// The standard is known by the first three letters of its name; another name corrects nothing, as does a weather
+// without a pressure. What can not be weather is changed in place. The engine type is the number in the list of the
+// test's set-up.
 AirCorrection CorrectionFactor(Weather& weather, int engineType, const QString& standard);
+bool IsCorrectionStandard(const QString& name);  // also none, which is empty
 void ClampWeatherInputs(Weather& weather);
 float TwoStrokeCorrectionFactor(float temperature, float humidity, float pressure);
 

@@ -5,7 +5,14 @@
 #include <cstdint>
 #include <vector>
 
+#include "app/services/text/numbers.h"
+
 namespace app {
+
+// kg·m², kg and mm; 0 where it is not known.
+constexpr Plausible engineInertiaLimits{0, 1000}, weightLimits{0, 999999}, wheelBaseLimits{0, 20000},
+    tyreDiameterLimits{0, 5000};
+constexpr Plausible transmissionLimits{-10, 30};  // percent that its correction adds
 
 // What "vehicles.csv" and "inertia.ini" hold. Both are read once, at the start; a file that is missing or damaged is
 // reported and the program goes on with what it has.

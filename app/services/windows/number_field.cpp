@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "app/services/program.h"
 #include "app/services/settings/settings.h"
 #include "platform/shown_number.h"
 
@@ -23,10 +24,15 @@ NumberBinding BoundToSetting(const QString& section, const QString& key, double 
           [=](double value) { SaveSettingValue(settingsOwner, section, key, ShortestNumber(value)); }};
 }
 
+NumberBinding BoundToItem(int item) {
+  return {[item] { return RecCtrl(item); }, [item](double value) { RecCtrl(item, float(value)); }};
+}
+
 NumberField::NumberField() {
   setAlignment(Qt::AlignRight | Qt::AlignVCenter);
   setPlaceholderText(NumberOrDash(missingNumber, 0));
   platform::Give(this, platform::Chars{7});
+  Give(this, Plausible{});
   platform::OnValidate(this, [this] { return Commit(), true; });
 }
 
@@ -50,15 +56,20 @@ void NumberField::Refresh() {
 }
 
 void NumberField::Commit() {
-  if (IsEdited()) Enter(Value());
+  if (IsEdited()) Take(Value());
 }
 
 void NumberField::Enter(double value) {
   if (std::isnan(value)) return;
+  setText(ShortestNumber(value));  // which is what the check reads
+  Take(value);
+}
+
+void NumberField::Take(double value) {
   const QPointer<NumberField> self = this;  // checking and storing may run events
   const double before = shown;
   value = std::max(limits.least, std::min(value, limits.most));
-  const bool accepted = !check.accepts || check.accepts(value);
+  const bool accepted = check.accepts(value);
   if (!self) return;
   Show(accepted ? value : before);
   if (accepted && binding.set) binding.set(value);
@@ -80,6 +91,10 @@ void Give(NumberField* field, NumberDecimals decimals) {
 
 void Give(NumberField* field, const NumberCheck& check) {
   field->check = check;
+}
+
+void Give(NumberField* field, const Plausible& range) {
+  field->check = {[field, range](double&) { return TypedNumber(field->text(), range).has_value(); }};
 }
 
 void Give(NumberField* field, const std::function<void()>& stored) {

@@ -29,11 +29,14 @@ NumberBinding BoundTo(T& variable) {  // it must outlive the field
           }};
 }
 NumberBinding BoundToSetting(const QString& section, const QString& key, double fallback = 0);
+NumberBinding BoundToItem(int item);  // of the engine, REC_CTRL_TYPE
 
 // clang-format off
 struct NumberLimits { double least, most; };                // what lies outside becomes the nearer one
 struct NumberDecimals { int count; };                       // shown; without it, as many as it has, up to 7 digits
 struct NumberCheck { std::function<bool(double&)> accepts; };  // may correct it; false brings the former value back
+// Without a check of its own a field takes any number. A text that is none, so an emptied field, brings the former
+// value back; so does, for a field with a Plausible, what can not be.
 // clang-format on
 
 class NumberField : public QLineEdit {
@@ -54,6 +57,7 @@ class NumberField : public QLineEdit {
   void Commit();                                         // stores what was typed, if anything
 
  private:
+  void Take(double value);
   bool IsEdited() const { return text() != shownText || isModified(); }
   double shown = missingNumber;
   QString shownText;
@@ -63,6 +67,7 @@ void Give(NumberField* field, const NumberBinding& binding);
 void Give(NumberField* field, NumberLimits limits);
 void Give(NumberField* field, NumberDecimals decimals);
 void Give(NumberField* field, const NumberCheck& check);
+void Give(NumberField* field, const Plausible& range);
 void Give(NumberField* field, const std::function<void()>& stored);
 void Give(NumberField* field, const platform::Validate&) = delete;  // it would replace the field's own step
 

@@ -35,7 +35,7 @@ TEST(CorrectionFactor, RefersPowerToTheStandard) {
       {{25, 750, 50}, "ISO 1585", 0, 1.3227, 0.9352, true},
       {{25, 1100, 50}, "DIN 70020", 0, 0.9290, 1.2859, false},
       {{150, 1500, 120}, "SAE J1349 (298 K)", 0, 23.879, 1.1575, true},
-      {{20, 0, 50}, "FOS-2 Stroke", 0, 9999, 0.9512, true},
+      {{20, 0, 50}, "FOS-2 Stroke", 0, 1, 0, true},
       {{0, 0, 0}, "ISO 1585", 0, 1, 0, true},
   };
   for (Case c : cases) {

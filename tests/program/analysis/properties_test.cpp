@@ -33,9 +33,7 @@ TEST_F(Properties, AreStoredAsTheirColumnDemands) {
       {Kind, "e", "engine"},
       {Kind, "x", "engine"},
       {EngineCorrected, "y", "N"},
-      {Temperature, "150", "120.0"},
-      {Pressure, "50", "300"},
-      {Humidity, "120", "100.0"},
+      {Humidity, "95", "95.0"},
       {column::ShownTemperature, "21.5", "21.5", Temperature, "21.5"},
       {ShownPressure, "990", "990.0", Pressure, "990"},
       {SlipCompensation, "0.5", "1"},
@@ -53,10 +51,7 @@ TEST_F(Properties, AreStoredAsTheirColumnDemands) {
     EXPECT_EQ(Tests.Text(1, row.other), row.otherText) << row.column;
   }
   EXPECT_EQ(Tests.Text(0, Mark), "");
-  EXPECT_NE(Config.CurrentTestHeader.humidity, 100) << "an old test's weather is none of today";
-  Tests.Set(1, TestList::Recorded, true);
-  StoreProperty(Tests.Id(1), Humidity, "95");
-  EXPECT_EQ(Config.CurrentTestHeader.humidity, 95);
+  EXPECT_NE(Config.CurrentTestHeader.humidity, 95) << "the next run has its own weather";
 }
 
 TEST_F(Properties, NoTextDamagesTheSamples) {
@@ -70,6 +65,34 @@ TEST_F(Properties, NoTextDamagesTheSamples) {
     ASSERT_TRUE(Samples(0, CH_ROLLER_M) == roller && Samples(0, CH_ENGINE) == engine) << column;
   }
   EXPECT_TRUE(std::ranges::all_of(Samples(0, CH_POWER), [](float watts) { return std::isfinite(watts); }));
+}
+
+TEST_F(Properties, ASlipChangesNoFigure) {
+  using namespace column;
+  Tests.Text(0, CorrectionStandard, "ISO 1585");
+  StoreProperty(Tests.Id(0), Pressure, "900");
+  const double power = Power(0);
+  for (int column = PeakPower; column < column::Count; ++column) {
+    for (const char* slip : {"", "many", "-"}) {
+      if (column == CorrectionStandard && !*slip) continue;  // that is none, and chosen from a list
+      StoreProperty(Tests.Id(0), column, slip);
+      ASSERT_EQ(Power(0), power) << column << ": " << slip;
+    }
+  }
+  const std::pair<int, const char*> tenfold[] = {{Temperature, "350"},
+                                                 {Temperature, "120"},
+                                                 {column::ShownTemperature, "350"},
+                                                 {Pressure, "9000"},
+                                                 {Pressure, "90"},
+                                                 {ShownPressure, "90"},
+                                                 {Humidity, "600"},
+                                                 {column::CorrectionFactor, "11.2"},
+                                                 {SlipCompensation, "10.1"},
+                                                 {SlipTable, "100;10.1|200;10.1"}};
+  for (const auto& [column, slip] : tenfold) {
+    StoreProperty(Tests.Id(0), column, slip);
+    EXPECT_EQ(Power(0), power) << column << ": " << slip;
+  }
 }
 
 TEST_F(Properties, AnEditInTheListChangesThatTestAloneAndSurvivesItsFile) {

@@ -1,5 +1,6 @@
 // The next run repeats the conditions of a stored test, also of one from other rollers; a run that goes on keeps its
 // own.
+#include "app/analysis/analysis.h"
 #include "tests/program/sequencer/plain_runs.h"
 
 using namespace app;
@@ -37,6 +38,29 @@ TEST(ImportedSetup, OfAPullIsNotReversedByTheRampBeforeIt) {
   ImportTestSetup(0);
   EXPECT_EQ(Config.TestTypeMode, TM_INERTIAL);
   EXPECT_NE(RecCtrlInt(CTRL_stopmode), SM_STOP_REVERSED);
+}
+
+TEST(ImportedSetup, TakesNoResultsForConditions) {
+  PlainRuns program(true);
+  program.Run(TM_INERTIAL);
+  const QString standard = Config.correction;
+  ASSERT_FALSE(standard.isEmpty());
+  Tests.Text(0, column::Comments,
+             "cold start|\tTarget: 3000 RPM\t\tActual: 2998 RPM\t\t51.0 HP \t\t120.0 N*m\t\t|new tyres");
+  ImportTestSetup(0);
+  EXPECT_EQ(Config.CurrentTestHeader.comment, "cold start|new tyres");
+  Tests.Text(0, column::Comments, "Manual Step Test|-----------------|\tTarget: 3000 RPM\t\tActual: 2998 RPM\t\t|");
+  ImportTestSetup(0);
+  EXPECT_EQ(Config.CurrentTestHeader.comment, "");
+
+  // Its samples are corrected already.
+  ASSERT_TRUE(BuildAveragedTest({{Tests.Id(0)}, {CH_POWER, CH_TORQUE}}));
+  const QString power = Tests.Text(0, column::PeakPower);
+  StoreProperty(Tests.Id(0), column::CorrectionStandard, "DIN 70020");
+  StoreProperty(Tests.Id(0), column::Pressure, "800");
+  EXPECT_EQ(Tests.Text(0, column::PeakPower), power);
+  ImportTestSetup(0);
+  EXPECT_EQ(Config.correction, standard);
 }
 
 TEST(ImportedRollers, AreRecordedAndOutliveALostLink) {

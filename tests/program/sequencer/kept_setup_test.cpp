@@ -59,6 +59,27 @@ TEST_P(KeptSetup, GivesTheSameRampAndPull) {
   }
 }
 
+// Of a run that has just been made, so that its next one might go by it.
+TEST(SlipsInTheTestList, ChangeNoFigureOfTheNextRun) {
+  const std::pair<const char*, QString (*)(const QString&)> slips[] = {
+      {"emptied", [](const QString&) { return QString(); }},
+      {"tenfold", [](const QString& text) { return QString::number(TextValue(text) * 10); }},
+      {"a tenth", [](const QString& text) { return QString::number(TextValue(text) / 10); }},
+      {"a word", [](const QString&) { return QString("many"); }}};
+  PlainRuns program(true);
+  const PlainRuns::State first = program.Run(TM_RAMP);
+  for (const auto& [name, slip] : slips) {
+    SCOPED_TRACE(name);
+    for (int column = 2; column < column::Count; ++column)
+      StoreProperty(Tests.Id(0), column, slip(Tests.Text(0, column)));
+    EXPECT_EQ(program.Difference(program.Run(TM_RAMP), first), "");
+  }
+  program.Restart();
+  EXPECT_TRUE(program.AwaitConnection());
+  program.Rest();
+  EXPECT_EQ(program.Difference(program.Run(TM_RAMP), first), "");
+}
+
 TEST(OtherBench, HasItsOwnRollersRatioAndGainsAtOnceAndAfterARestart) {
   PlainRuns program(true);
   program.ChooseType(TM_RAMP);
