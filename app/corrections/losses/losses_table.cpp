@@ -6,6 +6,8 @@
 #include "app/config/config.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
+#include "engine/data/dyno_test.h"
+#include "engine/engine.h"
 #include "shared/channel_keys.h"
 #include "shared/test_fields.h"
 
@@ -61,6 +63,14 @@ StaticLossesTable CoastingCurve(const QString& text, int maxRpm) {
   return ExponentialLosses(std::min(a, 10.0), std::min(b, 0.1), maxRpm);
 }
 
+// What the test's own table has added to the torque in its samples.
+static float AddedLoss(int test, float rpm) {
+  if (TestValue(test, shared::TD_Static_Loss_Enabled) == 0) return 0;
+  float loss = 0;
+  for (const auto& calculator : EngineControl->Core().Test(test)->calculators) loss += calculator.StaticLoss(rpm);
+  return loss;
+}
+
 std::vector<LossPoint> LossesOfCoastDown(int test) {
   constexpr int band = 500, unsettledSamples = 10;
   const int speed = EngineControl->FindCh(test, shared::CH_ROLLER_M);
@@ -72,7 +82,7 @@ std::vector<LossPoint> LossesOfCoastDown(int test) {
   for (int sample = EngineControl->testsize(test) - unsettledSamples; sample > start; --sample) {
     const auto rpm = float(ToLong(EngineControl->DataMatrixF(test, sample, speed)));
     if (rpm < threshold) continue;
-    points.push_back({rpm, std::abs(EngineControl->DataMatrixF(test, sample, torque))});
+    points.push_back({rpm, std::abs(EngineControl->DataMatrixF(test, sample, torque) - AddedLoss(test, rpm))});
     threshold = std::max(std::ceil(rpm / band) * band, rpm + 1);
   }
   return points;

@@ -140,6 +140,11 @@ TEST_F(CorrectionsBench, WithTheTrueLossesTheEnginesPowerIsThatOfTheVehicle) {
   Tick("chkEnableLosses");
   EXPECT_GT(LossesOfTest(0)[0].rpm, 0);
   EXPECT_EQ(Table().Text(1, 1), slowest);
+
+  // Now they are in its samples.
+  const std::vector<LossPoint> again = LossesOfCoastDown(0);
+  ASSERT_EQ(again.size(), imported.size());
+  for (size_t i = 0; i < again.size(); ++i) EXPECT_NEAR(again[i].loss, imported[i].loss, 0.5) << again[i].rpm;
 }
 
 TEST_F(CorrectionsBench, TheOpenWindowBecomesModalWhenItIsAskedForSo) {
