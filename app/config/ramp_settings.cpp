@@ -102,8 +102,10 @@ void LendSpeedLimit(int parameter, float value) {
   lentSpeedLimits.Parameter(parameter, value);
 }
 
-void BuildRampMap() {
-  if (EngineControl->RecCtrl(CTRL_ramp_map_enabled) == 0) return;
+float BuildRampMap() {
+  constexpr int bySpeed = 1;
+  const int source = RecCtrlInt(CTRL_ramp_map_enabled);
+  if (source == 0) return Config.RampRate;
   const float start = EngineControl->RecCtrl(CTRL_auto_rpm_ini);
   const float span = EngineControl->RecCtrl(CTRL_auto_rpm_end) - start;
   const auto seconds = [](int point) { return Point(MAP_RAMP_TIME_PCT, point) / 100 * Config.RampTime; };
@@ -116,16 +118,15 @@ void BuildRampMap() {
     EngineControl->Map(MAP_RAMP_RPM, i, 0, rpm(i));
     EngineControl->Map(MAP_RAMP_SLOPE, i, 0, slope);
   }
-  Config.RampRate = Point(MAP_RAMP_SLOPE, 0);
+  return source == bySpeed ? Point(MAP_RAMP_SLOPE, 0) : Config.RampRate;
 }
 
 void SendRampToUnit(UnitSender send) {
   const bool reversed = int(EngineControl->RecCtrl(CTRL_stopmode)) == SM_STOP_REVERSED;
   send(CMD_MIN_RPM, float(reversed ? Config.RampEndRpm : Config.RampStartRpm));
   send(CMD_MAX_RPM, float(reversed ? Config.RampStartRpm : Config.RampEndRpm));
-  BuildRampMap();
-  if (Config.MaxRampRate > 0) Config.RampRate = std::min(Config.RampRate, Config.MaxRampRate);
-  send(CMD_RAMP_RATE, Config.RampRate);
+  const float rate = BuildRampMap();
+  send(CMD_RAMP_RATE, Config.MaxRampRate > 0 ? std::min(rate, Config.MaxRampRate) : rate);
 }
 
 void SendTestModeToUnit(UnitSender send) {

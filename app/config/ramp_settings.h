@@ -13,7 +13,7 @@ void SaveRampSettings();
 // CMD_MIN_RPM or CMD_MAX_RPM of a step test or sequence. The unit has its own back for the next test.
 void LendSpeedLimit(int parameter, float value);
 
-void BuildRampMap();  // speeds and slopes of the advanced ramp, and RampRate; nothing while it is off
+float BuildRampMap();  // of the advanced ramp, while it is on; answers the rate with which a ramp begins
 void SendRampToUnit(UnitSender send = SendUnlessTaken);      // speed range and rate
 void SendTestModeToUnit(UnitSender send = SendUnlessTaken);  // test mode of the next run, with its target or ramp
 

@@ -245,6 +245,7 @@ void StartSequencer(int mode) {
   DropEndOfTestHold();  // its release would free the brake under the sequence
   SequencerState.SequencerRunning = true;
   sequence->mode = SequencerState.sequencer_type = int16_t(mode);
+  sequence->borrowed.Item(CTRL_ramp_map_enabled, 0);  // its ramps are its own
   sequence->lostItsLink = false;
   sequence->testTypeBefore = Config.ActiveTestType;
   // Only what is in the sequence ends its recordings, not the speeds of the set-up.

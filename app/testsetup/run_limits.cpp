@@ -83,7 +83,7 @@ void RecalcRampTimeRate() {
     time = std::round(span / rate * 10) / 10;
   } else {
     time = std::clamp(time, 1.F, 100.F);
-    if (RecCtrl(CTRL_ramp_map_enabled) == 0) rate = std::floor(span / time);
+    rate = std::floor(span / time);
     if (std::abs(rate) > steepest) {
       rate = std::copysign(steepest, rate);
       time = std::abs(span / rate);
@@ -135,7 +135,7 @@ void ApplyRampDirection() {
   RecalcRampTimeRate();
   if (Config.TestTypeMode == TM_RAMP) {
     SendUnitParameter(CMD_PID_TARGET, WholeRpm(Limit::Start));
-    SendUnitParameter(CMD_RAMP_RATE, float(Config.RampRate));
+    SendUnitParameter(CMD_RAMP_RATE, BuildRampMap());
   }
   SaveAutoStartSettings();
 }

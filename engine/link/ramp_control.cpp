@@ -7,6 +7,7 @@
 #include "engine/link/numbers.h"
 #include "engine/trace.h"
 #include "platform/clock.h"
+#include "shared/channel_keys.h"
 #include "shared/chart_options.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
@@ -19,12 +20,19 @@ namespace engine {
 namespace {
 
 constexpr float noBrake = 0.000001f;
+enum RateSource { NoMap, BySpeed, ByPressure };  // CTRL_ramp_map_enabled
 
 }  // namespace
 
+// The boost pressure rises gradually by itself: its next rate would come before the last one is reached.
+bool RampControl::IsGradual() const {
+  return link.RecCtrl(CTRL_ramp_transition_time) > 0 && link.Choice(CTRL_ramp_map_enabled) != ByPressure;
+}
+
 float RampControl::TakeCommand(int key, float value) {
-  const bool gradual = link.RecCtrl(CTRL_ramp_transition_time) > 0;
-  if (key == CMD_MODE && gradual) {
+  if (key == CMD_RAMP_RATE) from = target = value;
+  if (!IsGradual()) return value;
+  if (key == CMD_MODE) {
     const int64_t mode = Whole(value);
     if (mode == TM_INERTIAL || mode == TM_STEADY) {
       link.LastSent(CMD_RAMP_RATE, 0);
@@ -35,10 +43,9 @@ float RampControl::TakeCommand(int key, float value) {
     }
   }
   if (key == CMD_RAMP_RATE) {
-    target = value;
     const bool isRamping = link.LastSent(CMD_MODE) == float(TM_RAMP);
     from = isRamping ? link.LastSent(CMD_RAMP_RATE) : 0;
-    if (!gradual || from == target) return value;  // without a difference no transition would bring it back from 0
+    if (from == target) return value;  // without a difference no transition would bring it back from 0
     if (isRamping) start = platform::Now();
     brake = link.BrakeOutput();
     return 0;
@@ -89,13 +96,13 @@ void RampControl::Send(float rate) {
 
 void RampControl::FrameStep() {
   const int source = link.Choice(CTRL_ramp_map_enabled);
-  if (source == 0) {
+  if (source == NoMap) {
     ChangeOnce();
-  } else if (link.Choice(CTRL_waiting) <= WM_RED) {
-    lastPressure = lastPressureRate = 0;
-  } else if (source == 1) {
+  } else if (link.Choice(CTRL_waiting) < WM_RECORD) {
+    lastPressure = lastPressureRate = 0;  // the recording begins with a rate of the program
+  } else if (source == BySpeed) {
     FollowMap();
-  } else if (source == 2) {
+  } else if (source == ByPressure) {
     FollowPressure();
   }
 }
@@ -127,7 +134,8 @@ void RampControl::FollowMap() {
 
 void RampControl::FollowPressure() {
   const int key = link.Choice(CTRL_RP_turbo_ch);
-  const float pressure = key >= 32 && key <= 255 ? link.LiveValue(key) : 0;
+  const float unit = key == CH_OBD_INTAKE_AIR_PRES ? 0.01f : 1;  // of a bar: the vehicle tells kPa
+  const float pressure = key >= 32 && key <= 255 ? link.LiveValue(key) * unit : 0;
   if (pressure <= lastPressure && link.RecCtrl(CTRL_RP_increase_rate_only) != 0) return;
   lastPressure = pressure;
   const float minRate = link.RecCtrl(CTRL_RP_min_rate), maxRate = link.RecCtrl(CTRL_RP_max_rate);

@@ -18,6 +18,7 @@ class RampControl {
   void Rearm();      // a new run begins
 
  private:
+  bool IsGradual() const;
   void FollowBrake();
   void Transition();
   void Send(float rate);

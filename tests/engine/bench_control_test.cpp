@@ -124,11 +124,21 @@ TEST_F(ControlTest, TakesTheRampRateFromAMap) {
 
 TEST_F(ControlTest, TakesTheRampRateFromTheBoostPressure) {
   link.RecCtrl(CTRL_ramp_map_enabled, 2);
-  link.RecCtrl(CTRL_waiting, WM_RECORD);
-  for (const auto& [pressure, rate] : {std::pair{0.8f, 100.f}, {1.5f, 300.f}, {1.2f, 300.f}, {2.5f, 500.f}}) {
-    link.SetKeyValue(CH_OBD_INTAKE_AIR_PRES, pressure);
+  link.RecCtrl(CTRL_ramp_transition_time, 0.5);
+  for (const auto& [key, unit] : {std::pair{CH_OBD_INTAKE_AIR_PRES, 100.f}, {CH_ANA1, 1.f}}) {  // kPa and bar
+    link.RecCtrl(CTRL_RP_turbo_ch, float(key));
+    link.RecCtrl(CTRL_waiting, WM_GREEN);
+    link.SetKeyValue(key, 0.8f * unit);
     Frame();
-    EXPECT_EQ(link.ReadCommand(CMD_RAMP_RATE), rate) << pressure;
+    link.SendCommand(CMD_RAMP_RATE, 200);  // as each run begins
+    link.SendCommand(CMD_MODE, TM_RAMP);
+    link.RecCtrl(CTRL_waiting, WM_RECORD);
+    for (const auto& [pressure, rate] : {std::pair{0.8f, 100.f}, {1.5f, 300.f}, {1.2f, 300.f}, {2.5f, 500.f}}) {
+      link.SetKeyValue(key, pressure * unit);
+      Frame();
+      link.Tick();
+      EXPECT_EQ(link.ReadCommand(CMD_RAMP_RATE), rate) << pressure;
+    }
   }
 }
 

@@ -165,6 +165,7 @@ void StartStepTest() {
   PrepareStepTest();
   EngineControl->Test(0, TD_Test_Mode, TM_STEP_TEST);
   Tests.Text(0, column::TestMode, QString::number(TM_STEP_TEST));
+  for (const int item : {CTRL_ramp_map_enabled, CTRL_ramp_change_rpm}) StepRun.borrowed.Item(item, 0);
   ShowStepStatus("Step Test Status");
   SendStepThrottle();
   StepRun.segmentStart = 0;

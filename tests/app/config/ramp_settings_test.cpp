@@ -32,16 +32,15 @@ TEST_F(RampSettings, TheDefaultsMakeARamp) {
 
   Config.RampTime = 10;
   Config.RampRate = 1;
-  BuildRampMap();
-  EXPECT_EQ(Config.RampRate, 1);  // the advanced ramp is off
+  EXPECT_EQ(BuildRampMap(), 1);  // the advanced ramp is off
   engine.RecCtrl(CTRL_ramp_map_enabled, 1);
-  BuildRampMap();
+  EXPECT_NEAR(BuildRampMap(), 225, 0.01);
   const float rpm[] = {2000, 3800, 4850, 5000, 2000, 2000}, slope[] = {225, 700, 300, 300, 300, 300};
   for (int i = 0; i < 6; ++i) {
     EXPECT_NEAR(engine.Map(MAP_RAMP_RPM, i), rpm[i], 0.01) << i;
     EXPECT_NEAR(engine.Map(MAP_RAMP_SLOPE, i), slope[i], 0.1) << i;
   }
-  EXPECT_NEAR(Config.RampRate, 225, 0.01);
+  EXPECT_EQ(Config.RampRate, 1) << "the operator's";
 }
 
 TEST_F(RampSettings, AreTheSameAfterASaveAndALoad) {

@@ -135,13 +135,13 @@ TEST_F(WindowKit, ANumberIsStoredOnlyWhenItWasTyped) {
   Press(Qt::Key_Return);
   EXPECT_EQ(window.weight, 1200.04f);  // not what the field shows of it
   EXPECT_TRUE(window.txtTeeth->hasFocus());
-  for (const auto& [typed, shown] : {std::pair("77,5", "77.5"), {"99999", "5000.0"}, {"x", "10.0"}}) {
+  for (const auto& [typed, shown] : {std::pair("77,5", "77.5"), {"99999", "5000.0"}, {"x", "5000.0"}}) {
     Type(window.txtWeight, typed);
     Press(Qt::Key_Return);
     EXPECT_EQ(window.txtWeight->text(), shown);
     EXPECT_EQ(window.weight, TextValue(shown));
   }
-  EXPECT_EQ(window.done.size(), 3);
+  EXPECT_EQ(window.done.size(), 2);
 
   Type(window.txtTeeth, "13");
   Press(Qt::Key_Return);

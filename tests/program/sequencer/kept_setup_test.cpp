@@ -80,6 +80,19 @@ TEST(SlipsInTheTestList, ChangeNoFigureOfTheNextRun) {
   EXPECT_EQ(program.Difference(program.Run(TM_RAMP), first), "");
 }
 
+TEST(AdvancedRamp, IsAsFastEachTime) {
+  PlainRuns program(true);
+  program.ChooseType(TM_RAMP);
+  program.Click("optTimeRate(1)");
+  program.Type("txtRampRate", "300");
+  RecCtrl(CTRL_ramp_map_enabled, 1);
+  SaveRampSettings();
+  const PlainRuns::State first = program.Run(TM_RAMP);
+  EXPECT_EQ(program.Difference(program.Run(TM_RAMP), first), "");
+  EXPECT_EQ(program.Text("txtRampRate"), "300");
+  EXPECT_EQ(Config.RampTime, 10);
+}
+
 TEST(OtherBench, HasItsOwnRollersRatioAndGainsAtOnceAndAfterARestart) {
   PlainRuns program(true);
   program.ChooseType(TM_RAMP);
