@@ -67,6 +67,8 @@ NumberField* frmTestData::LimitBox(const char* name, Limit limit, bool isSpeed) 
       [this, limit, isSpeed](double value) { StoreLimit(limit, isSpeed, float(value)); }};
   NumberField* box = NumberBox(name, binding, Chars{5});
   if (isSpeed) box->setToolTip("Speed");
+  // The others have a value to fall back on when they are emptied.
+  if (limit != Limit::Steady) Give(box, NumberCheck{[](double&) { return true; }});
   return (isSpeed ? speedBoxes : rpmBoxes)[size_t(limit)] = box;
 }
 
