@@ -25,7 +25,7 @@ struct RunParts {
   int32_t first = 0, end = open, coastEnd = open;
   Course course = Rises;
   // Where a steady test has settled, and alone counts: on the way from speed to speed the brake moves the rollers too.
-  std::vector<int32_t> held;
+  std::vector<int32_t> held = {};
 
   bool Coasts() const { return coastEnd > end; }
   // The samples that tell of the vehicle's power: those held, or all from `first` up to `end`, as far as there are any.
