@@ -82,8 +82,8 @@ static void LeaveGauges() {
 
 void NextRunState(float step) {
   CloseResultsPopup();
-  if (!SequencerState.SequencerRunning || IsRecording() || step > 3) return GoOnWithRun(step);
-  // The sequence has the bench: Start ends it, as in its status window, and begins nothing under it.
+  if (!SequencerState.SequencerRunning || step > 3) return GoOnWithRun(step);
+  // The sequence has the bench: Start ends it with its recording, and begins nothing under it.
   if (!Run.nextPress.Passed()) return;
   Run.nextPress.Set(pressTime);
   hooks::StopSequencer();

@@ -274,6 +274,29 @@ TEST(Sequence, LeavesF5ToEndItsRecordingInEveryWindow) {
   EXPECT_TRUE(program.Await([] { return !IsRecording(); }, 2));
 }
 
+// Its next line would open the throttle with nobody recording.
+TEST(Sequence, EndsWhenStartEndsItsRecording) {
+  SequencerBench program({{"main", "keep_gauges_open", "1"}});
+  SequencerSettings.FileName_seq =
+      program.Written("a.seq", "MODE = S\nREF = 3000\nRECORD = ON\nLOOP = 99\nTHR = 60\nTIME = 1\nEND_LOOP\n");
+  const std::pair<const char*, std::function<void()>> ways[] = {
+      {"console", [&] { program.bench.PressStart(); }},
+      {"set-up", [&] { program.Click("cmdEmpezar"); }},
+      {"key", [&] { program.Press(Qt::Key_F5); }},
+  };
+  for (const auto& [name, press] : ways) {
+    SCOPED_TRACE(name);
+    StartSequencer(SEQ_SCRIPT);
+    ASSERT_TRUE(program.AwaitState(WM_RECORD, 5));
+    program.Pass(2.5);
+    ASSERT_GT(program.bench.Parameter(CMD_THR1), 50);
+    press();
+    program.Pass(0.5);
+    EXPECT_FALSE(program.Runs() || IsRecording());
+    EXPECT_FALSE(program.Await([&] { return program.bench.Parameter(CMD_THR1) > 0; }, 5));
+  }
+}
+
 TEST(SequencerWindow, SavesWhatWasEditedOrKeepsIt) {
   SequencerBench program;
   const QString path = program.Written("edit.seq", "WAIT_CH = 31 > 3000 ; up\nTHR = 1\n");
