@@ -302,7 +302,7 @@ static void EndSequence(bool endsRecording) {
 void StopSequencer() {
   if (!SequenceGoesOn()) return;
   EndSequence(true);
-  if (sequence && !IsEmergencyBraked()) FreeBrakeWhenSlow();
+  if (sequence) FreeBrakeWhenSlow();
 }
 
 bool IsSequencerPaused() {

@@ -75,6 +75,7 @@ static void ApplyEmergencyBrake() {
   SendByProgram(CMD_MODE, float(TM_BRAKE));
   KeepEmergencyBrake(true);
   if (SequencerState.SequencerRunning) hooks::StopSequencer();  // its next line or phase would take the brake away
+  FreeBrakeWhenSlow();
 }
 
 void ExecuteAlarmAction(int code, bool on) {

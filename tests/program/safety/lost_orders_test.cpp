@@ -145,7 +145,7 @@ TEST(LostOrders, TheEmergencyBrakeHoldsADriverWithHisFootDown) {
     EXPECT_TRUE(program.Brakes(60));
     program.bench.driver.Stop();
     program.EndAlarm();
-    SendUnitParameter(CMD_MODE, TM_INERTIAL);
+    EXPECT_TRUE(program.Await([&] { return program.Mode() == TM_INERTIAL; }, 10));
   });
 }
 
@@ -184,7 +184,7 @@ TEST(LostOrders, TheEmergencyBrakeComesWhenTheLinkIsBackThatDiedWithIt) {
       EXPECT_TRUE(program.Brakes(60));
       program.bench.driver.Stop();
       program.EndAlarm();
-      SendUnitParameter(CMD_MODE, TM_INERTIAL);
+      EXPECT_TRUE(program.Await([&] { return program.Mode() == TM_INERTIAL; }, 10));
     }
   }
 }

@@ -129,6 +129,31 @@ TEST(StandingAlarm, KeepsTheEmergencyBrakeAgainstABrakeMapAndABrakedCoastDown) {
   expectBrakeStays();
 }
 
+// The level still stands.
+TEST(StandingAlarm, EndsTheEmergencyBrakeWhenTheRollersStandWhateverWasOn) {
+  AlarmBench program;
+  SendUnitParameter(CMD_BRAKE_PANIC, 10);
+  program.SetAlarm(ALARM_EMERGENCY_BRAKE);
+  SequencerSettings.FileName_seq = program.Written("a.seq", "MODE = S\nREF = 3000\nTHR = 60\nTIME = 99\n");
+  const std::pair<const char*, std::function<void()>> deeds[] = {
+      {"script", [] { StartSequencer(SEQ_SCRIPT); }},
+      {"throttle by hand", [] { SendUnitParameter(CMD_THR1, 60); }},
+      {"run", [] { NextRunState(0); }},
+  };
+  for (const auto& [name, act] : deeds) {
+    SCOPED_TRACE(name);
+    act();
+    program.Pass(5);
+    ASSERT_GT(program.bench.model.RollerRpm(), 300);
+    program.SetFan(90);
+    if (IsRecording()) HandleEscape(true);
+    EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_BRAKE);
+    EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_MODE) == 0; }, 20));
+    EXPECT_EQ(program.bench.Parameter(CMD_BRAKE1), 0);
+    program.SetFan(0);
+  }
+}
+
 TEST(StandingAlarm, MayWatchACalculatedChannel) {
   AlarmBench program;
   const int key = 128;

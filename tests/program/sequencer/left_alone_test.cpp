@@ -125,8 +125,9 @@ TEST(LeftAlone, ASequenceDoesNotGoOn) {
     program.Pass(1.2);
     ASSERT_TRUE(program.Runs());
     program.Take(row.way, row.window);
-    program.ExpectRest(1);
+    program.Pass(0.2);
     EXPECT_EQ(program.bench.Parameter(CMD_MODE) == double(TM_BRAKE), row.way == BrakeAlarm);
+    program.ExpectRest(1);
   }
 }
 
