@@ -52,8 +52,8 @@ void CloseBrakeWindows() {
   CloseQuietly<frmHubMonitor>();
 }
 
-void EndBenchTests() {
-  HeldOutput::EndAll();
+bool EndBenchTests() {
+  return HeldOutput::EndAll();
 }
 
 void YieldToRun() {

@@ -15,8 +15,9 @@ void ShowStepperSetup();
 void ShowHubMonitor();
 void CloseBrakeWindows();  // all six; they store what they keep
 
-// Ends every brake test, the self-tune and what was set by hand in these windows, with their outputs at 0.
-void EndBenchTests();
+// Ends every brake test, the self-tune and what was set by hand in these windows, with their outputs at 0. False when
+// nothing was on.
+bool EndBenchTests();
 // A run begins: the brake tests and the self-tune end. What the operator holds by hand stays.
 void YieldToRun();
 

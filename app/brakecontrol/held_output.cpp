@@ -43,8 +43,10 @@ void HeldOutput::End() {
   Release();
 }
 
-void HeldOutput::EndAll() {
+bool HeldOutput::EndAll() {
+  const bool wereHeld = std::ranges::any_of(heldOutputs.all, &HeldOutput::isHeld);
   for (HeldOutput* output : std::vector(heldOutputs.all)) output->End();
+  return wereHeld;
 }
 
 void HeldOutput::Hear(WayOut way) {

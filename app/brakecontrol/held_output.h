@@ -22,7 +22,7 @@ class HeldOutput {
   void Release();  // sends nothing unless it is held
   void End();      // interrupts the owner, then releases
 
-  static void EndAll();
+  static bool EndAll();       // false when none was held
   static void HearWaysOut();  // when the program starts
 
  private:

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <optional>
 
+#include "app/brakecontrol/brakecontrol.h"
 #include "app/corrections/corrections.h"
 #include "app/devices/devices.h"
 #include "app/gauges/gauges.h"
@@ -110,6 +111,24 @@ void FreeBrakeWhenSlow() {
 
 void KeepBrakeInHand() {
   if (!hold.isOfRun) ForgetHold();
+}
+
+static bool IsBrakedByHand() {
+  const bool isPressed = BrakeMode() == TM_BRAKE && UnitParameterOr(CMD_BRAKE1, 0) > 0;  // also at a standstill
+  return !EndOfTestHold && (BrakeWorks() || isPressed);
+}
+
+bool EndWhatIsOn() {
+  if (RunHasBench()) return false;
+  const bool isOpen = UnitParameterOr(CMD_THR1, 0) > 0, isBraked = IsBrakedByHand();
+  if (isOpen) SendUnitParameter(CMD_THR1, 0);
+  const bool wasTested = EndBenchTests();
+  if (isBraked) {
+    TestSetupWindow* setup = OpenTestSetup();
+    if (setup && Config.TestTypeMode == TM_BRAKE) setup->ChooseInertialTest();  // or it would brake again
+    FreeBrakeWhenSlow();
+  }
+  return isOpen || wasTested || isBraked;
 }
 
 // The unit goes on holding him, whoever has had the bench.

@@ -11,6 +11,7 @@ void CheckStartRpmReached();  // on every data frame
 bool HoldsDriver();           // the brake: freed, the engine would race to its limiter
 void FreeBrakeWhenSlow();     // unless somebody else has the bench by then
 void KeepBrakeInHand();       // the operator has ordered it anew since
+bool EndWhatIsOn();           // by hand, and bench tests: the throttle before the brake. False when nothing was on
 void DropEndOfTestHold();     // the next run begins, maybe before the last one has slowed down
 
 // A message that nobody needs during the run: its box would have the keyboard. None holds up the end of the program.

@@ -1,5 +1,6 @@
 #include "app/runcontrol/hooks.h"
 
+#include <QApplication>
 #include <QScopedValueRollback>
 
 #include "app/corrections/corrections.h"
@@ -38,7 +39,10 @@ static bool TakeStopKey(int key, int shift) {
   using namespace platform;
   if (shift != 0 || !EngineControl || ProgramClosing) return false;
   if (key == keys::F5 && IsRecording() && !hooks::SequencerTakesStart()) return NextRunState(0), true;
-  if (key != keys::Escape || !(IsRecording() || AreLightsOn() || SequencerState.SequencerRunning)) return false;
+  if (key != keys::Escape) return false;
+  if (!IsRecording() && !AreLightsOn() && !SequencerState.SequencerRunning) {
+    return EndWhatIsOn() && QApplication::activeWindow() == MainWindow.window;  // which would ask to end the program
+  }
   CloseWindow<ConsoleMenuWindow>();
   hooks::DropCutTool();
   HandleEscape(true);

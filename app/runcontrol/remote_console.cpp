@@ -57,8 +57,9 @@ static void PressEscape() {
     HandleEscape(true);
   } else if (AreLightsOn()) {
     UnloadSafe(platform::Loaded<frmSemaphore>());
+  } else if (!IsRecording() && (StopDriveCycle() || EndWhatIsOn())) {
+    return;
   } else if (IsGaugeFrameOpen()) {
-    if (!IsRecording() && StopDriveCycle()) return;
     if (!Config.keep_gauges_open) return CloseGaugeFrame();
     if (IsRecording()) HandleEscape(true);  // the gauges stay, the run does not
   } else if (!CloseWindow<LoadCellWindow>()) {

@@ -47,7 +47,7 @@ static bool MayStartUnconnected() {
 static bool IsReadyToStart() {
   const HoldOffRuns asking;
   const int before = RunState();
-  Run.isHalted = false;
+  Run.isHalted = Run.isStopped = false;  // by an Esc at rest
   if (!CheckTestName() || !CheckVrxBeforeStart()) return false;
   MakeRoomForTest();
   if (Run.isHalted) return false;
@@ -225,7 +225,7 @@ void HandleEscape(bool fromRemote) {
   NoteStopReason("esc_pressed");
   if (SequencerState.SequencerRunning) return hooks::StopSequencer();  // a script would outlast its recording
   if (IsRecording() || EngineControl->RecCtrl(CTRL_datarec) != 0) return StopRun();
-  if (StopDriveCycle()) return;
+  if (StopDriveCycle() || EndWhatIsOn()) return;
   if (!fromRemote && AskBeforeDestroying(LangText(texts::AskToQuit)) && MainWindow.window) MainWindow.window->close();
 }
 

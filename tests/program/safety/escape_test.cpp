@@ -1,0 +1,69 @@
+// Esc first ends what is on, whatever window has the keyboard.
+#include "app/brakecontrol/brakecontrol.h"
+#include "tests/program/sequencer/sequencer_bench.h"
+
+using namespace app;
+using namespace shared;
+
+namespace {
+
+TEST(Esc, EndsWhatIsOnByHandInEveryWindow) {
+  SequencerBench program({{"main", "keep_gauges_open", "1"}});
+  Config.fixed_brake_Value = 30;
+  const std::pair<const char*, std::function<void()>> deeds[] = {
+      {"throttle", [&] { program.Click("cmdThrottle(6)"); }},
+      {"F9", [&] { program.Key(Qt::Key_F9); }},
+      {"brake slider", [&] { program.Control<QSlider>("vBrake").setValue(40); }},
+      {"brake test",
+       [&] {
+         ShowPIDMonitor();
+         platform::LoadedForm("frmPIDMonitor")->Find<QAbstractButton>("cmd100CurrentTest")->click();
+       }},
+  };
+  for (const bool isMainInFront : {false, true}) {
+    for (const auto& [name, act] : deeds) {
+      SCOPED_TRACE(testing::Message() << name << ", main window in front: " << isMainInFront);
+      act();
+      program.Pass(0.5);
+      const auto isOn = [&] { return program.bench.Parameter(CMD_THR1) + program.bench.Parameter(CMD_BRAKE1) > 0; };
+      ASSERT_TRUE(isOn());
+      if (isMainInFront) {
+        program.Press(Qt::Key_Escape);
+      } else {
+        QTest::keyClick(QApplication::activeWindow(), Qt::Key_Escape);
+      }
+      program.Pass(1);
+      EXPECT_FALSE(isOn());
+      EXPECT_EQ(program.bench.Parameter(CMD_MODE), double(TM_INERTIAL));
+      program.Pass(1);
+    }
+  }
+  EXPECT_TRUE(program.messages.shown.empty()) << "it does not ask to end the program";
+}
+
+TEST(Esc, ClosesTheThrottleBeforeTheBrakeLetsADriverGo) {
+  SequencerBench program({{"main", "keep_gauges_open", "1"}});
+  program.ChooseType(TM_STEADY);
+  program.Click("cmdTarget(3)");
+  program.Click("cmdThrottle(6)");
+  ASSERT_TRUE(program.Await([&] { return program.bench.Now().engineRpm > 2950; }, 40));
+  program.Pass(3);
+  program.bench.driver.Drive({{.seconds = 5, .throttle = 1, .gear = 3}, {.seconds = 1e9, .gear = 3}});
+  program.Pass(1);
+  program.Key(Qt::Key_Escape);
+  EXPECT_FALSE(program.Await([&] { return program.bench.Now().engineRpm > 3300; }, 10));
+  EXPECT_EQ(program.bench.Parameter(CMD_THR1), 0);
+  EXPECT_TRUE(program.Await([&] { return int(program.bench.Parameter(CMD_MODE)) == TM_INERTIAL; }, 30));
+}
+
+TEST(Esc, AtRestKeepsNoLaterTestFromFollowing) {
+  SequencerBench program({{"main", "keep_gauges_open", "1"}});
+  Config.continuous_tests = 1;
+  RecCtrl(CTRL_Max_Test_Length, 100);
+  HandleEscape(true);
+  program.Pass(1);
+  NextRunState(0);
+  EXPECT_TRUE(program.Await([] { return Tests.Count() == 3; }, 20));
+}
+
+}  // namespace
