@@ -13,6 +13,7 @@
 #include "app/testfiles/test_list.h"
 #include "app/testfiles/test_names.h"
 #include "app/testfiles/test_results.h"
+#include "engine/data/run_parts.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/chart_options.h"
@@ -149,6 +150,8 @@ void SetAutoLowPassFilter(int test) {
   int length = EngineControl->Test(test, TD_pos_negative).toInt();
   if (length <= 0) length = EngineControl->Info(test, EngineControl->FindCh(test, CH_POWER), ch_pos).toInt();
   if (length <= 0) length = EngineControl->testsize(test);
+  if (const int held = EngineControl->Parts(test).longestHold)
+    length = held;  // nothing of the next speed belongs to it
   const float seconds = std::clamp(float(length * sampleTime / 7), 0.3f, 4.f);
   const bool isPolynom = EngineControl->Test(test, TD_UsePolynomHP).toInt() != 0;
   const int width = isPolynom ? std::max(length / 51 - 1, 0) : ToLong(seconds / sampleTime);
@@ -194,13 +197,20 @@ void ApplyAwdLinkCorrection(int test, bool linkActive) {
 }
 
 void CheckLoadCellPolarity(int test) {
-  if (EngineControl->Test(test, TD_Test_Mode).toInt() == TM_INERTIAL) return;
+  // An inertial run has a load only where the bench's brake joins it.
+  const bool isInertial = EngineControl->Test(test, TD_Test_Mode).toInt() == TM_INERTIAL;
+  const auto isLoaded = [&](int at) {
+    return !isInertial || std::ranges::any_of(std::array{CH_BRAKE1, CH_BRAKE2, CH_BRAKE3, CH_BRAKE4}, [&](int brake) {
+      return EngineControl->DataMatrix(test, at, EngineControl->FindCh(test, brake)) > 1;  // percent
+    });
+  };
   int length = EngineControl->Test(test, TD_pos_negative).toInt();
   if (length <= 0) length = EngineControl->testsize(test);
   const auto sum = [&](int key) {
     const int channel = EngineControl->FindCh(test, key);
     double total = 0;
-    for (int i = 0; channel >= 0 && i <= length; ++i) total += EngineControl->DataMatrix(test, i, channel);
+    for (int i = 0; channel >= 0 && i <= length; ++i)
+      if (isLoaded(i)) total += EngineControl->DataMatrix(test, i, channel);
     return total;
   };
   const double torque = std::abs(sum(CH_TORQUE));  // a reversed cell may outweigh all else

@@ -54,6 +54,7 @@ struct TestDataT {
   std::array<ChannelSeries*, 256> pChannels{};  // by key, for keys from 32 on
   QString debug_info;
   int16_t add_losses_test = 1;
+  bool hasAuxTorqueOfEngine = false;  // else the second torque is that of the rollers
 
   float RollerDiameter() const {  // of the rollers in use together
     return shared::CommonDiameter(rollers_array, std::array{diameter[0], diameter[2], diameter[3], diameter[4]});
@@ -170,6 +171,7 @@ class DynoTest {
   RatioHistogram histogram;
 
  private:
+  void EndWhenFull();
   ChannelSeries* Accept(int32_t position, int channelIndex, float value);
   void Recalculate(int options);
   void Rebind();  // maps by key, and the calculators' channels

@@ -30,21 +30,18 @@ static void PublishFormulas(const DynoTest& test) {
   }
 }
 
+// A run that fills its test is over, whatever length new tests get by now. The next one goes on with the next frame.
+void DynoTest::EndWhenFull() {
+  if (posRecord < channels[0]->size || engine.link->Choice(CTRL_waiting) == WM_END_NOW) return;
+  header.EndReached = 1;
+  engine.link->RecCtrl(CTRL_waiting, WM_END_NOW);  // the handlers of this may remove the test
+}
+
 void DynoTest::StoreFrame(const float* frame) {
   if (channels.empty()) return;
   const bool stored = !IsLiveOrSimulation();
   if (stored) {
-    const bool recording = engine.link->RecCtrl(CTRL_datarec) != 0;
-    const bool full = posRecord >= channels[0]->size;
-    if (full || !recording) {
-      // A run that fills its test is over, whatever length new tests get by now.
-      const bool ended = (full && recording) || posRecord >= engine.link->RecCtrl(CTRL_Max_Test_Length);
-      if (ended && static_cast<int>(engine.link->RecCtrl(CTRL_waiting)) != WM_END_NOW) {
-        header.EndReached = 1;
-        engine.link->RecCtrl(CTRL_waiting, WM_END_NOW);  // the handlers of this may remove the test
-      }
-      return;
-    }
+    if (posRecord >= channels[0]->size || engine.link->RecCtrl(CTRL_datarec) == 0) return EndWhenFull();
   } else {
     if (header.precount <= 0) header.precount = ChannelSeries::ringSize;
     posRecord %= header.precount;
@@ -65,11 +62,13 @@ void DynoTest::StoreFrame(const float* frame) {
   PublishFormulas(*this);
   engine.link->SampleStep(header.test_mode, frame[CH_ROLLER_M], calculators[0].torque, at);
 
-  if (engine.link->RecCtrl(CTRL_rec_pause) == 0) {
-    ++posRecord;
-    if (!stored) posRecord %= header.precount;
+  if (!stored) {
+    posRecord = (posRecord + 1) % header.precount;
+    return;
   }
-  if (stored) Q_EMIT engine.RedrawNeeded();
+  if (engine.link->RecCtrl(CTRL_rec_pause) == 0) ++posRecord;
+  Q_EMIT engine.RedrawNeeded();
+  EndWhenFull();
 }
 
 void DynoTest::CopySamples(const DynoTest& source, int32_t sourcePosition) {

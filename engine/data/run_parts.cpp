@@ -48,6 +48,15 @@ std::vector<int32_t> HeldSamples(const ChannelSeries& speed, int32_t first, int3
   return held;
 }
 
+int32_t LongestStretch(const std::vector<int32_t>& samples) {
+  int32_t longest = 0, length = 0;
+  for (size_t i = 0; i < samples.size(); ++i) {
+    length = i > 0 && samples[i] == samples[i - 1] + 1 ? length + 1 : 1;
+    longest = std::max(longest, length);
+  }
+  return longest;
+}
+
 class PartsFinder {
  public:
   PartsFinder(const DynoTest& test, const std::vector<RollerPowerCalc*>& rollers)
@@ -95,14 +104,16 @@ class PartsFinder {
   // Friction does not grow while the rollers become slower: then somebody brakes, or gives gas once more.
   int32_t FindCoastEnd(int32_t end) const {
     const float uncertain = strongest * 0.03f;
-    float least = strongest * 0.25f;  // twice as much is no friction either
-    for (int32_t i = end + std::max(Whole32(header.clutch_filter * second), second); i < stop - reach; ++i) {
+    float least = strongest / 3;  // half of what the vehicle can do is no friction either
+    int32_t i = end + std::max(Whole32(header.clutch_filter * second), second);
+    while (i < stop && speed.Filtered(i) > speed.Filtered(end) * 0.98f) ++i;  // the engine may stay at its limiter
+    for (; i < stop - reach; ++i) {
       const float friction = -Pull(i);
       least = std::clamp(friction, 0.0f, least);
-      if (friction > 2 * least + uncertain || friction < -2 * uncertain)
-        return i - second / 2 < end + second ? end : i - second / 2;  // it began before it was felt
+      if (friction > 1.5f * least + uncertain || friction < -2 * uncertain)
+        return i - second < end + second / 2 ? end : i - second;  // it began before it was felt
     }
-    return stop - end < second ? end : header.testsize;
+    return stop < end + second / 2 ? end : header.testsize;
   }
 
   // Whether the speed goes back by no more than a small part of its way, in the direction 1 or -1.
@@ -120,8 +131,10 @@ class PartsFinder {
   void FindCourse(RunParts& parts, int32_t last) const {
     if (header.test_mode == TM_STEADY) {
       constexpr int32_t settling = second;
-      for (int32_t within = header.delay_comp + settling; within > reach && parts.held.empty(); within /= 2)
+      for (int32_t within = header.delay_comp + settling; within > reach && parts.held.empty(); within /= 2) {
         parts.held = HeldSamples(speed, start, last, within);
+        parts.longestHold = parts.held.empty() ? 0 : LongestStretch(parts.held) + 2 * within;
+      }
     }
     const bool endsSlower = speed.Filtered(last - 1) < speed.Filtered(parts.first);
     if (!parts.held.empty() || header.test_mode == TM_STEP_TEST) {

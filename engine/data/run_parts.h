@@ -26,6 +26,7 @@ struct RunParts {
   Course course = Rises;
   // Where a steady test has settled, and alone counts: on the way from speed to speed the brake moves the rollers too.
   std::vector<int32_t> held = {};
+  int32_t longestHold = 0;  // of one speed, in samples
 
   bool Coasts() const { return coastEnd > end; }
   // The samples that tell of the vehicle's power: those held, or all from `first` up to `end`, as far as there are any.

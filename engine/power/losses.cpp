@@ -93,8 +93,7 @@ void CalculateTotals(DynoTest& test) {
   const float transmission = 1 + header.trans_corr * 0.01f;
 
   if (auxTorque) {
-    const bool atEngine = test.engine.link->RecCtrl(CTRL_aux_torque_mode) == 4;
-    const ChannelSeries* engineSpeed = atEngine ? test.ChannelOf(CH_ENGINE) : nullptr;
+    const ChannelSeries* engineSpeed = header.hasAuxTorqueOfEngine ? test.ChannelOf(CH_ENGINE) : nullptr;
     for (int32_t i = 0; i < header.testsize; ++i) {
       const bool engineTurns = engineSpeed && engineSpeed->Filtered(i) > standstill;
       const float turns = engineTurns ? engineSpeed->Filtered(i) : speed.Filtered(i);

@@ -166,6 +166,17 @@ void AddPerRollerChannels(DynoTest& test) {
   }
 }
 
+// By its measured speed, as the bench is set when the test is new. That of a stored test shows in its power.
+bool HasAuxTorqueOfEngine(const DynoTest& test) {
+  const RollerPowerCalc& main = test.calculators[0];
+  const ChannelSeries* engine = test.ChannelOf(CH_ENGINE);
+  const int32_t peak = main.powerChannel->positionOfMaximum;
+  const float torque = main.auxTorqueChannel ? main.auxTorqueChannel->Raw(peak) : 0;
+  if (torque <= 0 || !main.speedChannel) return test.engine.link->RecCtrl(CTRL_aux_torque_mode) == 4;
+  const float turns = main.powerChannel->Raw(peak) / torque / radPerSecond;
+  return engine && std::abs(turns - engine->Filtered(peak)) < std::abs(turns - main.speedChannel->Filtered(peak));
+}
+
 void ClearExtremes(RollerPowerCalc& calculator) {
   calculator.speedAtMaximumPower = calculator.speedAtMaximumTorque = 0;
   for (ChannelSeries* output : {calculator.powerChannel, calculator.torqueChannel}) {
@@ -258,6 +269,7 @@ void DynoTest::Recalculate(int options) {
     for (int32_t n = header.precount; n < end; ++n) channel->TrackExtremes(channel->Filtered(n), n);
   }
   for (const auto& channel : channels) StepWhole(*channel, end, options == HPC_CHECK);
+  header.hasAuxTorqueOfEngine = HasAuxTorqueOfEngine(*this);
   ChooseRollers(*this);
   const bool keepsPower = options == HPC_CHECK || !header.recalculable;
   parts = isRecorded ? RunParts{} : FindRunParts(*this, Measured(*this), keepsPower ? header.pos_negative : -1);

@@ -67,8 +67,9 @@ void SmoothPowerCurve(DynoTest& test) {
   auto &speeds = test.knotSpeed, &powers = test.knotPower;
   speeds.fill(0);
   powers.fill(0);
-  const auto& [first, end, coastEnd, course, held] = test.parts;
-  if (course != RunParts::Rises || end == RunParts::open) return;  // a speed that also falls has more than one power
+  const int32_t first = test.parts.first, end = test.parts.end;
+  // A speed that also falls has more than one power.
+  if (test.parts.course != RunParts::Rises || end == RunParts::open) return;
   const int32_t count = std::min(end, header.testsize - header.delay_comp / 2);
 
   const ChannelSeries& speed = *main.speedChannel;

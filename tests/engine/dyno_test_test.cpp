@@ -142,14 +142,12 @@ TEST_F(DynoTestTest, AFullTestEndsTheRun) {
   QObject::connect(&engine, &Engine::OnRecModeChanged, [&] { ++changes; });
   std::array<float, 256> frame{};
   for (int i = 50; i < 100; ++i) {
+    EXPECT_EQ(changes, 0);
     frame[CH_ANA3] = static_cast<float>(i);
     test().StoreFrame(frame.data());
   }
   EXPECT_EQ(test().posRecord, 100);
   EXPECT_EQ(test().ChannelOf(CH_ANA3)->Raw(99), 99);
-  EXPECT_EQ(changes, 0);
-
-  test().StoreFrame(frame.data());
   test().StoreFrame(frame.data());
   EXPECT_EQ(engine.link->RecCtrl(CTRL_waiting), float(WM_END_NOW));
   EXPECT_EQ(changes, 1);

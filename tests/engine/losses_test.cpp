@@ -92,6 +92,51 @@ TEST(Losses, NoTorquePeakComesFromRollersThatHaveAllButStopped) {
   EXPECT_FLOAT_EQ(test.ChannelOf(CH_AUX_TQ)->maximum, uncorrected);
 }
 
+TEST(Losses, AreNotThoseOfAFootOnTheBrake) {
+  SyntheticRun run;
+  run.rpm.resize(run.coastStart + 250);
+  for (int i = 0; i < 50; ++i) run.rpm.push_back(std::max(run.rpm.back() - 50, 0.0));
+  Engine engine;
+  DynoTest& test = run.AddTo(engine);
+  test.CalculatePower(HPC_ALL);
+  const int top = run.coastStart - 30;
+  EXPECT_NEAR(test.ChannelOf(CH_LOSSES_HP)->Raw(top), run.lossPower[top] * slip * slip, run.lossPower[top] * 0.05);
+}
+
+// Somebody has removed a channel before the test was saved.
+TEST(Losses, OfAnOpenedTestComeFromItsEnginePowerAndTheOtherWayRound) {
+  for (const int16_t isInLosses : {0, 1}) {
+    for (const int removed : {CH_LOSSES_HP, CH_ENGINE_HP}) {
+      for (const int16_t isRecalculable : {1, 0}) {
+        Engine engine;
+        DynoTest& test = SyntheticRun().AddTo(engine);
+        test.header.trans_corr = 5;
+        test.header.update_losses_by_comp = isInLosses;
+        test.CalculatePower(HPC_ALL);
+        const float before = test.ChannelOf(removed)->Raw(300), peak = test.ChannelOf(removed)->maximum;
+        test.header.recalculable = isRecalculable;
+        test.RemoveCh(test.FindCh(removed));
+        test.CalculatePower(HPC_CHECK);
+        EXPECT_NEAR(test.ChannelOf(removed)->Raw(300), before, 1) << removed;
+        EXPECT_NEAR(test.ChannelOf(removed)->maximum, peak, 1) << removed;
+      }
+    }
+  }
+}
+
+TEST(Losses, TheSecondTorqueOfAStoredTestStaysThatOfItsRecording) {
+  for (const auto& [recorded, now] : {std::pair(1.F, 4.F), {4.F, 1.F}}) {
+    Engine engine;
+    DynoTest& test = SyntheticRun().AddTo(engine);
+    engine.link->RecCtrl(CTRL_aux_torque_mode, recorded);
+    test.CalculatePower(HPC_ALL);
+    const float torque = test.ChannelOf(CH_AUX_TQ)->Raw(300);
+    engine.link->RecCtrl(CTRL_aux_torque_mode, now);
+    test.CalculatePower(HPC_ALL);
+    EXPECT_FLOAT_EQ(test.ChannelOf(CH_AUX_TQ)->Raw(300), torque) << recorded;
+  }
+}
+
 TEST(LossesFit, FindsTheCurveBehindTheSamples) {
   LossesFit fit;
   std::vector<LossesFit::Sample> samples;

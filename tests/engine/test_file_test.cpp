@@ -66,19 +66,28 @@ TEST_F(TestFileTest, LoadsEachBlockIntoTheChannelOfItsKey) {
 }
 
 TEST_F(TestFileTest, ALoadedRunHasThePeaksThatItWasSavedWith) {
-  DynoTest& recorded = SyntheticRun().AddTo(engine);
-  recorded.CalculatePower(HPC_ALL);
-  ASSERT_TRUE(recorded.Save(path, {}));
-  DynoTest& loaded = NewTest(recorded.header.testsize, {});
-  for (const auto& channel : recorded.channels) engine.AddCh(0, channel->key, 0);
-  loaded.header.precount = recorded.header.precount;
-  loaded.header.pos_negative = recorded.header.pos_negative;
-  ASSERT_TRUE(loaded.Load(path).complete);
-  loaded.CalculatePower(HPC_CHECK);
-  for (const int key : {CH_ROLLER_M, CH_POWER, CH_TORQUE, CH_ENGINE_HP, CH_LOSSES_HP, CH_AUX_TQ}) {
-    EXPECT_GT(recorded.ChannelOf(key)->maximum, 0) << key;
-    EXPECT_EQ(loaded.ChannelOf(key)->maximum, recorded.ChannelOf(key)->maximum) << key;
-    EXPECT_EQ(loaded.ChannelOf(key)->positionOfMaximum, recorded.ChannelOf(key)->positionOfMaximum) << key;
+  for (const int samples : {1500, 450}) {  // with its coast-down, and one that ends under power
+    DynoTest& recorded = SyntheticRun(15, samples).AddTo(engine);
+    recorded.header._awd_mode = 1;
+    recorded.header.rollers_array = 0x111;
+    for (const int key : {CH_ROLLER1, CH_ROLLER2}) {
+      engine.AddCh(0, key, 0);
+      for (int i = 0; i < samples; ++i) recorded.ChannelOf(key)->Write(i, recorded.ChannelOf(CH_ROLLER_M)->Raw(i));
+    }
+    recorded.CalculatePower(HPC_ALL);
+    ASSERT_TRUE(recorded.Save(path, {}));
+    DynoTest& loaded = NewTest(samples, {});
+    for (const auto& channel : recorded.channels) engine.AddCh(0, channel->key, 0);
+    loaded.header.precount = recorded.header.precount;
+    loaded.header.pos_negative = recorded.header.pos_negative;
+    ASSERT_TRUE(loaded.Load(path).complete);
+    loaded.CalculatePower(HPC_CHECK);
+    for (const int key : {CH_ROLLER_M, CH_POWER, CH_TORQUE, CH_ENGINE_HP, CH_LOSSES_HP, CH_AUX_TQ, CH_CALC_HP1,
+                          CH_CALC_TQ1, CH_CALC_HP2, CH_CALC_TQ2}) {
+      if (key != CH_LOSSES_HP || samples == 1500) EXPECT_GT(recorded.ChannelOf(key)->maximum, 0) << key;
+      EXPECT_EQ(loaded.ChannelOf(key)->maximum, recorded.ChannelOf(key)->maximum) << key;
+      EXPECT_EQ(loaded.ChannelOf(key)->positionOfMaximum, recorded.ChannelOf(key)->positionOfMaximum) << key;
+    }
   }
 }
 

@@ -75,11 +75,11 @@ std::vector<LossPoint> LossesOfCoastDown(int test) {
   constexpr int band = 500, unsettledSamples = 10;
   const int speed = EngineControl->FindCh(test, shared::CH_ROLLER_M);
   const int torque = EngineControl->FindCh(test, shared::CH_TORQUE);
-  const int start = EngineControl->Test(test, shared::TD_pos_negative).toInt();
+  const engine::RunParts& run = EngineControl->Parts(test);
   std::vector<LossPoint> points;
-  if (speed < 0 || torque < 0 || start <= 0) return points;
+  if (speed < 0 || torque < 0 || !run.Coasts()) return points;
   float threshold = 1;  // at a standstill nothing is measured
-  for (int sample = EngineControl->testsize(test) - unsettledSamples; sample > start; --sample) {
+  for (int sample = run.coastEnd - unsettledSamples; sample > run.end; --sample) {
     const auto rpm = float(ToLong(EngineControl->DataMatrixF(test, sample, speed)));
     if (rpm < threshold) continue;
     points.push_back({rpm, std::abs(EngineControl->DataMatrixF(test, sample, torque) - AddedLoss(test, rpm))});

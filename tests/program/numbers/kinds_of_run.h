@@ -158,6 +158,11 @@ inline void PullThroughTests(NumbersBench& program) {
   });
   app::NextRunState(0);
   EXPECT_GT(app::Tests.Count(), 1);
+  const auto gained = [](int at) {  // in one frame; where the tests join none is missing
+    const int speed = app::EngineControl->FindCh(0, shared::CH_ROLLER_M);
+    return app::EngineControl->DataMatrix(0, at, speed) - app::EngineControl->DataMatrix(0, at - 1, speed);
+  };
+  for (int at = 3; at < 60; ++at) EXPECT_NEAR(gained(at), gained(at - 1), 3) << at;
   while (app::Tests.Count() > 1) app::Tests.Remove(1);
   program.bench.driver.Stop();
   EXPECT_TRUE(program.Await([&] { return program.bench.model.Stands(); }));

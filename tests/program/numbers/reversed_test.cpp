@@ -67,4 +67,15 @@ TEST(ReversedCells, OfASteadyTestAreInvertedWhenTheOperatorAgrees) {
   }
 }
 
+TEST(ReversedCells, AreFoundInAnInertialRunThatWasBraked) {
+  struct Run braked = {.name = "", .bench = Unlike(DEVICE_QV6)};
+  braked.bench.rollers.cellFactor *= -1;
+  NumbersBench program(braked);
+  const MessageAnswers agrees(Answer::Yes);
+  program.Connect();
+  BrakeInAPull(program);
+  EXPECT_EQ(agrees.shown.size(), 1u);
+  EXPECT_NEAR(NumbersBench::Listed().wheelPower, program.truth.wheelPower, program.truth.wheelPower * 0.02);
+}
+
 }  // namespace
