@@ -146,20 +146,6 @@ void ChannelSeries::TrackExtremes(float value, int32_t at) {
   }
 }
 
-void ChannelSeries::RescanMaximum() {
-  maximum = 0;
-  positionOfMaximum = 0;
-  minimum = Raw(samplesBeforeStart);
-  if (test.header.pos_view > 0 && key != CH_ROLLER_M) return;
-  for (int32_t i = samplesBeforeStart; i < std::min(position - 1, size); ++i) {
-    if (filtered[i] > maximum) {
-      positionOfMaximum = i;
-      maximum = raw[i];
-    }
-    minimum = std::min(minimum, filtered[i]);
-  }
-}
-
 void ChannelSeries::ClearExtremes() {
   maximum = minimum = smallestPositive = 0;
 }

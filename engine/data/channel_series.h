@@ -59,7 +59,6 @@ class ChannelSeries {
   float Smooth(float value);
   void SetMaximum(float value, int32_t at);
   void TrackExtremes(float value, int32_t at);
-  void RescanMaximum();
   void ClearExtremes();  // maximum, minimum and smallest positive value
   bool HasFormula() const;
   void CompileFormula();

@@ -63,6 +63,10 @@ class PartsFinder {
       : header(test.header), speed(*test.calculators[0].speedChannel), rollers(rollers) {
     for (int32_t i = start + 1; i < stop; ++i)
       if (speed.Filtered(i) > speed.Filtered(fastest)) fastest = i;
+    for (int32_t i = 1; i < header.testsize; ++i) {
+      impulses[i] = impulses[i - 1];
+      for (const RollerPowerCalc* roller : rollers) impulses[i] += roller->Pull(i);
+    }
     for (int32_t i = start + reach; i < stop - reach; ++i) strongest = std::max(strongest, Pull(i));
   }
 
@@ -80,21 +84,20 @@ class PartsFinder {
   }
 
  private:
-  float Pull(int32_t at) const {
-    float sum = 0;
-    for (const RollerPowerCalc* roller : rollers) sum += roller->Pull(at, reach);
-    return sum;
+  // N·m, the mean of so many samples on both sides.
+  float Pull(int32_t at, int32_t within = reach) const {
+    return static_cast<float>((impulses[at + within] - impulses[at - within]) / (2 * within));
   }
 
-  // Where the vehicle no longer drives the rollers. A brake can make them slower long before that, so that the fastest
-  // sample is not always the last one under power.
+  // Where the vehicle no longer drives the rollers: not before the run was fastest, unless it began so, nor before the
+  // end of the steps that the recording has marked. A brake can make the rollers slower long before that.
   int32_t FindEnd() const {
-    const bool isMarked = header.test_mode == TM_STEP_TEST && header.pos_negative > 0;  // by the recording
-    const int32_t earliest = isMarked ? header.pos_negative : fastest;
+    const bool isMarked = header.test_mode == TM_STEP_TEST && header.pos_negative > 0;
     const bool beganFast = !isMarked && speed.Filtered(start) > speed.Filtered(fastest) * 0.9f;
+    const int32_t earliest = isMarked ? header.pos_negative : beganFast ? start : fastest;
     const bool hasTrueCells = std::ranges::any_of(rollers, &RollerPowerCalc::HasTrueCell);
     if (hasTrueCells || (beganFast && header.test_mode == TM_INERTIAL)) {
-      for (int32_t i = stop - reach - 1; i > (beganFast ? start + reach : earliest + second); --i)
+      for (int32_t i = stop - reach - 1; i > earliest + second; --i)
         if (Pull(i) > strongest * 0.1f) return i;
     }
     const bool isSlowedDown = beganFast || (header.test_mode == TM_STEADY && !hasTrueCells);
@@ -105,10 +108,10 @@ class PartsFinder {
   int32_t FindCoastEnd(int32_t end) const {
     const float uncertain = strongest * 0.03f;
     float least = strongest / 3;  // half of what the vehicle can do is no friction either
-    int32_t i = end + std::max(Whole32(header.clutch_filter * second), second);
+    int32_t i = end + std::max(Whole32(header.clutch_filter * second), second / 2);
     while (i < stop && speed.Filtered(i) > speed.Filtered(end) * 0.98f) ++i;  // the engine may stay at its limiter
-    for (; i < stop - reach; ++i) {
-      const float friction = -Pull(i);
+    for (i += second / 2; i < stop - second / 2; ++i) {
+      const float friction = -Pull(i, second / 2);
       least = std::clamp(friction, 0.0f, least);
       if (friction > 1.5f * least + uncertain || friction < -2 * uncertain)
         return i - second < end + second / 2 ? end : i - second;  // it began before it was felt
@@ -154,6 +157,7 @@ class PartsFinder {
   const std::vector<RollerPowerCalc*>& rollers;
   const int32_t start = std::max<int32_t>(header.precount, samplesBeforeStart);
   const int32_t stop = header.testsize - std::max<int32_t>(header.postcount, 10);
+  std::vector<double> impulses = std::vector<double>(header.testsize);  // sums of the torque up to each sample
   int32_t fastest = start;
   float strongest = 0;
 };

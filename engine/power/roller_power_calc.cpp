@@ -140,13 +140,13 @@ float RollerPowerCalc::SpeedAt(int32_t position) const {
   return (smoothed != 0 ? smoothed : speedChannel->Raw(position)) * test.header.slip;  // 0: not smoothed yet
 }
 
-float RollerPowerCalc::Pull(int32_t position, int32_t reach) const {
+float RollerPowerCalc::Pull(int32_t position) const {
   if (!speedChannel) return 0;
-  const float gained = speedChannel->Filtered(position + reach) - speedChannel->Filtered(position - reach);
-  float faster = gained * radPerSecond / (2 * static_cast<float>(reach) * samplePeriod);
-  if (test.header.test_mode == TM_STEP_TEST) faster = std::min(faster, 0.0f);  // the recording pauses between steps
+  float gained = speedChannel->Filtered(position) - speedChannel->Filtered(position - 1);
+  if (test.header.test_mode == TM_STEP_TEST) gained = std::min(gained, 0.0f);  // the recording pauses between steps
   const bool cellCounts = HasTrueCell() && (Brakes(position) || IsCellTrueWithoutBrake());
-  return test.header.inertia[roller] * faster + (cellCounts ? loadChannel->Filtered(position) : 0);
+  return test.header.inertia[roller] * gained * radPerSecond / samplePeriod +
+         (cellCounts ? loadChannel->Filtered(position) : 0);
 }
 
 bool RollerPowerCalc::Brakes(int32_t position) const {

@@ -27,10 +27,10 @@ class RollerPowerCalc {
   void ContinueFrom(const RollerPowerCalc& live);  // a recording goes on where the live test is
   float PowerFactor(float power);
   float StaticLoss(float speed) const;
-  float Pull(int32_t position, int32_t reach) const;  // N·m, of the vehicle: by so many samples on both sides
-  bool HasTrueCell() const;                           // one that tells whether the vehicle drives the roller
-  bool Reads(const ChannelSeries& channel) const;     // as things are set
-  float SpeedAt(int32_t position) const;              // in rpm, with slip; needs the speed channel
+  float Pull(int32_t position) const;              // N·m, of the vehicle, as far as the cell is true
+  bool HasTrueCell() const;                        // one that tells whether the vehicle drives the roller
+  bool Reads(const ChannelSeries& channel) const;  // as things are set
+  float SpeedAt(int32_t position) const;           // in rpm, with slip; needs the speed channel
 
   // The channels it works on; null when the test lacks them.
   ChannelSeries *speedChannel = nullptr, *accelerationChannel = nullptr, *powerChannel = nullptr;

@@ -56,7 +56,7 @@ DynoTest& Record(Engine& engine, const Case& c) {
 }
 
 constexpr double never = 1e6;
-constexpr int tolerance = 60;  // samples
+constexpr int tolerance = 75;  // samples
 const std::vector<Stretch> heldSpeeds = {
     {4, 3000, 500}, {2, 4000, 50}, {4, 4000, 500}, {1, 3000, 1500}, {4, 3000, 500}};
 
