@@ -112,6 +112,29 @@ TEST(LostOrders, RelaysSwitchOffOnce) {
   }
 }
 
+TEST(LostOrders, TheIgnitionGoesOffWhenTheLinkIsBackThatDiedWithIt) {
+  for (const auto& unit : unitsOfTable) {
+    OrderBench program(unit);
+    program.Arm(ALARM_IGNITION_OFF);
+    for (const double loss : {0.8, 2.5, 6.0}) {
+      SCOPED_TRACE(testing::Message() << "model " << unit.model << ' ' << unit.consoleRelays << ", " << loss << " s");
+      RequestRelayState(RELAY_IGNITION, true);
+      program.Pass(0.6);
+      ASSERT_TRUE(program.IsOn(RELAY_IGNITION));
+      program.bench.faults.lost = 1;
+      program.RaiseAlarm();
+      program.bench.faults.silent = true;
+      program.Pass(loss);
+      program.bench.faults = {};
+      ASSERT_TRUE(program.AwaitConnection());
+      program.Pass(1);
+      EXPECT_FALSE(program.IsOn(RELAY_IGNITION));
+      program.EndAlarm();
+      program.Pass(2);
+    }
+  }
+}
+
 // The ignition is pressed at the console while the order might still be repeated.
 TEST(LostOrders, AllRelaysOffEndsWhenItHasArrived) {
   for (const bool isMute : {false, true}) {
