@@ -451,9 +451,6 @@ const std::vector<SettingsBlock>& SettingsCatalogue() {
         {"slip", "1.01", c.slip, AlwaysDefault},
         {"language", "", LanguageSettings.name}},
        [] {
-         // A file that is imported may tell none.
-         if (SettingsRedirected && LanguageSettings.name.isEmpty())
-           LanguageSettings.name = platform::Settings().Get(settingsOwner, "menu", "language");
          if (LanguageSettings.name.isEmpty()) hooks::ChooseLanguage();
          if (LanguageSettings.name.isEmpty()) LanguageSettings.name = "English";
        }},

@@ -116,11 +116,9 @@ Place Property(float (QVView41::*get)() const, void (QVView41::*set)(float)) {
 void LoadSetting(const QString& section, const Setting& setting) {
   if (setting.traits & NotLoaded) return;
   QString text = setting.traits & KeptWhenMissing ? setting.place.text() : setting.fallback;
-  // What others write is in no exported file: it stays.
-  if (setting.traits & (NotImported | NotSaved)) {
+  if (setting.traits & NotImported) {
     text = platform::Settings().Get(settingsOwner, section, setting.key, text);
-  }
-  if (!(setting.traits & (NotImported | AlwaysDefault))) {
+  } else if (!(setting.traits & AlwaysDefault)) {
     text = GetSettingValue(settingsOwner, section, setting.key, text);
   }
   if (setting.place.setNumber) {

@@ -38,6 +38,14 @@ static bool CheckTestName() {
   return false;
 }
 
+// Without a step nothing would end the run, and its throttle would stay open.
+static bool CheckSteps() {
+  const StepList speeds = ReadStepList(StepTestSettings.step_list_RPM);
+  if (Config.TestTypeMode != TM_STEP_TEST || (!speeds.empty() && speeds.front() > 0)) return true;
+  ShowMessage("The step test has no speeds: enter them in its list first.", MessageIcon::Warning);
+  return false;
+}
+
 static bool MayStartUnconnected() {
   if (UnitConnected || std::exchange(Run.unconnectedStartAsked, true)) return true;
   return AskYesNo(LangText(texts::AskToGoOnWithoutUnit), MessageIcon::Warning);
@@ -48,7 +56,7 @@ static bool IsReadyToStart() {
   const HoldOffRuns asking;
   const int before = RunState();
   Run.isHalted = Run.isStopped = false;  // by an Esc at rest
-  if (!CheckTestName() || !CheckVrxBeforeStart()) return false;
+  if (!CheckTestName() || !CheckSteps() || !CheckVrxBeforeStart()) return false;
   MakeRoomForTest();
   if (Run.isHalted) return false;
   return RunState() == before || RunState() == WM_GAUGES;  // else the run was called off meanwhile

@@ -6,8 +6,6 @@
 // The ratio of engine to rollers, and the gears of the vehicle.
 namespace app {
 
-constexpr float highestRatio = 127;  // that the unit can be told
-
 void ParseGearList();                 // of the next test: ratios with "-" between them
 void UpdateCurrentGear(float ratio);  // into its channel: 1 to 9, 0 when none fits
 

@@ -14,6 +14,7 @@
 #include "platform/text.h"
 #include "shared/bench.h"
 #include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 
 namespace app {
@@ -74,21 +75,32 @@ class FileSurvey {
   bool Has(const QString& name) const { return values.contains(name); }
   QString Value(const QString& name) const { return Has(name) ? values.at(name) : QString(); }
 
-  // Every speed and every power hangs on these. An axle that is not in use may have no diameter, and no teeth yet.
+  // Every speed, every power and the hold of the brake hang on these. An axle that is not in use may have no diameter,
+  // and no teeth yet; a bench that has met no unit has no gains, and one may not know its pressure.
   static bool CanBe(const QString& name, const QString& text) {
     static const struct {
       QRegularExpression name;
-      double least, most;
-    } limits[] = {{QRegularExpression("^dyno\\d+/diameter0$"), 1, 5000},
-                  {QRegularExpression("^dyno\\d+/diameter\\d$"), 0, 5000},
-                  {QRegularExpression("^dyno\\d+/inertia\\d$"), 0, 10000},
-                  {QRegularExpression("^dyno\\d+/teeth\\d$"), 0, 255},
-                  {QRegularExpression("^dyno\\d+/dyno_type$"), 0, DT_CAR_HUB4}};
+      Plausible range;
+      bool mayBeUnset = false;
+    } limits[] = {{QRegularExpression("^dyno\\d+/diameter0$"), {1, 5000}},
+                  {QRegularExpression("^dyno\\d+/diameter\\d$"), {0, 5000}},
+                  {QRegularExpression("^dyno\\d+/inertia\\d$"), rollerInertiaLimits},
+                  {QRegularExpression("^dyno\\d+/teeth\\d$"), {0, 255}},
+                  {QRegularExpression("^dyno\\d+/dyno_type$"), {DT_ENGINE, DT_CAR_HUB4}},
+                  {QRegularExpression("^dyno\\d+/awd_mode$"), {-1, WD_HUB4_AWD}},
+                  {QRegularExpression("^dyno\\d+/(pid|tq)_.*(kp|ti|td)(_lr)?$"), {0, 127}, true},
+                  {QRegularExpression("^(dyno\\d+|testdata)/ratio$"), {0, highestRatio}},
+                  {QRegularExpression("^menu/ratio_mode$"), {RM_USE_CLAMP, RM_TEST_RATIO}},
+                  {QRegularExpression("^modes/test_type_mode$"), {TM_INERTIAL, TM_UNKNOWN}},
+                  {QRegularExpression("^modes/(stopmode|ramp_rpm_mode|ramp_advanced_enable)$"), {0, 2}},
+                  {QRegularExpression("^testdata/temperature$"), temperatureLimits},
+                  {QRegularExpression("^testdata/humidity$"), humidityLimits},
+                  {QRegularExpression("^testdata/pressure$"), {0, pressureLimits.most}}};
     const auto limit = std::ranges::find_if(limits, [&](const auto& one) { return one.name.match(name).hasMatch(); });
-    if (limit == std::end(limits)) return true;
+    if (limit == std::end(limits)) return name != "menu/correction" || IsCorrectionStandard(text);
     bool isNumber = false;
     const double value = text.trimmed().toDouble(&isNumber);
-    return isNumber && value >= limit->least && value <= limit->most;
+    return isNumber && (limit->range.Allow(value) || (limit->mayBeUnset && value == unsetParameter));
   }
 
   // One that was written by hand may leave out what it likes, but a profile that it counts.
@@ -172,7 +184,7 @@ bool ImportConfigFile(const QString& path) {
     return RefuseFile(path, fault, LangText(texts::SettingsFile));
   if (!file.unreadable.isEmpty() &&
       !AskBeforeDestroying("These lines of the file cannot be read: " + file.unreadable.mid(0, 20).join(", ") +
-                               "\nWhat they held would get its default. Do you want to go on?",
+                               "\nWhat they held stays as it is here. Do you want to go on?",
                            LangText(texts::SettingsFile))) {
     return false;
   }
@@ -181,6 +193,8 @@ bool ImportConfigFile(const QString& path) {
   if (file.IsSingleProfile()) ShowMessage(LangText(texts::OneProfileAdded));
   const bool takesProfiles = file.IsSingleProfile() || AskBeforeDestroying(LangText(texts::AskToReplaceProfiles));
   if (!EngineControl) return false;
+  SaveAllSettings();  // what the file lacks stays as it is now
+  SaveDynoProfile();
   bool takesAlarms = false;
   {
     const KeepBenchState kept;

@@ -29,8 +29,10 @@ static platform::Name LookupName(const QString& section, const QString& key) {
 
 QString GetSettingValue(const QString& application, const QString& section, const QString& key,
                         const QString& fallback) {
-  if (!SettingsRedirected) return platform::Settings().Get(application, section, key, fallback);
-  return imported ? imported->value(LookupName(section, key), fallback) : fallback;
+  const platform::Name name = LookupName(section, key);
+  if (SettingsRedirected && !imported) return fallback;
+  if (SettingsRedirected && imported->contains(name)) return imported->value(name);
+  return platform::Settings().Get(application, section, key, fallback);
 }
 
 bool SaveSettingValue(const QString& application, const QString& section, const QString& key, const QVariant& value) {

@@ -23,8 +23,8 @@ void MoveSettingsSection(const QString& from, const QString& to);
 void DeleteSettingsSection(const QString& section);
 
 // Points GetSettingValue and SaveSettingValue at a file until CloseSettingsFile: mode 0 imports it, any other exports
-// to it. An import lacks a key: the caller's default counts. An export reads every key as missing. A failure is shown,
-// and the settings stay where they are.
+// to it. What an imported file lacks stays as it is stored here. An export reads every key as missing. A failure is
+// shown, and the settings stay where they are.
 void OpenSettingsFile(const QString& path, int mode);
 // An export replaces the file only now, and only when all of it could be written. Harmless when nothing is open.
 bool CloseSettingsFile();

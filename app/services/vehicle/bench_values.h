@@ -11,6 +11,7 @@ namespace app {
 constexpr Plausible rollerInertiaLimits{0, 10000};  // kg·m²
 
 inline constexpr float unknownRatio = 0.05F;      // or less: no gear ratio yet
+inline constexpr float highestRatio = 127;        // that the unit can be told
 inline constexpr float unsetParameter = -999999;  // of the unit: it has no value yet
 
 // What the services need of the configuration, which keeps these values here. Values that can not be are mended in

@@ -200,7 +200,7 @@ TEST_F(WholeConfiguration, TravelsInAFileWithoutWhatBelongsToTheComputer) {
   CloseSettingsFile();
   EXPECT_EQ(Config.max_tests, 7);
   EXPECT_EQ(Config.CurrentTestHeader.customer, "Ann");
-  EXPECT_EQ(Config.max_speed, 300);  // the file lacks it
+  EXPECT_EQ(Config.max_speed, 200);  // the file lacks it
   EXPECT_EQ(Config.style, 6);
   EXPECT_TRUE(PasswordMatches("secret", Config.ConfigurationPassword));
 }

@@ -184,6 +184,10 @@ TEST_F(Configuration, AFileAddsOrReplacesProfilesAndABadOneChangesNothing) {
     Config.decel_brake = 33;
 
     const QByteArray good = platform::ReadFile(all);
+    const auto with = [&good](const QByteArray& name, const QByteArray& value) {
+      const auto at = good.indexOf(name + "\t|") + name.size() + 2;
+      return QByteArray(good).replace(at, good.indexOf('\r', at) - at, value);
+    };
     const std::pair<const char*, QByteArray> badFiles[] = {
         {"all.cfg.txt", good},
         {"empty.cfg", ""},
@@ -197,6 +201,11 @@ TEST_F(Configuration, AFileAddsOrReplacesProfilesAndABadOneChangesNothing) {
         {"word.cfg", QByteArray(good).replace("diameter0\t| 500", "diameter0\t|abc")},
         {"teeth.cfg", QByteArray(good).replace("teeth0\t|", "teeth0\t|700")},
         {"type.cfg", QByteArray(good).replace("dyno_type\t|3", "dyno_type\t|77")},
+        {"ratio.cfg", with("dyno2\t|ratio", "-3")},
+        {"mode.cfg", with("modes\t|Test_Type_Mode", "77")},
+        {"gain.cfg", with("dyno1\t|PID_KP", "1e9")},
+        {"weather.cfg", with("TestData\t|pressure", "10090")},
+        {"standard.cfg", with("menu\t|correction", "none")},
         {"zeros.cfg", QByteArray(good).replace(500, 600, QByteArray(600, 0))}};
     for (const auto& bad : badFiles) {
       platform::WriteFile(folder.filePath(bad.first), bad.second);
@@ -260,7 +269,7 @@ TEST_F(Configuration, AFileBringsItsAlarmsAndNothingThatBelongsToItsBenchOrCompu
 
     const QString own = platform::DataFolder() + "Own.lan";
     ASSERT_TRUE(platform::CopyFile(platform::FindFile("English.lan"), own));
-    SaveSettingValue(settingsOwner, "menu", "language", "Own");
+    LanguageSettings.name = "Own";
     text.remove(text.indexOf("qv1_41\t|menu\t|language"), int(sizeof("qv1_41\t|menu\t|language\t|English\r\n")) - 1);
     platform::WriteFile(path, text.left(text.indexOf("qv1_41\t|alarms")) + text.mid(text.indexOf("qv1_41\t|dyno1")));
     Choose(window, "mnOpen");  // a file tells nothing about what it does not hold

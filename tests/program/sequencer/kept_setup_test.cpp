@@ -59,6 +59,41 @@ TEST_P(KeptSetup, GivesTheSameRampAndPull) {
   }
 }
 
+std::map<QString, QString> AllSettings() {
+  SaveAllSettings();
+  SaveDynoProfile();
+  platform::SettingsStore& store = platform::Settings();
+  std::map<QString, QString> all;
+  for (const QString& section : store.Sections(settingsOwner)) {
+    if (section == "frmMain") continue;  // widths of columns, in whole pixels
+    for (const QString& key : store.Keys(settingsOwner, section)) {
+      all[section + '/' + key] = store.Get(settingsOwner, section, key).trimmed();
+    }
+  }
+  return all;
+}
+
+// The bench's own export and a file that holds one line, each taken twice.
+TEST(ImportedConfiguration, ChangesNothingThatItDoesNotHold) {
+  PlainRuns program(true);
+  program.Run(TM_RAMP);
+  const QString own = platform::HomeFolder() + "own.cfg",
+                one = program.Written("one.cfg", "qv1_41|main|max_speed|255\n");
+  for (const int profile : {1, 0}) ChooseBench(program, profile);
+  auto before = AllSettings();
+  ASSERT_TRUE(ExportConfigFile(own, true));
+  for (const QString& file : {own, own, one, one}) {
+    if (file == one) before["main/max_speed"] = "255";
+    ASSERT_TRUE(ImportConfigFile(file));
+    std::map<QString, QString> now = AllSettings();
+    for (const auto& [name, value] : before) {
+      const double number = TextValue(value);  // the unit rounds some
+      if (now[name] == value || (number != 0 && std::abs(TextValue(now[name]) / number - 1) < 1e-5)) continue;
+      ADD_FAILURE() << qPrintable(name + ": " + now[name] + " for " + value + " after " + QFileInfo(file).fileName());
+    }
+  }
+}
+
 // Of a run that has just been made, so that its next one might go by it.
 TEST(SlipsInTheTestList, ChangeNoFigureOfTheNextRun) {
   const std::pair<const char*, QString (*)(const QString&)> slips[] = {

@@ -127,6 +127,18 @@ TEST(StepTest, EndsAtItsLastStepWithoutCoasting) {
   EXPECT_NEAR(program.Value(CH_CALC_RPM, peak), 4000, 20);
 }
 
+TEST(StepTest, WithoutStepsDoesNotBegin) {
+  SequencerBench program;
+  const MessageAnswers messages;
+  program.ChooseType(TM_STEP_TEST);
+  SaveStepList({});
+  program.Click("cmdEmpezar");
+  program.Pass(1);
+  EXPECT_EQ(messages.shown.size(), 1u);
+  EXPECT_EQ(RunState(), WM_GAUGES);
+  EXPECT_EQ(program.bench.Parameter(CMD_THR1), 0);
+}
+
 TEST(StepTest, WithoutThrottlesOfItsOwnHasThatOfEveryRun) {
   SequencerBench program({{"step_test", "step_list_THR", ""}});
   program.ChooseType(TM_STEP_TEST);
