@@ -81,7 +81,10 @@ static void ImportChannelLine(const QStringList& fields) {
     platform::Settings().Set(settingsOwner, "channels", ChannelSettingKey(key, what), value);
   };
   SetChannelColour(key, *Identifier(fields[2]) & 0xFFFFFF);
-  store("_cfg", fields.mid(3).join('|'));
+  // Table and formula follow the record, whatever the length that it had in its version.
+  QStringList record = fields.mid(3);
+  while (!record.isEmpty() && (record.last().isEmpty() || record.last().startsWith('#'))) record.removeLast();
+  store("_cfg", record.join('|'));
   store("_name", fields[3]);
   if (!fields[1].trimmed().isEmpty()) store("_add_calc", QString::number(ToInteger(TextValue(fields[1]))));
   for (const QString& field : fields) {

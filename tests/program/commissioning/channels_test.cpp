@@ -188,7 +188,18 @@ TEST_F(ChannelEditor, FilesCarryChannelsAndCanDefinitionsAndBadOnesChangeNothing
       EXPECT_TRUE(refuses(content)) << content.left(40).toStdString();
     }
     EXPECT_EQ(OfChannel(128, ch_formula), "");
-    use("mnImport", list);
+    for (const int time : {1, 2}) {
+      use("mnImport", list);
+      use("mnExport", bad);
+      EXPECT_EQ(platform::ReadFile(bad), listed) << time;
+    }
+    // The records of the first versions were shorter.
+    for (const int item : {ch_signed, ch_graph_side}) EngineControl->GchKey(CH_ANA3, item, 1);
+    QByteArrayList fields = listed.mid(listed.indexOf("\r\n0x4C;") + 2).split('\r')[0].split(';');
+    fields.remove(22, 2);
+    platform::WriteFile(bad, fields.join(';') + "\r\n");
+    use("mnImport", bad);
+    for (const int item : {ch_signed, ch_graph_side}) EXPECT_NE(OfChannel(CH_ANA3, item), "0") << item;
   });
   program.Restart();
   EXPECT_EQ(OfChannel(canKey, ch_name) + ' ' + OfChannel(canKey, ch_raw_scale), "Oil 0.25");

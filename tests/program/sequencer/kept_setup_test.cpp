@@ -48,6 +48,7 @@ TEST_P(KeptSetup, GivesTheSameRampAndPull) {
        }},
       {"other bench and back", [&] { ChooseBench(program, 1), ChooseBench(program, 0); }},
       {"exported and imported", [&] { EXPECT_TRUE(ExportConfigFile(file, true) && ImportConfigFile(file)); }},
+      {"its set-up imported", [&] { ImportTestSetup(0), ImportTestSetup(0); }},
       {"restart", [&] { program.Restart(), program.AwaitConnection(); }},
   };
   for (const auto& [name, act] : before) {
