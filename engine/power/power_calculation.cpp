@@ -170,9 +170,10 @@ void AddPerRollerChannels(DynoTest& test) {
 bool HasAuxTorqueOfEngine(const DynoTest& test) {
   const RollerPowerCalc& main = test.calculators[0];
   const ChannelSeries* engine = test.ChannelOf(CH_ENGINE);
-  const int32_t peak = main.powerChannel->positionOfMaximum;
+  const int32_t peak = main.powerChannel ? main.powerChannel->positionOfMaximum : 0;
   const float torque = main.auxTorqueChannel ? main.auxTorqueChannel->Raw(peak) : 0;
-  if (torque <= 0 || !main.speedChannel) return test.engine.link->RecCtrl(CTRL_aux_torque_mode) == 4;
+  if (torque <= 0 || !main.speedChannel || !main.powerChannel)
+    return test.engine.link->RecCtrl(CTRL_aux_torque_mode) == 4;
   const float turns = main.powerChannel->Raw(peak) / torque / radPerSecond;
   return engine && std::abs(turns - engine->Filtered(peak)) < std::abs(turns - main.speedChannel->Filtered(peak));
 }
@@ -183,6 +184,27 @@ void ClearExtremes(RollerPowerCalc& calculator) {
     if (!output) continue;
     output->ClearExtremes();
     output->staticLossOffset = 0;
+  }
+}
+
+void CalculateSamples(DynoTest& test, int32_t end, int options) {
+  TestDataT& header = test.header;
+  for (RollerPowerCalc& calculator : test.calculators) {
+    ClearExtremes(calculator);
+    for (ChannelSeries* output : {calculator.powerChannel, calculator.torqueChannel})
+      if (output) output->Clear();
+  }
+  test.Process(PROC_INIT, options);
+  if (test.parts.end < std::min(header.power_pos, header.testsize - header.postcount - 1))
+    header.pos_negative = header.pos_coasting = test.parts.end;
+  for (int32_t n = 0; n < end; ++n) test.Process(n, options);
+  if (test.engine.options.OBDinterpolation) test.InterpolateObd(header.testsize);
+  for (RollerPowerCalc& calculator : test.calculators) {
+    for (ChannelSeries* output : {calculator.powerChannel, calculator.torqueChannel}) {
+      if (!output) continue;
+      output->position = header.power_pos;
+      output->Write(0, 0);
+    }
   }
 }
 
@@ -275,24 +297,7 @@ void DynoTest::Recalculate(int options) {
   parts = isRecorded ? RunParts{} : FindRunParts(*this, Measured(*this), keepsPower ? header.pos_negative : -1);
   if (keepsPower) return CompleteTotals(*this);
   if (!main.speedChannel || !main.powerChannel || !main.torqueChannel) return;
-
-  for (RollerPowerCalc& calculator : calculators) {
-    ClearExtremes(calculator);
-    for (ChannelSeries* output : {calculator.powerChannel, calculator.torqueChannel})
-      if (output) output->Clear();
-  }
-  Process(PROC_INIT, options);
-  if (parts.end < std::min(header.power_pos, header.testsize - header.postcount - 1))
-    header.pos_negative = header.pos_coasting = parts.end;
-  for (int32_t n = 0; n < end; ++n) Process(n, options);
-  if (engine.options.OBDinterpolation) InterpolateObd(header.testsize);
-  for (RollerPowerCalc& calculator : calculators) {
-    for (ChannelSeries* output : {calculator.powerChannel, calculator.torqueChannel}) {
-      if (!output) continue;
-      output->position = header.power_pos;
-      output->Write(0, 0);
-    }
-  }
+  CalculateSamples(*this, end, options);
   FinishSamples(*this);
   if (header.UsePolynomHP) SmoothPowerCurve(*this);
   CalculateLosses(*this);
