@@ -51,7 +51,7 @@ inline void HoldSpeeds(NumbersBench& program) {
     program.Watch([end] { return platform::Now() >= end; }, seconds + 1);
   };
   for (const float target : {3500.F, 5000.F, 3500.F}) {
-    app::SendUnitParameter(shared::CMD_PID_TARGET, target);
+    app::SendByHand(shared::CMD_PID_TARGET, target);
     const NumbersBench::Figures held = program.truth;
     watch(3);
     program.truth = {held.wheelPower, held.enginePower, program.truth.speed, program.truth.rollerRpm, held.torque};
@@ -84,8 +84,8 @@ inline void BrakeInAPull(NumbersBench& program) {
   program.Record();
   program.bench.driver.Pull();
   program.Await([&] { return program.bench.Now().engineRpm > 2500 && program.bench.model.gear == 3; }, 30);
-  app::SendBrakes(10);
-  app::SendUnitParameter(shared::CMD_MODE, shared::TM_BRAKE);
+  app::SendBrakes(10, app::SendByHand);
+  app::SendByHand(shared::CMD_MODE, shared::TM_BRAKE);
   program.Watch([&] { return program.bench.driver.Stops(); });
   program.truth.torque = 0;
   app::NextRunState(0);
