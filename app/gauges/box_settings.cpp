@@ -26,8 +26,9 @@ float LargestShownValue(int key) {
 
 void DefaultControlConfig(Dialix41* box) {
   if (!HasChannel(box)) return;
-  const float upper = OfChannel(box, ch_uppb).toFloat();
-  box->Max(upper != 0 ? upper : LargestShownValue(box->Key()));
+  constexpr float usualEnd = 500;  // in the chosen unit, where nobody knows it: of power and torque
+  const float upper = OfChannel(box, ch_uppb).toFloat(), largest = LargestShownValue(box->Key());
+  box->Max(upper != 0 ? upper : largest != 0 ? largest : usualEnd);
   box->Min(OfChannel(box, ch_lowb).toFloat());
   box->Caption(OfChannel(box, ch_name).toString());
   box->decs(OfChannel(box, ch_decs).toInt());
@@ -42,10 +43,7 @@ void ApplyBoxChannelSettings(Dialix41* box) {
   if (!HasChannel(box)) return;
   TakeChannelUnit(box);
   if (RecCtrlInt(CTRL_vehicle) != 0) ConfigureRollerGauge(box);
-  float upper = OfChannel(box, ch_uppb).toFloat();
-  if (OfChannel(box, ch_IsEngine).toInt()) upper = float(Config.max_engine_rpm);
-  if (OfChannel(box, ch_IsRoller).toInt()) upper *= box->ControlScale();  // it may show the speed
-  if (upper > 0) box->Max(upper);
+  if (OfChannel(box, ch_IsEngine).toInt() && Config.max_engine_rpm > 0) box->Max(float(Config.max_engine_rpm));
   box->Caption(OfChannel(box, ch_name).toString());
 }
 

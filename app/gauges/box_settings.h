@@ -10,7 +10,7 @@ constexpr int boxValues = 6, boxColours = 8;
 
 // Both leave a box alone whose channel the engine does not know.
 void DefaultControlConfig(gauge::Dialix41* box);     // scale, texts and timing from its channel and the settings
-void ApplyBoxChannelSettings(gauge::Dialix41* box);  // what changes with units and bench; its range mostly stays
+void ApplyBoxChannelSettings(gauge::Dialix41* box);  // what changes with units and bench; its range stays
 float LargestShownValue(int key);                    // what its channel can reach; 0 when nobody knows
 void TakeTraceColours(gauge::Dialix41* box);         // a scroller's, from its channels
 

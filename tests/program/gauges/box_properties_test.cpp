@@ -51,6 +51,29 @@ TEST_F(BoxProperties, WhatIsTypedReachesTheBoxThatItWasTypedFor) {
   EXPECT_EQ(181, Config.max_speed);
 }
 
+TEST_F(BoxProperties, ATypedRangeStaysAndANewDialHasARealOne) {
+  Edit(CH_POWER);
+  EngineControl->GchKey(CH_TERMO1, ch_uppb, 900);
+  Box* box = BoxOf(CH_POWER);
+  List("cmbType")->setCurrentIndex(gauge::E_GAUGE);
+  ChooseChannel(0, CH_TERMO1);
+  EXPECT_EQ(box->Max(), 900);
+  Type("txtUppB", "333");
+  Dialog().close();
+  Gauges().UpdateGaugesSettings();
+  EXPECT_EQ(box->Max(), 333);
+  CloseGaugeFrame();
+  Open();
+  EXPECT_EQ(BoxOf(CH_TERMO1)->Max(), 333);
+
+  Click(BoxOf(CH_TERMO1));
+  Command("mnProperties");
+  for (const int key : {CH_POWER, CH_TORQUE}) {
+    ChooseChannel(0, key);
+    EXPECT_EQ(BoxOf(key)->Max(), 500);
+  }
+}
+
 TEST_F(BoxProperties, StaysAboveTheDashboardAndPassesStartOn) {
   Edit(CH_POWER);
   EXPECT_EQ(Frame().windowHandle(), Dialog().windowHandle()->transientParent());
