@@ -47,11 +47,11 @@ static Place CachedOr(int key, const QString& usual) {
   return place;
 }
 
-// Left to right, only a unit with four hubs takes them.
+// Left to right, only a unit with four hubs takes them. Once one has been here, they change with the profile.
 static Place CachedForFourHubs(int key, const QString& usual) {
   Place place = CachedOr(key, usual);
-  place.setNumber = [set = place.setNumber](double number) {
-    if (FourHubUnit) set(number);
+  place.setNumber = [key, set = place.setNumber](double number) {
+    if (FourHubUnit || HasUnitParameter(key)) set(number);
   };
   return place;
 }
@@ -256,6 +256,7 @@ void LearnTuningFromUnit() {
 
 struct CellParameter {
   int key;
+  QString setting;
   float& value;
   bool isCalibrated;  // saving a profile for any other reason stores the defaults
 };
@@ -269,16 +270,28 @@ static std::vector<CellParameter> CellParameters() {
   for (int cell = 0; cell < (model >= DEVICE_QV6 ? 4 : model == DEVICE_QV5 ? 2 : 1); ++cell) {
     const float zero = Config.LoadCellZero[cell], scale = Config.LoadCellScale[cell];
     const bool isCalibrated = (zero != 0 || scale != 0) && (zero != usualCellZero || scale != usualCellScale);
-    parameters.push_back({zeros[cell], Config.LoadCellZero[cell], isCalibrated});
-    parameters.push_back({scales[cell], Config.LoadCellScale[cell], isCalibrated});
+    const QString n = QString::number(cell);
+    parameters.push_back({zeros[cell], "load_cell_zero" + n, Config.LoadCellZero[cell], isCalibrated});
+    parameters.push_back({scales[cell], "load_cell_scale" + n, Config.LoadCellScale[cell], isCalibrated});
   }
   return parameters;
+}
+
+// The unit still has it when another profile was chosen without the unit.
+static bool HasUnitThatOfAnotherProfile(const CellParameter& cell) {
+  for (int profile = 1; profile <= Config.DynoCount; ++profile) {
+    const QString stored = platform::Settings().Get(settingsOwner, SectionName(profile), cell.setting);
+    const double difference = TextValue(stored) - GetUnitParameter(cell.key);
+    const float accuracy = EngineControl->ReadConfig(CFG_GET_ACCURACY, cell.key);
+    if (profile != SelectedProfile() && !stored.isEmpty() && std::abs(difference) < accuracy) return true;
+  }
+  return false;
 }
 
 void MatchUnitWithProfile() {
   std::vector<std::pair<int, float>> wanted;
   for (const CellParameter& cell : CellParameters()) {
-    if (cell.isCalibrated) {
+    if (cell.isCalibrated || HasUnitThatOfAnotherProfile(cell)) {
       wanted.emplace_back(cell.key, cell.value);
     } else {
       cell.value = UnitParameterOr(cell.key, cell.value);

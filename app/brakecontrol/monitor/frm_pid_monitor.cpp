@@ -187,6 +187,7 @@ void frmPIDMonitor::FitToUnit() {
   stab->setTabVisible(RoadTab, RecCtrlInt(CTRL_has_LPC) != 0);
   cmdAWDmode->setEnabled(hasTwoAxles);
   Field(CMD_AWD_KP)->setEnabled(hasTwoAxles);
+  Field(CMD_APPROX)->setEnabled(RecCtrlInt(CTRL_qvx_device) > DEVICE_QV5);  // the others get 0 at each connection
   for (const char* name : {"lblAWD_KP_LR", "txtAWD_KP_LR", "lblAWD_TI_LR", "txtAWD_TI_LR"}) {
     Find(name)->setVisible(FourHubUnit);
   }

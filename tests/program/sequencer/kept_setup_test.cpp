@@ -161,6 +161,30 @@ TEST(OtherBench, HasItsOwnRollersRatioAndGainsAtOnceAndAfterARestart) {
   EXPECT_EQ(program.bench.Parameter(CMD_APPROX), 3);
 }
 
+TEST(OtherBench, ThatIsChosenWithoutTheUnitTakesNothingFromTheLastOne) {
+  virtualbench::Options options{.model = 6};
+  options.fourHubs = true;
+  SequencerBench program({{"main", "number_dynos", "2"}, {"dyno2", "diameter0", "700"}, {"dyno2", "teeth0", "30"}},
+                         options);
+  const std::pair<int, float> tuned[] = {{CMD_LC_SCALE, 4000}, {CMD_AWD_KP_LR, 3}, {CMD_AWD_TI_LR, 4}};
+  const auto usual = [](int key) { return key == CMD_LC_SCALE ? 5000 : key == CMD_AWD_KP_LR ? 1 : 0; };
+  Config.LoadCellScale[0] = 4000;
+  for (const auto& [key, value] : tuned) SendUnitParameter(key, value);
+  SaveDynoProfile();
+  for (const int profile : {2, 1}) {
+    program.bench.Unplug();
+    program.Pass(5);
+    LoadDynoProfile(profile);
+    SaveDynoProfile();
+    program.bench.Plug();
+    ASSERT_TRUE(program.AwaitConnection());
+    program.Pass(1);
+    for (const auto& [key, value] : tuned) {
+      EXPECT_EQ(program.bench.Parameter(key), profile == 1 ? value : usual(key)) << profile << ' ' << key;
+    }
+  }
+}
+
 TEST(FixedRatio, OutlivesARestartAlsoWhenItWasMeasuredOrImported) {
   PlainRuns program(false);
   const float weather = TestValue(TEST_GRD, TD_WSCorrFactor);
