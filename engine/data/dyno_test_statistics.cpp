@@ -111,16 +111,14 @@ RangeEnds DynoTest::SpeedAverages(float low, float high, int32_t limit) {
 
   const float ratio = EffectiveRatio();
   const auto frequency = static_cast<float>(std::max(sums.power->frequency, 1));
-  const int32_t end = limit > 0 ? limit : roller->position;
-  float previous = 0;
   bool any = false;
-  for (int32_t i = 1; i < end; ++i) {
+  for (const int32_t i : parts.Counted(limit > 0 ? limit : roller->position)) {
     const float speed = ratio * roller->Raw(i);
-    if (i > 1 && speed >= low && speed <= high && sums.power->Raw(i) > 0) {
-      Extend(times, any, static_cast<float>(i - header.precount) / frequency + header.timeOffset);
-      sums.Add(i, speed - previous);  // each speed counts the same, however long it lasted
-    }
-    previous = speed;
+    if (i < 2 || speed < low || speed > high || !(sums.power->Raw(i) > 0)) continue;
+    Extend(times, any, static_cast<float>(i - header.precount) / frequency + header.timeOffset);
+    // Each speed counts the same, however long it lasted. Where one alone was held, all its samples do.
+    constexpr float held = 0.001f;
+    sums.Add(i, std::max(std::abs(speed - ratio * roller->Raw(i - 1)), held));
   }
   sums.Store(header);
   return times;
@@ -135,11 +133,10 @@ RangeEnds DynoTest::TimeAverages(float start, float end, int32_t limit) {
 
   const float ratio = EffectiveRatio();
   const float frequency = std::max<int16_t>(header.freq0, 1);
-  const int32_t last = limit > 0 ? limit : roller->position;
   bool any = false;
-  for (int32_t i = 1; i < last; ++i) {
+  for (const int32_t i : parts.Counted(limit > 0 ? limit : roller->position)) {
     const float time = static_cast<float>(i - header.precount) / frequency + header.timeOffset;
-    if (time < start || time > end || !(sums.power->Raw(i) > 0)) continue;
+    if (i < 1 || time < start || time > end || !(sums.power->Raw(i) > 0)) continue;
     Extend(speeds, any, ratio * roller->Raw(i));
     sums.Add(i, 1);
   }

@@ -173,7 +173,8 @@ std::vector<int32_t> RunParts::Counted(int32_t size) const {
 
 RunParts FindRunParts(const DynoTest& test, const std::vector<RollerPowerCalc*>& rollers, int32_t knownEnd) {
   const int32_t size = test.header.testsize;
-  if (!test.calculators[0].speedChannel || size < 3 * second) return {.end = size, .coastEnd = size};
+  if (!test.calculators[0].speedChannel || size < 3 * second)
+    return {.first = std::min<int32_t>(test.header.precount, size), .end = size, .coastEnd = size};
   return PartsFinder(test, rollers).Find(knownEnd);
 }
 
