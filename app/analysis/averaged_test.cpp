@@ -3,7 +3,6 @@
 #include <QScopeGuard>
 #include <QScopedValueRollback>
 #include <cmath>
-#include <numeric>
 
 #include "app/analysis/tool_windows.h"
 #include "app/channels/channels.h"
@@ -19,7 +18,7 @@ using namespace shared;
 
 namespace {
 
-constexpr int firstSample = 48;  // what lies before it was recorded before the start
+constexpr int firstSample = 48;  // the chart draws nothing before it
 constexpr int outputKeys[] = {CH_POWER, CH_TORQUE, CH_ENGINE_HP, CH_LOSSES_HP};
 
 float OneIfMissing(int test, int column) {
@@ -30,103 +29,73 @@ float OneIfMissing(int test, int column) {
 // Where the points of the new test lie. Over engine speed point j stands for the roller speed start + j / step.
 struct AverageAxis {
   bool overTime = false;
-  double meanRatio = 0, highest = 0;
+  double meanRatio = 0;
   int points = 0, start = 0;
   float step = 1;
 
-  static int Position(int bin) { return bin + firstSample - 1; }  // the chart draws nothing before the start
+  double RollerSpeed(int point) const { return start + point / double(step); }
 };
 
 AverageAxis FindAverageAxis(const std::vector<int>& tests, bool overTime) {
   AverageAxis axis{.overTime = overTime};
-  double lowest = 0;
+  double lowest = 0, highest = 0;
   int longest = 50;
   for (const int test : tests) {
     const float ratio = OneIfMissing(test, column::Ratio);
-    const int roller = EngineControl->FindCh(test, CH_ROLLER_M), size = EngineControl->testsize(test);
     axis.meanRatio += ratio;
-    longest = std::max(longest, size);
-    for (int at = firstSample; at < size; ++at) {
-      const double speed = EngineControl->DataMatrix(test, at, roller) * ratio;
-      if (speed > axis.highest) axis.highest = speed;
-      if (speed > 0 && (lowest == 0 || speed < lowest)) lowest = speed;
-    }
+    longest = std::max(longest, EngineControl->testsize(test));
+    const SpeedCurve curve(test);
+    if (curve.IsEmpty()) continue;
+    highest = std::max(highest, double(curve.Highest()) * ratio);
+    if (lowest == 0 || curve.Lowest() * ratio < lowest) lowest = curve.Lowest() * ratio;
   }
   axis.meanRatio /= double(tests.size());
-  axis.highest = std::min(axis.highest, 100000.);
+  highest = std::min(highest, 100000.);
   axis.start = ToLong(lowest / axis.meanRatio);
-  axis.points = overTime ? longest : std::max(100, ToLong((axis.highest - lowest) / axis.meanRatio));
-  if (axis.points > longest) {
-    axis.step = std::max(0.05f, float(longest) / float(axis.points));
-    axis.points = longest;
-  }
+  const double range = std::max((highest - lowest) / axis.meanRatio, 1.);  // a brake may have held one speed alone
+  axis.points = overTime ? longest : std::min(std::max(100, ToLong(range)), longest);
+  axis.step = std::max(0.05f, float(axis.points / range));
   return axis;
 }
 
-struct AverageBin {
-  double value = 0, engineSpeed = 0;  // sums
+struct AveragePoint {
+  double sum = 0;
   int tests = 0;
 };
-using AverageBins = std::vector<AverageBin>;
+using AveragePoints = std::vector<AveragePoint>;
 
-// The samples of a test, those of one that falls from high to low speed from its end. That has its power after the
-// fastest sample, where others coast down.
-std::vector<int> SamplesUpwards(int test, int end) {
-  const auto sample = [test, power = EngineControl->FindCh(test, CH_POWER),
-                       roller = EngineControl->FindCh(test, CH_ROLLER_M)](int at, bool ofPower) {
-    return EngineControl->DataMatrix(test, at, ofPower ? power : roller);
-  };
-  int fastest = firstSample, before = 0, after = 0, lastWithPower = firstSample;
-  for (int at = firstSample; at < end; ++at) {
-    if (sample(at, false) > sample(fastest, false)) {
-      fastest = at;
-      before += std::exchange(after, 0);
-    }
-    if (sample(at, true) <= 0) continue;
-    ++after;
-    lastWithPower = at;
-  }
-  const bool falls = after > before;
-  std::vector<int> samples(size_t(std::max(falls ? lastWithPower - fastest + 1 : end - firstSample, 0)));
-  std::iota(samples.begin(), samples.end(), falls ? fastest : firstSample);
-  if (falls) std::ranges::reverse(samples);
-  return samples;
+// By what its samples are brought to the ratio and the weather of the new test.
+double Factor(const AverageAxis& axis, int test, int key) {
+  const double ratio = OneIfMissing(test, column::Ratio) / axis.meanRatio;
+  if (key == CH_ROLLER_M) return ratio;
+  const double weather = std::ranges::count(outputKeys, key) ? OneIfMissing(test, column::CorrectionFactor) : 1;
+  return key == CH_TORQUE && !axis.overTime ? weather / ratio : weather;  // it is kept as at the roller
 }
 
-// A bin takes the first sample that passes it. It never goes back: a coast-down adds nothing.
-void AddToBins(AverageBins& bins, const AverageAxis& axis, int test, int key) {
-  const engine::QVView41& engine = *EngineControl;
-  const int channel = engine.FindCh(test, key), roller = engine.FindCh(test, CH_ROLLER_M);
-  if (channel < 0) return;
-  const float ratio = OneIfMissing(test, column::Ratio);
-  const float factor = std::ranges::count(outputKeys, key) ? OneIfMissing(test, column::CorrectionFactor) : 1;
-  const int end = std::min(engine.Info(test, engine.FindCh(test, CH_POWER), ch_pos).toInt(), engine.testsize(test));
-  size_t cursor = 1;
-  std::vector<int> samples(size_t(std::max(end - firstSample, 0)));
-  std::iota(samples.begin(), samples.end(), firstSample);
-  if (!axis.overTime) samples = SamplesUpwards(test, end);
-  for (const int at : samples) {
-    if (cursor >= bins.size()) break;
-    const double speed = engine.DataMatrix(test, at, roller) * ratio;
-    const auto add = [&](double value) {
-      AverageBin& bin = bins[cursor++];
-      bin.value += value;
-      bin.engineSpeed += speed;
-      ++bin.tests;
-    };
-    if (axis.overTime) {
-      add(engine.DataMatrix(test, at, channel) * factor);
-    } else if (speed > 0 && speed < axis.highest) {
-      double value = engine.DataMatrixF(test, at, channel) * factor;
-      if (key == CH_TORQUE) value = value / ratio * axis.meanRatio;  // it is kept as at the roller
-      const double reached = (speed / axis.meanRatio - axis.start) * axis.step;
-      while (reached > double(cursor) && cursor < bins.size()) add(value);
+AveragePoints Average(const std::vector<int>& tests, const AverageAxis& axis, int key) {
+  AveragePoints points(size_t(axis.points));
+  for (const int test : tests) {
+    const int channel = EngineControl->FindCh(test, key);
+    if (channel < 0) continue;
+    const int end = SamplesWithValue(test, EngineControl->FindCh(test, CH_POWER));
+    const SpeedCurve curve(test);
+    const double factor = Factor(axis, test, key), toRoller = 1 / Factor(axis, test, CH_ROLLER_M);
+    for (int i = 0; i < axis.points; ++i) {
+      std::optional<float> value;
+      if (!axis.overTime)
+        value = curve.At(float(axis.RollerSpeed(i) * toRoller), channel);
+      else if (firstSample + i < end)
+        value = EngineControl->DataMatrix(test, firstSample + i, channel);
+      if (!value) continue;
+      points[size_t(i)].sum += *value * factor;
+      ++points[size_t(i)].tests;
     }
   }
+  return points;
 }
 
 // The bench and the weather of the new test 0. The others have moved on by one.
-void TakeMeanCells(const std::vector<int>& tests) {
+void TakeMeanCells(const std::vector<int>& tests, bool overTime) {
   const auto mean = [&](int column) {
     float sum = 0;
     for (const int test : tests) sum += float(Tests.Number(test + 1, column));
@@ -140,8 +109,17 @@ void TakeMeanCells(const std::vector<int>& tests) {
     Tests.Text(0, column::Teeth1 + roller, PlainNumber(std::floor(mean(column::Teeth1 + roller))));
   }
   // Speeds go by the rollers that the tests had.
-  for (const int item : {TD_dyno_type, TD_QVx_device, TD_AWD_mode, TD_transmission, TD_rollers_array})
+  for (const int item : {TD_dyno_type, TD_QVx_device, TD_AWD_mode, TD_transmission, TD_rollers_array, TD_PreCount})
     EngineControl->Test(0, item, EngineControl->Test(tests.front() + 1, item));
+  // Over time its speeds are held as they were. Over speed they rise, and no filter has come between.
+  for (const auto& [item, column] : {std::pair{TD_Test_Mode, column::TestMode},
+                                     {TD_LPfilter, column::LowPassFilter},
+                                     {TD_HFfilter, column::HighFilter},
+                                     {TD_RollerFilter, column::RollerFilter},
+                                     {TD_UsePolynomHP, column::PolynomPower}}) {
+    EngineControl->Test(0, item, overTime ? EngineControl->Test(tests.front() + 1, item) : 0);
+    Tests.Text(0, column, EngineControl->Test(0, item).toString());
+  }
   using namespace column;
   for (const int column : {Displacement, DrivetrainInertia, Temperature, Humidity, Pressure}) take(column);
   // The corrections are in its samples.
@@ -162,34 +140,12 @@ int AddAveragedChannel(int key) {
   return channel;
 }
 
-void WriteSpeeds(const AverageAxis& axis, const AverageBins& bins) {
-  const int roller = AddAveragedChannel(CH_ROLLER_M), engine = AddAveragedChannel(CH_ENGINE);
-  for (int bin = 1; !axis.overTime && axis.Position(bin) < axis.points; ++bin) {
-    const double speed = axis.start + bin / double(axis.step);
-    const int at = axis.Position(bin);
-    EngineControl->DataMatrix(0, at, roller, float(speed));
-    EngineControl->DataMatrix(0, at, engine, float(speed * axis.meanRatio));
-  }
-  for (size_t i = 1; i < bins.size() && bins[i].tests > 0; ++i) {
-    const double speed = bins[i].engineSpeed / bins[i].tests;
-    EngineControl->DataMatrix(0, axis.Position(int(i)), roller, float(speed / axis.meanRatio));
-    if (axis.overTime) EngineControl->DataMatrix(0, axis.Position(int(i)), engine, float(speed));
-  }
-}
-
-void WriteMeans(const AverageAxis& axis, int key, const AverageBins& bins, const AverageBins& first) {
+void WriteMeans(int key, const AveragePoints& points, const std::vector<size_t>& reached, double factor = 1) {
   const int channel = EngineControl->FindCh(0, key) >= 0 ? EngineControl->FindCh(0, key) : AddAveragedChannel(key);
-  float peak = 0;
-  int peakAt = 0, at = 0;
-  for (size_t i = 1; i < bins.size() && bins[i].tests > 0 && first[i].tests > 0; ++i) {
-    const auto mean = float(bins[i].value / bins[i].tests);
-    at = axis.Position(int(i));
-    EngineControl->DataMatrix(0, at, channel, mean);
-    if (mean > peak) peak = mean, peakAt = at;
+  for (size_t i = 0; i < reached.size(); ++i) {
+    const auto& [sum, tests] = points[reached[i]];
+    if (tests > 0) EngineControl->DataMatrix(0, firstSample + int(i), channel, float(sum / tests * factor));
   }
-  EngineControl->Info(0, channel, ch_pos, at);
-  EngineControl->Info(0, channel, ch_max, peak);
-  EngineControl->Info(0, channel, ch_maxAT, peakAt);
 }
 
 }  // namespace
@@ -208,29 +164,29 @@ bool BuildAveragedTest(const AverageRequest& request) {
     EngineControl->AddLosses(request.addLosses);
     EngineControl->HideNegative(request.addLosses);
 
-    AverageAxis axis = FindAverageAxis(tests, request.overTime);
-    std::vector<AverageBins> channels;
-    for (const int key : request.channelKeys) {
-      AverageBins& bins = channels.emplace_back(size_t(axis.points - 1));
-      for (const int test : tests) AddToBins(bins, axis, test, key);
+    const AverageAxis axis = FindAverageAxis(tests, request.overTime);
+    std::vector<AveragePoints> channels;
+    for (const int key : request.channelKeys) channels.push_back(Average(tests, axis, key));
+    const AveragePoints speeds = Average(tests, axis, CH_ROLLER_M);
+    std::vector<size_t> reached;
+    for (size_t i = 0; i < speeds.size(); ++i) {
+      if (channels.front()[i].tests > 0) reached.push_back(i);
     }
-    const AverageBins& first = channels.front();
-    const auto filled = int(std::ranges::count_if(first, &AverageBin::tests));
-    if (filled == 0) return false;
-    axis.points = axis.Position(axis.overTime ? filled + 1 : axis.points);
+    if (reached.empty()) return false;
 
     {
       const QScopedValueRollback<float> mean(Bench.GearRatio, float(axis.meanRatio));  // a new test has the bench's
       AddTestToList("Average");
     }
-    TakeMeanCells(tests);
-    EngineControl->Test(0, TD_PreCount, EngineControl->Test(tests.front() + 1, TD_PreCount));
-    EngineControl->testsize(0, axis.points);
-    WriteSpeeds(axis, first);
+    TakeMeanCells(tests, axis.overTime);
+    EngineControl->testsize(0, axis.overTime ? axis.points : firstSample + int(reached.size()));
+    WriteMeans(CH_ROLLER_M, speeds, reached);
+    WriteMeans(CH_ENGINE, speeds, reached, axis.meanRatio);
     for (const int key : outputKeys) AddAveragedChannel(key);
-    for (size_t i = 0; i < channels.size(); ++i) WriteMeans(axis, request.channelKeys[i], channels[i], first);
+    for (size_t i = 0; i < channels.size(); ++i) WriteMeans(request.channelKeys[i], channels[i], reached);
+    EngineControl->HPcalculate(0, HPC_CHECK);
     Tests.Text(0, column::Channels, platform::FromBytes(GetTestChannelString(0)));
-    Tests.Text(0, column::Length, QString::number(axis.points));
+    Tests.Text(0, column::Length, QString::number(EngineControl->testsize(0)));
   }
   EngineControl->TestSelCUR(0);
   EngineControl->SelCh(EngineControl->SelCh());

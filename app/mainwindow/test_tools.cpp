@@ -18,6 +18,7 @@ static int FindOrAddChannel(int test, int key) {
 }
 
 static void ShowEdited(frmMain& window, int test) {
+  EngineControl->HPcalculate(test, HPC_CHECK);  // the peaks of its new samples
   MarkTestEdited(test);
   window.tests.ActualizaGrid(false);
   EngineControl->Refresh();

@@ -5,9 +5,11 @@
 #include "app/channels/channels.h"
 #include "app/config/config.h"
 #include "app/services/services.h"
+#include "app/testfiles/run_samples.h"
 #include "app/testfiles/test_header.h"
 #include "app/testfiles/test_list.h"
 #include "app/testfiles/test_processing.h"
+#include "engine/data/run_parts.h"
 #include "shared/bench.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
@@ -142,22 +144,6 @@ constexpr Difference differences[] = {{CH_WHP_DIF, CH_POWER, "WHP Difference"},
                                       {CH_EHP_DIF, CH_ENGINE_HP, "EHP Difference"},
                                       {CH_TQ_DIF, CH_TORQUE, "TQ Difference"}};
 
-// Samples of one channel of a test.
-class Samples {
- public:
-  Samples(int test, int key) : test(test), channel(EngineControl->FindCh(test, key)) {}
-  float operator[](int at) const { return EngineControl->DataMatrix(test, at, channel); }
-  void Write(int at, float value) const { EngineControl->DataMatrix(test, at, channel, value); }
-
- private:
-  int test, channel;
-};
-
-int RecordedLength(int test) {
-  const int coastStart = EngineControl->Test(test, TD_pos_negative).toInt();
-  return coastStart > 0 ? coastStart : EngineControl->testsize(test);
-}
-
 }  // namespace
 
 void CreateDifferenceTest(int first, int second) {
@@ -166,6 +152,7 @@ void CreateDifferenceTest(int first, int second) {
       EngineControl->GchKey(key, item, EngineControl->GchKey(of, item));
     EngineControl->GchKey(key, ch_name, name);
     EngineControl->GchKey(key, ch_visible, 1);
+    if (const int former = EngineControl->FindCh(second, key); former >= 0) EngineControl->RemoveCh(second, former);
     EngineControl->AddCh(second, key, 0);
     CopyChannelToTest(second, key);
   }
@@ -179,25 +166,18 @@ void CreateDifferenceTest(int first, int second) {
     return scale(second) > 0 ? scale(first) / scale(second) : 1;
   };
 
-  struct Channels {
-    Samples from, own, target;
-    float factor;  // from the first test's samples to the second's
-  };
-  std::vector<Channels> compared;
-  for (const Difference& d : differences)
-    compared.push_back({{first, d.of}, {second, d.of}, {second, d.key}, inSecond(d.of)});
-  const int firstLength = RecordedLength(first), secondLength = RecordedLength(second);
-  const Samples firstSpeed(first, CH_ROLLER_M), secondSpeed(second, CH_ROLLER_M);
-  int i = samplesBeforeStart;  // in the first test; it never goes back
-  for (int j = samplesBeforeStart; j < secondLength; ++j) {
-    while (firstSpeed[i] < secondSpeed[j] && i < firstLength - 1) ++i;
-    const float before = firstSpeed[i - 1], span = firstSpeed[i] - before;
-    const float part = span == 0 ? 0 : (secondSpeed[j] - before) / span;
-    for (const auto& [from, own, target, factor] : compared) {
-      const float interpolated = (from[i - 1] + part * (from[i] - from[i - 1])) * factor;
-      target.Write(j, std::max(own[j], 0.f) - std::max(interpolated, 0.f));
+  const SpeedCurve firstCurve(first), secondCurve(second);
+  const int roller = EngineControl->FindCh(second, CH_ROLLER_M), power = EngineControl->FindCh(second, CH_POWER);
+  const std::vector<int> samples = EngineControl->Parts(second).Counted(SamplesWithValue(second, power));
+  for (const Difference& d : differences) {
+    const int from = EngineControl->FindCh(first, d.of), own = EngineControl->FindCh(second, d.of);
+    const int target = EngineControl->FindCh(second, d.key);
+    const float factor = inSecond(d.of);
+    for (const int at : samples) {
+      const float speed = EngineControl->DataMatrix(second, at, roller);
+      const std::optional<float> of = firstCurve.At(speed, from), with = secondCurve.At(speed, own);
+      if (of && with) EngineControl->DataMatrix(second, at, target, std::max(*with, 0.f) - std::max(*of * factor, 0.f));
     }
-    if (i >= firstLength - 1) break;
   }
 }
 

@@ -130,21 +130,15 @@ void ExportPowerSummary(int test, const QString& path) {
   }
   text = AsPlainCells(text) + "\r\n";
 
-  const int roller = EngineControl->FindCh(test, CH_ROLLER_M), step = RpmStep();
+  const int roller = EngineControl->FindCh(test, CH_ROLLER_M);
   const float ratio = TestValue(test, TD_Ratio);
-  double next = 0;
-  for (int sample = samplesBeforeStart; sample <= EngineControl->testsize(test) - 2; ++sample) {
-    const float rpm = EngineControl->DataMatrix(test, sample, roller) * ratio;
-    if (next == 0) next = step * std::floor(rpm / float(step));
-    if (!(rpm > next)) continue;
-    const auto value = [&](int key) -> QString {
-      if (sample >= SamplesWithValue(test, EngineControl->FindCh(test, key))) return ";";
-      return ScaledChannelValue(test, key, sample, true).toString() + ';';
-    };
-    text += SpacedNumber(SecondsAt(test, sample)) + " ;" + value(CH_ROLLER_M) + SpacedNumber(next) + " ;";
+  const auto rpm = [&](int sample) { return double(EngineControl->DataMatrix(test, sample, roller) * ratio); };
+  for (const StepRow& row : StepRows(test, RpmStep(), rpm)) {
+    const auto value = [&](int key) { return ScaledChannelValue(test, key, row.position, true).toString() + ';'; };
+    text += SpacedNumber(SecondsAt(test, row.position)) + " ;" + value(CH_ROLLER_M) + SpacedNumber(std::round(row.x)) +
+            " ;";
     for (const int key : keys) text += value(key);
     text += "\r\n";
-    next += step;
   }
   WriteExport(path, platform::ToBytes(text));
 }

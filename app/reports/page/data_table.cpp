@@ -27,25 +27,10 @@ class DataTable {
  public:
   DataTable(ReportPage& page, int test) : page(page), sheet(page.sheet), test(test) {}
 
-  void Print(bool inverted) {
+  void Print() {
     PrintTableHeader();
-    const auto [step, first] = Steps();
-    const int turn = ToLong(TestValue(test, TD_pos_negative));
-    const int end = turn > 0 ? turn : EngineControl->testsize(test) - ToLong(TestValue(test, TD_delay_comp));
-    const int last = std::min(end - 2, SamplesWithValue(test, Channel(CH_POWER)) - 1);
-    const int powerPeak = power > 0 ? PeakPosition(test, power) : 0;
-    const int torquePeak = torque > 0 ? PeakPosition(test, torque) : 0;
-    double next = first;
-    bool isAligned = false;
-    for (int position = samplesBeforeStart; position <= last; ++position) {
-      if (inverted ? X(position) < next : X(position) > next) {
-        if (std::exchange(isAligned, true) && sheet.currentY <= 0.9 * page.PageHeight) {
-          PrintTableRow(position, next, Step);
-        }
-        next += inverted ? -step : step;
-      }
-      if (position == powerPeak) PrintTableRow(position, XAxisValueAt(test, position), PowerPeak);
-      if (position == torquePeak) PrintTableRow(position, XAxisValueAt(test, position), TorquePeak);
+    for (const auto& [position, x, kind] : Rows()) {
+      PrintTableRow(position, x, kind);
       if (sheet.currentY > 0.85 * page.PageHeight && !StartNextBlock()) break;
     }
     PrintSummary();
@@ -53,6 +38,11 @@ class DataTable {
 
  private:
   enum RowKind { Step, PowerPeak, TorquePeak };
+  struct Row {
+    int position;
+    double x;
+    RowKind kind;
+  };
   static constexpr int firstExtra = 4, extras = 2;  // Config.column; the page has no room for more
   static constexpr int timeKey = 1;
 
@@ -69,19 +59,31 @@ class DataTable {
     return EngineControl->Xratio(test) * EngineControl->DataMatrixF(test, position, roller);
   }
 
-  // Their size, and the first one.
-  std::pair<double, double> Steps() const {
-    const double start = X(samplesBeforeStart);
-    double step = RpmStep();
+  double StepSize() const {
     if (mode == GM_MODE_TIME) {
       const double seconds = SecondsAt(test, EngineControl->testsize(test));
-      step = seconds > 26 ? 2 : seconds > 13 ? 1 : seconds > 10 ? 0.5 : seconds > 2.6 ? 0.2 : 0.1;
-    } else if (mode == GM_MODE_SPEED) {
-      const double first = std::floor((start + 5) / 10) * 10, span = Tests.Number(test, column::MaxSpeed) - first;
-      const int rows = (Config.landscape ? 28 : 60) * (Config.print_data_page == DataOnOwnPage ? 3 : 1);
-      return {span < rows ? 1 : span / 2.5 < rows ? 2.5 : span / 5 < rows ? 5 : 10, first};
+      return seconds > 26 ? 2 : seconds > 13 ? 1 : seconds > 10 ? 0.5 : seconds > 2.6 ? 0.2 : 0.1;
     }
-    return {step, std::floor(start / step) * step};
+    if (mode != GM_MODE_SPEED) return RpmStep();
+    const double first = std::floor((X(samplesBeforeStart) + 5) / 10) * 10;
+    const double span = Tests.Number(test, column::MaxSpeed) - first;
+    const int rows = (Config.landscape ? 28 : 60) * (Config.print_data_page == DataOnOwnPage ? 3 : 1);
+    return span < rows ? 1 : span / 2.5 < rows ? 2.5 : span / 5 < rows ? 5 : 10;
+  }
+
+  std::vector<Row> Rows() const {
+    std::vector<Row> rows;
+    for (const auto& [position, x] : StepRows(
+             test, StepSize(), [this](int at) { return X(at); }, mode == GM_MODE_TIME))
+      rows.push_back({position, x, Step});
+    const auto addPeak = [&](int channel, RowKind kind) {
+      const int position = PeakPosition(test, channel);
+      if (channel > 0 && position >= samplesBeforeStart) rows.push_back({position, XAxisValueAt(test, position), kind});
+    };
+    addPeak(power, PowerPeak);
+    addPeak(torque, TorquePeak);
+    std::ranges::stable_sort(rows, {}, &Row::position);
+    return rows;
   }
 
   void PrintTableHeader() {
@@ -219,12 +221,11 @@ void PrintTestData(ReportPage& page, int test) {
     page.PrintComments(test, indent, page.DrawWidth);
     sheet.Print();
   }
-  const bool inverted = IsTestInverted(test);
-  if (inverted && Config.print_dyno_details) {
+  if (IsTestInverted(test) && Config.print_dyno_details) {
     page.PrintAt(indent, "NOTE: this test is inverted");
     sheet.Print();
   }
-  DataTable(page, test).Print(inverted);
+  DataTable(page, test).Print();
   sheet.currentY = entry;
 }
 

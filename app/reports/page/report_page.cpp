@@ -1,8 +1,11 @@
 #include "app/reports/page/report_page.h"
 
+#include <cmath>
+
 #include "app/config/config.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
+#include "engine/data/run_parts.h"
 #include "shared/channel_fields.h"
 #include "shared/test_fields.h"
 
@@ -120,16 +123,32 @@ int PeakPosition(int test, int channel) {
   return EngineControl->Info(test, channel, ch_maxAT).toInt();
 }
 
-int SamplesWithValue(int test, int channel) {
-  int count = EngineControl->testsize(test);
-  const auto info = [&](int item) { return EngineControl->Info(test, channel, item).toInt(); };
-  if (!info(ch_IsPower) && !info(ch_IsAnyTorque)) return count;
-  while (count > info(ch_pos) && EngineControl->DataMatrixF(test, count - 1, channel) == 0) --count;
-  return count;
-}
-
 int RpmStep() {
   return Config.rpm_step == 1 ? 250 : Config.rpm_step == 2 ? 500 : Config.rpm_step == 3 ? 1000 : 100;
+}
+
+std::vector<StepRow> StepRows(int test, double step, const std::function<double(int)>& x, bool overTime) {
+  const engine::RunParts& parts = EngineControl->Parts(test);
+  const bool holds = !parts.held.empty();
+  std::vector<int> samples = CurveSamples(test);
+  if (overTime && !holds) samples = parts.Counted(SamplesWithValue(test, EngineControl->FindCh(test, CH_POWER)));
+  std::vector<StepRow> rows;
+  if (samples.empty() || !(step > 0)) return rows;
+  double previous = x(samples.front());
+  const double direction = x(samples.back()) < previous ? -1 : 1;
+  const auto stepBehind = [&](double at) { return direction * (std::floor(direction * at / step) + 1) * step; };
+  double next = stepBehind(previous);
+  for (const int position : samples) {
+    const double at = x(position);
+    const bool isFirstHeld = parts.course == engine::RunParts::Holds && rows.empty();
+    if (holds || isFirstHeld || direction * (at - previous) > step) {  // it was not passed
+      rows.push_back({position, at});
+      next = stepBehind(at);
+    }
+    for (; direction * at > direction * next; next += direction * step) rows.push_back({position, next});
+    previous = at;
+  }
+  return rows;
 }
 
 }  // namespace app

@@ -2,6 +2,8 @@
 
 #include <QPicture>
 #include <QStringList>
+#include <functional>
+#include <vector>
 
 #include "platform/forms/sheet.h"
 
@@ -51,8 +53,6 @@ QString WheelPowerLabel(int test);
 QString PowerUnitName();   // in words; empty for a unit that is not known
 int KeyDecimals(int key);  // of the live channel
 int PeakPosition(int test, int channel);
-// The filters cannot reach the last samples of a run: power and torque end before them.
-int SamplesWithValue(int test, int channel);
 
 // The parts, from the top of the page.
 void PrintLogo(ReportPage& page);
@@ -68,6 +68,15 @@ QRectF ClearOfCurves(const QRectF& legend, const QPicture& strokes, const QRectF
 void ResetReportView();         // of the engine: the chart's picture and the XY graph draw with it too
 bool IsTestInverted(int test);  // it ran with falling speed
 bool AnyTestNegativeEarly(int test);
+
 int RpmStep();  // of the data table and the power summary
+// The rows of both: where the run passes the next multiple of the step on the X axis. Of a brake that held, each speed
+// that it held.
+struct StepRow {
+  int position;
+  double x;
+};
+std::vector<StepRow> StepRows(int test, double step, const std::function<double(int position)>& x,
+                              bool overTime = false);
 
 }  // namespace app

@@ -19,6 +19,7 @@ class Averages : public LoadedTests {
       EngineControl->DataMatrix(0, at, power, watts);
       EngineControl->DataMatrix(0, at, atRoller, torque * ratio);
     }
+    EngineControl->HPcalculate(0, HPC_CHECK);  // as when it is opened
     return Tests.Id(0);
   }
   static int PositionOf(float rpm) {
@@ -35,7 +36,7 @@ TEST_F(Averages, OfRunsOfDifferentLengthAndGearCountThoseThatReachAPoint) {
   EXPECT_EQ(Bench.GearRatio, 1) << "the next run has the bench's own";
   EXPECT_EQ(Tests.Text(0, column::Channels), "01234:");
   EXPECT_EQ(Tests.Text(0, column::Teeth1), "23");
-  EXPECT_NEAR(Sample(0, CH_ENGINE, 50), 2000, 20) << "the curve begins where those of its runs do";
+  EXPECT_NEAR(Sample(0, CH_ENGINE, 50), 2010, 20) << "the curve begins where those of its runs do";
   for (const auto& [rpm, watts, torque] :
        {std::tuple{3000.f, 80000, 175}, {5000.f, 100000, 250}, {5950.f, 100000, 250}}) {
     EXPECT_NEAR(Sample(0, CH_POWER, PositionOf(rpm)), watts, 1) << rpm;
@@ -58,17 +59,19 @@ TEST_F(Averages, OfRunsFromHighToLowSpeedHaveTheirWholeCurve) {
     EngineControl->DataMatrix(0, at, EngineControl->FindCh(0, CH_ROLLER_M), rpm / 2);
     EngineControl->DataMatrix(0, at, EngineControl->FindCh(0, CH_POWER), rpm * 20);
   }
+  EngineControl->Test(0, TD_Test_Mode, int(TM_RAMP));
+  EngineControl->HPcalculate(0, HPC_CHECK);
   ASSERT_TRUE(BuildAveragedTest({{falling}, {CH_POWER, CH_TORQUE}}));
   for (const float rpm : {2500.f, 3000.f, 3500.f}) EXPECT_NEAR(Sample(0, CH_POWER, PositionOf(rpm)), rpm * 20, 400);
 }
 
 TEST_F(Averages, ADifferenceIsThatOfTheCorrectedValuesAtTheEngine) {
   AddFlatRun(450, 2, 80000, 200, "1.25");
-  AddFlatRun(450, 4, 60000, 100, "1");
+  AddFlatRun(850, 4, 60000, 100, "1");
   CreateDifferenceTest(1, 0);
   const auto shown = [](int key) {
     const int channel = EngineControl->FindCh(0, key);
-    return EngineControl->DataMatrix(0, 250, channel) * EngineControl->Info(0, channel, ch_graph_scale).toDouble();
+    return EngineControl->DataMatrix(0, 650, channel) * EngineControl->Info(0, channel, ch_graph_scale).toDouble();
   };
   EXPECT_NEAR(shown(CH_WHP_DIF) * MeasurementUnits.powerFactor, 60000 - 80000 * 1.25, 100);
   EXPECT_NEAR(shown(CH_TQ_DIF) * MeasurementUnits.torqueFactor, 100 - 200 * 1.25, 1);

@@ -98,15 +98,16 @@ TEST_F(Export, ThePowerSummaryHasALineForEveryStep) {
   const int size = EngineControl->testsize(0), roller = EngineControl->FindCh(0, CH_ROLLER_M);
   for (int i = 50; i < size; ++i)
     EngineControl->DataMatrix(0, i, roller, (2730 + 3290.f * (i - 50) / (size - 52)) / 2.5f);
+  EngineControl->HPcalculate(0, HPC_ALL);
   EngineControl->Test(0, TD_Ratio, 2.5);
   Config.column = {0, 0, 0, 0, CH_ENGINE, 0, 0, 0};
   ExportPowerSummary(0, folder.filePath("hp.csv"));
   const QStringList lines = FileText(folder.filePath("hp.csv")).split("\r\n", Qt::SkipEmptyParts);
-  ASSERT_EQ(lines.size(), 2 + 15);
+  ASSERT_EQ(lines.size(), 2 + 14);
   EXPECT_EQ(lines[1].count(';'), 6);
   EXPECT_EQ(lines[2].count(';'), 6);
-  EXPECT_EQ(lines[2].section(';', 0, 0), " 0 ");  // as on the chart
-  EXPECT_EQ(lines[2].section(';', 2, 2), " 2500 ");
+  EXPECT_EQ(lines[2].section(';', 0, 0), " .18 ");  // as on the chart
+  EXPECT_EQ(lines[2].section(';', 2, 2), " 2750 ");
   EXPECT_EQ(lines.last().section(';', 2, 2), " 6000 ");
   EXPECT_THROW(ExportPowerSummary(0, folder.filePath("missing/hp.csv")), Error);
 }
@@ -122,7 +123,7 @@ TEST_F(Export, PowerThatEndsBeforeTheRunIsLeftEmpty) {
   ExportTestText(0, {.canales = {timeColumnKey, CH_POWER}, .separator = ';'}, path);
   EXPECT_TRUE(lastLine().endsWith(";;"));
   ExportPowerSummary(0, path);
-  EXPECT_EQ(lastLine().section(';', 3, 3), "");
+  EXPECT_GT(TextValue(lastLine().section(';', 3, 3)), 0) << "no step without power";
 }
 
 TEST_F(Export, TheChartPictureIsTheSameAfterAReport) {
