@@ -32,6 +32,16 @@ inline virtualbench::Options LeftAndRight(virtualbench::Options options) {
   return options;
 }
 
+inline const Run::Presets steps = {{"enables", "Sequencer", "1"},
+                                   {"step_test", "step_list_RPM", "3000|4000|5000|"},
+                                   {"step_test", "min_RPM", "3000"},
+                                   {"step_test", "rpm_threshold", "60"}};
+inline const Run::Presets reversed = {{"enables", "enable_inverted_tests", "1"}};
+
+inline void PullInOneGear(NumbersBench& program) {
+  program.PullInOneGear();
+}
+
 inline void ChooseKind(NumbersBench& program, int type) {
   program.Pass(0.6);
   if (!app::OpenTestSetup()) app::NextRunState(0);
@@ -39,8 +49,14 @@ inline void ChooseKind(NumbersBench& program, int type) {
   hands::Reach<QAbstractButton>(*platform::Loaded<app::frmTestData>(), platform::At("optTestType", type))->click();
 }
 
+// The clutch is pressed, and the recording goes on.
+inline void CoastDown(NumbersBench& program) {
+  program.bench.driver.Coast();
+  program.Watch([&] { return program.bench.driver.Stops() || !app::IsRecording(); });
+}
+
 // Up to a higher speed and down again. The brake works hard on the way down.
-inline void HoldSpeeds(NumbersBench& program) {
+inline void HoldSpeedsAnd(NumbersBench& program, bool coasts) {
   ChooseKind(program, shared::TM_STEADY);
   app::OpenTestSetup()->TakeSteadyTarget(3500);
   app::NextRunState(0);
@@ -53,11 +69,16 @@ inline void HoldSpeeds(NumbersBench& program) {
   for (const float target : {3500.F, 5000.F, 3500.F}) {
     app::SendByHand(shared::CMD_PID_TARGET, target);
     const NumbersBench::Figures held = program.truth;
-    watch(3);
-    program.truth = {held.wheelPower, held.enginePower, program.truth.speed, program.truth.rollerRpm, held.torque};
+    watch(4);
+    program.truth = {held.wheelPower, held.enginePower, program.truth.speed, program.truth.rollerRpm,
+                     held.torque,     held.delivered,   held.taken};
     watch(4);
   }
+  if (coasts) CoastDown(program);
   app::NextRunState(0);
+}
+inline void HoldSpeeds(NumbersBench& program) {
+  HoldSpeedsAnd(program, false);
 }
 inline void HoldSpeedsAndStop(NumbersBench& program) {
   HoldSpeeds(program);
@@ -115,13 +136,13 @@ inline void StepThroughSpeeds(NumbersBench& program) {
   ASSERT_TRUE(program.AwaitState(shared::WM_RECORD, 40));
   const auto isHeld = [&] { return std::abs(program.bench.Now().engineRpm - app::StepTarget()) < 20; };
   program.Watch([] { return app::RunState() == shared::WM_COASTING; }, 90, isHeld);
-  program.bench.driver.Coast();
+  CoastDown(program);
   ASSERT_TRUE(program.Await([] { return !app::IsRecording(); }));
   program.truth.torque = 0;  // the listed one has the losses of the coast-down, that of the wheels has not
 }
 
 // The brake lets the engine climb, or pulls it down, at a fixed rate.
-inline void Ramp(NumbersBench& program, int stopMode, float start, float end) {
+inline void Ramp(NumbersBench& program, int stopMode, float start, float end, bool coasts = false) {
   ChooseKind(program, shared::TM_RAMP);
   auto& setup = *platform::Loaded<app::frmTestData>();
   hands::Reach<QAbstractButton>(setup, "optTimeRate(1)")->click();
@@ -132,6 +153,7 @@ inline void Ramp(NumbersBench& program, int stopMode, float start, float end) {
   app::NextRunState(0);
   ASSERT_TRUE(program.AwaitState(shared::WM_RECORD, 60));
   program.Watch([] { return app::RunState() != shared::WM_RECORD; });
+  if (coasts) CoastDown(program);
   program.bench.driver.Stop();
   if (app::IsRecording()) app::NextRunState(0);
   EXPECT_TRUE(program.Await([&] { return program.bench.model.Stands(); }));
@@ -143,12 +165,13 @@ inline void RampDown(NumbersBench& program) {
   Ramp(program, shared::SM_STOP_REVERSED, 5200, 2500);
 }
 
-// One pull over two tests: the second one has the peak.
-inline void PullThroughTests(NumbersBench& program) {
+// One pull over two tests, the first of them with so many samples: the second one has the peak.
+template <int length = 130>
+void PullThroughTests(NumbersBench& program) {
   if (!app::OpenTestSetup()) app::NextRunState(0);
   program.Pass(0.6);
   app::Config.continuous_tests = app::Config.keep_gauges_open = 1;
-  app::RecCtrl(shared::CTRL_Max_Test_Length, 130);
+  app::RecCtrl(shared::CTRL_Max_Test_Length, length);
   program.Record();
   program.bench.driver.Pull();
   int tests = 1;
@@ -163,7 +186,7 @@ inline void PullThroughTests(NumbersBench& program) {
     return app::EngineControl->DataMatrix(0, at, speed) - app::EngineControl->DataMatrix(0, at - 1, speed);
   };
   for (int at = 3; at < 60; ++at) EXPECT_NEAR(gained(at), gained(at - 1), 3) << at;
-  while (app::Tests.Count() > 1) app::Tests.Remove(1);
+  while (app::Tests.Count() > 1) app::RemoveTestFromList(1);
   program.bench.driver.Stop();
   EXPECT_TRUE(program.Await([&] { return program.bench.model.Stands(); }));
 }

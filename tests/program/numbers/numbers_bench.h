@@ -41,6 +41,11 @@ struct NumbersBench : SafetyBench {
   struct Figures {
     double wheelPower = 0, enginePower = 0, speed = 0, rollerRpm = 0;
     double torque = 0;  // at the engine, as far as the run is corrected; 0 where nothing is known to judge it by
+    struct Sample {
+      int at;
+      double rpm, power;  // of the engine in third gear; what the wheels deliver, or take while they coast
+    };
+    std::vector<Sample> delivered, taken;  // at full throttle, and with the clutch pressed
   };
 
   explicit NumbersBench(const Run& run) : SafetyBench(run.bench), run(run) {
@@ -65,6 +70,10 @@ struct NumbersBench : SafetyBench {
   void Watch(
       const std::function<bool()>& seen, double seconds = 90,
       const std::function<bool()>& counts = [] { return true; }) {
+    platform::Timer sampler(20, [&] {
+      if (counts()) NoteSample();
+    });
+    sampler.start();
     Await(
         [&] {
           if (!counts()) return seen();
@@ -117,6 +126,15 @@ struct NumbersBench : SafetyBench {
             .speed = cell(app::column::MaxSpeed),
             .rollerRpm = cell(app::column::MaxRollerRpm),
             .torque = cell(app::column::PeakTorque) * units.torqueFactor / factor};
+  }
+
+  void NoteSample() {
+    if (app::RecCtrl(shared::CTRL_rec_pause) != 0) return;
+    const virtualbench::DynoModel& model = bench.model;
+    const double rpm = model.RollerRpm() * model.Ratio(3);
+    const Figures::Sample sample{int(app::TestValue(0, shared::TD_PosRecord)), rpm, model.WheelPower()};
+    if (std::max(model.throttle, model.actuator) == 1 && !model.clutchPressed) truth.delivered.push_back(sample);
+    if (model.clutchPressed && model.footBrake == 0 && rpm > 1000) truth.taken.push_back(sample);
   }
 
   const Run& run;

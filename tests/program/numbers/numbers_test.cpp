@@ -50,11 +50,6 @@ TEST_P(Numbers, AreThoseOfTheVehicleListedAndSavedAndAfterARestart) {
   check("after a restart");
 }
 
-const Run::Presets steps = {{"enables", "Sequencer", "1"},
-                            {"step_test", "step_list_RPM", "3000|4000|5000|"},
-                            {"step_test", "min_RPM", "3000"},
-                            {"step_test", "rpm_threshold", "60"}};
-
 // What the wheels, the engine and the drivetrain of the virtual vehicle take, beyond the slip that every run counts;
 // its losses come from the coast-down. The wheels are felt at the rollers.
 Run::Presets OfVehicle(const char* wheels) {
@@ -63,10 +58,6 @@ Run::Presets OfVehicle(const char* wheels) {
           {"menu", "drivetrain_corr_enable", "Y"},
           {"menu", "engine_corr_enable", "Y"},
           {"menu", "transmission_correction", "4.3"}};
-}
-
-void PullInOneGear(NumbersBench& program) {
-  program.PullInOneGear();
 }
 
 // The second one has the coast-down of the first.
@@ -84,8 +75,6 @@ const Run::Presets tyre = {{"TestData", "tyre_diameter", "600"},
                            {"dyno1", "diameter1", "325"},
                            {"dyno1", "diameter2", "325"},
                            {"dyno1", "diameter3", "325"}};
-
-const Run::Presets reversed = {{"enables", "enable_inverted_tests", "1"}};
 
 const Run::Presets sequencer = {{"enables", "Sequencer", "1"}, {"enables", "show_throttle", "1"}};
 
@@ -141,7 +130,7 @@ const Run runs[] = {
     {"RampUp", Holding(Unlike(DEVICE_QV6)), DT_CAR_AWD, WD_REAR, {}, RampUp, true},
     {"RampDown", Holding(Unlike(DEVICE_QV6)), DT_CAR_AWD, WD_AWD_MODE, reversed, RampDown, true},
     {"Script", Holding(Unlike(DEVICE_QV6, 0.6)), DT_CAR_HUB4, WD_HUB4_AWD, sequencer, PlayScript, true},
-    {"ContinuousTests", Unlike(DEVICE_QV6), DT_CAR_AWD, WD_REAR, {}, PullThroughTests},
+    {"ContinuousTests", Unlike(DEVICE_QV6), DT_CAR_AWD, WD_REAR, {}, PullThroughTests<>},
     {"OnTheRoad", Holding(Unlike(DEVICE_QV6)), DT_CAR_AWD, WD_AWD_MODE, {}, PullOnTheRoad, true},
     {"TwoAxleUnitRear", Unlike(DEVICE_QV5), DT_CAR_AWD, WD_REAR},
     {"LegacyUnitRear", Unlike(DEVICE_QV5), DT_CAR_AWD, WD_REAR, {{"COMMS", "new_scales", "0"}}, PullInLegacyMode},
