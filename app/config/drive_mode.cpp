@@ -44,6 +44,7 @@ static void ChangeDriveMode(int mode) {
 
 void SetDriveMode(QWidget* window, int& mode) {
   if (!UnitConnected || RecCtrlInt(CTRL_has_LPC) == 0) return;
+  if (!IsBenchFreeFor("another drive mode")) return SendUnlessTaken(CMD_DRIVE_MODE, float(mode));
   if (UnitModel() == DEVICE_QV1_PLUS) mode = WD_FRONT;
 
   // The operator may choose again while the unit is being asked; the last choice counts.

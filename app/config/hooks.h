@@ -39,6 +39,7 @@ inline Hook<bool()> HoldsDriver{"HoldsDriver"};              // the brake: freed
 inline Hook<void()> FreeBrakeWhenSlow{"FreeBrakeWhenSlow"};  // unless somebody else has the bench by then
 inline Hook<void()> KeepBrakeInHand{"KeepBrakeInHand"};      // the operator has ordered it anew since
 inline Hook<void()> DropEndOfTestHold{"DropEndOfTestHold"};  // somebody else has it now
+inline Hook<void()> TakeBench{"TakeBench"};                  // a drive cycle begins: all that is tried out ends
 // Not while an alarm stands that has closed it, nor in a run that a fault has halted.
 inline Hook<bool()> MayOpenThrottle{"MayOpenThrottle", [] { return true; }};
 

@@ -15,17 +15,21 @@ inline QString SendUnitParameter(int key, const float& value, bool doNotCache = 
   return SendUnitParameter(key, sent, doNotCache);
 }
 
+bool MovesBrake(int key);  // what it is ordered, and what it goes by
+
 // For whoever has the bench: a run, a sequence, a drive cycle, the brake after them, an alarm. Here alone the program
 // opens the throttle, and only while hooks::MayOpenThrottle says so.
 void SendByProgram(int key, float value);
 
-// For the operator, on a control that names what it moves. Speeds are reckoned as before while somebody has the bench.
+// For the operator, on a control that names what it moves. While somebody has the bench, speeds are reckoned as before,
+// and a ramp keeps its limits.
 void SendByHand(int key, float value);
 
 // What several of them order goes out on the way of whoever asks for it.
 using UnitSender = void (*)(int key, float value);
 void SendUnlessTaken(int key, float value);  // SendUnitParameter
 
+std::span<const int> UnitOutputs();  // what the bench does now: mode, brakes, torque, throttles, relays and fan
 std::span<const int> BrakesInUse();  // their keys: two axles, or the four hubs of the unit
 void SendBrakes(float percent, UnitSender send = SendUnlessTaken);  // to all of them, or one would keep what it had
 

@@ -27,7 +27,7 @@ bool EndOfTestHold = false;
 namespace {
 
 // What else belongs to it.
-struct {
+struct Hold {
   enum { No, AwaitsLift, GoesOn } slowDown = No;
   bool isOfRun = false;            // whose end re-arms the bench and may stop the engine
   int16_t testType = TM_INERTIAL;  // when it began
@@ -136,7 +136,13 @@ static void HoldWithoutLink(WayOut way) {
   if (way == WayOut::LinkLost && !EndOfTestHold && HoldsDriver()) BeginHold(false);
 }
 
-void ApplyEndOfTestBrake() {
+void WatchBrake() {
+  ForgetHold();
+  idleFrames = restFrames;
+  OnWayOut(EngineControl, HoldWithoutLink);
+}
+
+static void ApplyEndOfTestBrake() {
   const bool isRamp = Config.decel_brake <= 0;
   const std::optional<float> speed = PresentSpeed();
   if (isRamp && !speed) return;
@@ -184,20 +190,21 @@ static bool ResumeTestMode(bool keepsBrake) {
   return true;
 }
 
-void WatchBrake() {
-  ForgetHold();
-  idleFrames = restFrames;
-  OnWayOut(EngineControl, HoldWithoutLink);
-}
-
 void DropEndOfTestHold() {
   const bool wasOn = EndOfTestHold, slowedDown = hold.slowDown == hold.GoesOn || IsEmergencyBraked();
   const std::optional<float> speed = PresentSpeed();
   ForgetHold();
   KeepEmergencyBrake(false);
   if (!wasOn) return;
-  if (BrakeWorks() && speed) return HoldSpeed(*speed);  // his foot may be down
-  if (!ResumeTestMode(true) && slowedDown) FreeBrake();
+  const bool mayBeHeld = BrakeWorks() && speed;
+  if (mayBeHeld) HoldSpeed(*speed);
+  if (!ResumeTestMode(!mayBeHeld) && slowedDown && !mayBeHeld) FreeBrake();
+}
+
+void TakeBench() {
+  YieldToRun();
+  CloseWindow<RatioWindow>();
+  DropEndOfTestHold();
 }
 
 void RearmAfterRun() {
@@ -211,10 +218,10 @@ void RearmAfterRun() {
   RunState(WM_GAUGES);
 }
 
-static void RestBench(bool isOfRun, int16_t lastType) {
+static void RestBench(const Hold& ended) {
   if (SequencerState.stop_air_speed) Run.fanStop.Set(SequencerState.time_to_stop_airspeed);
-  const bool isChosen = !isOfRun || Config.TestTypeMode != lastType;  // since the last run
-  if ((isOfRun || IsGaugeFrameOpen()) && ResumeTestMode(isChosen || Config.keep_brake_after_test > 0)) return;
+  const bool isChosen = !ended.isOfRun || Config.TestTypeMode != ended.testType;  // since the last run
+  if ((ended.isOfRun || IsGaugeFrameOpen()) && ResumeTestMode(isChosen || Config.keep_brake_after_test > 0)) return;
   TestSetupWindow* setup = OpenTestSetup();
   if (setup && Config.TestTypeMode == TM_BRAKE) setup->ChooseInertialTest();
   if (setup) setup->ReleaseBrakeSlider();
@@ -222,7 +229,7 @@ static void RestBench(bool isOfRun, int16_t lastType) {
 }
 
 static void ReleaseHold() {
-  const auto ended = hold;
+  const Hold ended = hold;
   ForgetHold();
   KeepEmergencyBrake(false);
   if (ended.isOfRun && RunState() <= WM_GAUGES) {
@@ -230,7 +237,7 @@ static void ReleaseHold() {
     if (RunState() != WM_GAUGES || Config.keep_gauges_open > 0) SetRunStateIdle();
     if (IsGaugeFrameOpen()) RearmAfterRun();  // else he has closed it meanwhile
   }
-  RestBench(ended.isOfRun, ended.testType);
+  RestBench(ended);
   DecideOnLiveData();
   EngineControl->Refresh();
   if (SequencerState.stop_engine && ended.isOfRun) RequestRelayState(RELAY_IGNITION, false);
@@ -252,7 +259,7 @@ void CheckStartRpmReached() {
   const float speed = EngineControl->ChValue(CH_CALC_RPM), start = EngineControl->RecCtrl(CTRL_auto_rpm_ini);
   const bool turns = EngineControl->ChValue(CH_ROLLER_M) > 0;
   if (turns && speed <= 0) return;  // the link has just come back, and not all of the values yet
-  idleFrames = BrakeOutput() > 0 ? 0 : idleFrames + 1;
+  idleFrames = BrakeOutput() > 0 ? 0 : std::min(idleFrames + 1, restFrames);
   if (EndOfTestHold) StepHold(speed < start + (Config.enable_direct_ratio_mode ? 0 : 100), turns);
   if (!Config.enable_direct_ratio_mode || speed >= start) return;
   TestSetupWindow* setup = OpenTestSetup();

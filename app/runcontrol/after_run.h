@@ -13,6 +13,7 @@ void FreeBrakeWhenSlow();     // unless somebody else has the bench by then
 void KeepBrakeInHand();       // the operator has ordered it anew since
 bool EndWhatIsOn();           // by hand, and bench tests: the throttle before the brake. False when nothing was on
 void DropEndOfTestHold();     // the next run begins, maybe before the last one has slowed down
+void TakeBench();             // for a run, a sequence or a drive cycle: that, and all that is being tried out ends
 
 // A message that nobody needs during the run: its box would have the keyboard. None holds up the end of the program.
 void TellAfterRun(const QString& text);

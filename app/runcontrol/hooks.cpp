@@ -1,7 +1,6 @@
 #include "app/runcontrol/hooks.h"
 
 #include <QApplication>
-#include <QScopedValueRollback>
 
 #include "app/corrections/corrections.h"
 #include "app/gauges/gauges.h"
@@ -51,12 +50,10 @@ static bool TakeStopKey(int key, int shift) {
 
 static Borrowed borrowedByCycle;
 
-// Along a drive cycle the throttle is the driver's: opened by the bench, the vehicle would leap from a standstill.
 // Neither the usual length of a test nor its end speed may cut the cycle short.
 static bool StartTestOfCycle(double seconds) {
   using namespace shared;
   constexpr double timeToStop = 60, longestTest = 4 * 3600;
-  const QScopedValueRollback<int16_t> closed(Config.OpenThrottle, 0);
   const float usualLength = RecCtrl(CTRL_Max_Test_Length);
   RecCtrl(CTRL_Max_Test_Length, std::max(usualLength, float(std::min(seconds + timeToStop, longestTest) * FrameRate)));
   const bool records = StartTest();
@@ -89,6 +86,7 @@ void ConnectRunControl() {
   hooks::EndTest = EndTest;
   hooks::WarnOfHiddenGauges = WarnOfHiddenGauges;
   hooks::DropEndOfTestHold = DropEndOfTestHold;
+  hooks::TakeBench = TakeBench;
   hooks::HoldsDriver = HoldsDriver;
   hooks::FreeBrakeWhenSlow = FreeBrakeWhenSlow;
   hooks::KeepBrakeInHand = KeepBrakeInHand;

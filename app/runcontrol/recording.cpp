@@ -4,6 +4,7 @@
 
 #include "app/analysis/analysis.h"
 #include "app/channels/channels.h"
+#include "app/corrections/corrections.h"
 #include "app/devices/devices.h"
 #include "app/gauges/gauges.h"
 #include "app/reports/reports.h"
@@ -130,7 +131,7 @@ static void CountDrivenSets() {
 }
 
 void OpenRunThrottle() {
-  if (SequencerState.SequencerRunning) return;
+  if (SequencerState.SequencerRunning || IsDriveCycleRunning()) return;
   if (StepsHaveThrottle()) return hooks::SendStepThrottle();
   if (Config.OpenThrottle) SendByProgram(CMD_THR1, Config.fixed_thr_on_Value);
 }

@@ -44,7 +44,7 @@ void GoOnWithRun(float step = 0);            // what a press of Start does
 void NoteStopReason(const QString& reason);  // which the test keeps, unless it has one
 void StopRun(const QString& reason);
 
-void OpenRunThrottle();  // as far as the set-up says; a sequence sets its own
+void OpenRunThrottle();  // as far as the set-up says; a sequence sets its own, along a drive cycle it is the driver's
 
 bool FollowsAtOnce();       // a test that is started now records without a lead-in
 bool AreLightsOn();         // the steady phase or the start lights: the throttle is open, and nothing records yet

@@ -196,8 +196,8 @@ void NoticeRunCalledOff() {
 void OnRunStateChanged() {
   if (ProgramClosing || !EngineControl) return;
   if (RunState() > WM_GAUGES && RunState() <= WM_START_PAUSE && !IsRecording()) Run.isLeadingIn = true;
-  if (RunState() >= WM_GAUGES && RunState() <= WM_START_PAUSE) YieldToRun();
-  if (RunState() > WM_RATIO && RunState() <= WM_START_PAUSE) DropEndOfTestHold();
+  if (RunState() == WM_GAUGES || RunState() == WM_RATIO) YieldToRun();
+  if (RunState() > WM_RATIO && RunState() <= WM_START_PAUSE) TakeBench();
   NoticeRunCalledOff();
   switch (RunState()) {
     case WM_GAUGES:

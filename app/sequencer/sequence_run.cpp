@@ -220,7 +220,7 @@ static void SequencerTick() {
 }
 
 static bool MayStartSequence() {
-  return sequence && !SequencerState.SequencerRunning && !sequence->isBusy && !QuestionOpen() && !ProgramClosing;
+  return sequence && !RunHasBench() && !sequence->isBusy && !QuestionOpen() && !ProgramClosing;
 }
 
 void StartSequencer(int mode) {
@@ -241,8 +241,7 @@ void StartSequencer(int mode) {
   if (mode == SEQ_DRIVE_PROFILE && !IsProfileLoaded(file) && !LoadCsvProfile(file)) return;
   if (!MayStartSequence()) return;  // events have run
 
-  YieldToRun();
-  DropEndOfTestHold();  // its release would free the brake under the sequence
+  TakeBench();
   SequencerState.SequencerRunning = true;
   sequence->mode = SequencerState.sequencer_type = int16_t(mode);
   sequence->borrowed.Item(CTRL_ramp_map_enabled, 0);  // its ramps are its own

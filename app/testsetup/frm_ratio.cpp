@@ -145,7 +145,7 @@ void frmRatio::Unload() {
   if (brakes) SendBrakes(Config.TestTypeMode == TM_BRAKE ? Config.manual_brake_Value : 0);
   if (ProgramClosing) return;
   DecideOnLiveData();
-  if (ContinuedToNextStep || RunState() < WM_RATIO || RunState() >= WM_START_PAUSE) return;
+  if (ContinuedToNextStep || RunState() != WM_RATIO) return;
   if (TestSetupWindow* setup = OpenTestSetup(); setup && Config.keep_gauges_open) setup->SetEnable(true);
   RecCtrl(CTRL_waiting, WM_GAUGES);
 }

@@ -98,6 +98,7 @@ void frmTestData::ChooseFixedRatio() {
 
 void frmTestData::ChooseRatioMode(int mode) {
   if (cargando) return;
+  if (!IsBenchFreeFor("another source of the ratio")) return LoadRatioFields();
   RecCtrl(CTRL_RatioMode, float(mode));
   ShowEnables();
   SetRatioEnabled(RatioUpdate::ShownAgain);

@@ -139,7 +139,7 @@ static void ImportDriveMode(int test) {
 
 void ImportTestSetup(int test) {
   const TestId id = Tests.Id(test);
-  if (id == TestId::None) return;
+  if (id == TestId::None || !IsBenchFreeFor("another set-up")) return;
   const HoldOffRuns untilDone;
   ImportDriveMode(test);  // first, for the ratio depends on the rollers in use; events run
   if (test = Tests.IndexOf(id); test < 0) return;

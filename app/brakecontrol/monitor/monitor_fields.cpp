@@ -145,23 +145,19 @@ void frmPIDMonitor::EditPrescaler(double value) {
 
 void frmPIDMonitor::ChooseMode(int mode) {
   if (cargando) return;
-  // An emptied field is no target of 0, which would brake the rollers to a halt.
-  const auto target = [this](int key) {
-    return Field(key)->text().isEmpty() ? UnitParameterOr(key, 0) : float(Field(key)->Value());
-  };
   static const std::map<int, int> targets = {
       {TM_STEADY, CMD_PID_TARGET}, {TM_RAMP, CMD_RAMP_RATE}, {TM_BRAKE, CMD_BRAKE1}, {TM_TORQUE, CMD_TQ_DEMAND}};
   const int key = targets.contains(mode) ? targets.at(mode) : 0;
 
   pulseTest.Stop();
   EngineControl->Test(TEST_GRD, TD_Test_Mode, mode);
-  if (mode == TM_STEADY && target(key) <= 0 && !GiveSteadyTarget()) return;
-  if (key && mode != TM_BRAKE) SendByHand(key, target(key));
+  if (mode == TM_STEADY && !GiveSteadyTarget()) return;
+  if (key && mode != TM_BRAKE) SendByHand(key, UnitParameterOr(key, 0));
   if (mode == TM_STEADY && !Field(CMD_PID_TARGET2)->isHidden()) {
-    SendByHand(CMD_PID_TARGET2, target(CMD_PID_TARGET2));
+    SendByHand(CMD_PID_TARGET2, UnitParameterOr(CMD_PID_TARGET2, 0));
   }
   SendByHand(CMD_MODE, float(mode));
-  if (mode == TM_STEADY) SendField(key, target(key));
+  if (mode == TM_STEADY) SendField(key, UnitParameterOr(key, 0));
   if (mode != TM_STEADY) HideSteadyTimer();
   if (key) Field(key)->setFocus();
 }
@@ -306,8 +302,10 @@ void frmPIDMonitor::RearAxleEnable() {
 // --- The gear ratio --------------------------------------------------------------------------------------------------
 
 void frmPIDMonitor::ChooseRatioMode() {
-  if (cmbRatioMode->currentIndex() < 0) return;
-  RecCtrl(CTRL_RatioMode, float(cmbRatioMode->currentIndex()));
+  const int mode = cmbRatioMode->currentIndex(), former = RecCtrlInt(CTRL_RatioMode);
+  if (mode < 0) return;
+  if (mode != former && !IsBenchFreeFor("another source of the ratio")) return cmbRatioMode->setCurrentIndex(former);
+  RecCtrl(CTRL_RatioMode, float(mode));
   cmdUpdateRatio->setEnabled(RecCtrlInt(CTRL_RatioMode) != RM_FIXED_RATIO);
 }
 

@@ -119,10 +119,8 @@ class FileSurvey {
 class KeepBenchState {
  public:
   KeepBenchState() {
-    for (const int key : {CMD_MODE, CMD_BRAKE1, CMD_BRAKE2, CMD_BRAKE3, CMD_BRAKE4, CMD_THR1, CMD_THR2, CMD_RELAYS,
-                          CMD_PID_TARGET, CMD_PID_TARGET2, CMD_TQ_DEMAND, CMD_AIR_SPEED_TEST}) {
-      outputs[key] = UnitParameterOr(key, 0);
-    }
+    for (const int key : UnitOutputs()) outputs[key] = UnitParameterOr(key, 0);
+    for (const int key : {CMD_PID_TARGET, CMD_PID_TARGET2}) outputs[key] = UnitParameterOr(key, 0);
   }
   KeepBenchState(const KeepBenchState&) = delete;
   ~KeepBenchState() {
@@ -192,7 +190,7 @@ bool ImportConfigFile(const QString& path) {
   // All is asked first: while the file is open, whatever else runs would read its settings there.
   if (file.IsSingleProfile()) ShowMessage(LangText(texts::OneProfileAdded));
   const bool takesProfiles = file.IsSingleProfile() || AskBeforeDestroying(LangText(texts::AskToReplaceProfiles));
-  if (!EngineControl) return false;
+  if (!EngineControl || !IsBenchFreeFor("another configuration")) return false;
   SaveAllSettings();  // what the file lacks stays as it is now
   SaveDynoProfile();
   bool takesAlarms = false;

@@ -153,6 +153,12 @@ void frmConfiguration::UpdateEnables() {
   for (const char* entry : {"mnOpen", "mnSaveAll", "mnSaveSelected", "mnResetAll"}) {
     Find<QAction>(entry)->setEnabled(isOpen);
   }
+  // Another bench or unit under a vehicle that drives would take its brake.
+  isBenchShownTaken = IsBenchTaken();
+  for (const int page : {PAGE_BENCH, PAGE_UNIT}) stab->widget(page)->setEnabled(isOpen && !isBenchShownTaken);
+  Find<QLabel>("lblAtOnce")
+      ->setText(isBenchShownTaken ? "The bench is in use: it stays as it is until then."
+                                  : "Changes on this page are stored at once.");
   Find("cmdMaintenance")->setEnabled(isOpen);
 
   Find("cmdDeleteProfile")->setEnabled(Config.DynoCount > 1);
@@ -387,6 +393,7 @@ void frmConfiguration::Import() {
 
 void frmConfiguration::ResetAll() {
   if (!AskBeforeDestroying(LangText(texts::AskToDeleteAllSettings)) || !EngineControl) return;
+  if (!IsBenchFreeFor("other settings")) return;
   ResetAllSettings();
   if (!EngineControl) return;
   DynoTypeChanged = true;

@@ -78,9 +78,9 @@ class frmConfiguration : public ProgramWindow, public UnitWindow {
     QCheckBox* remove = nullptr;
   } password, serviceCode;
 
-  bool shownConnected = false;
+  bool shownConnected = false, isBenchShownTaken = false;
   platform::Timer tmrUnit{this, 500, [this] {
-                            if (shownConnected != UnitConnected) ShowUnit();
+                            if (shownConnected != UnitConnected || isBenchShownTaken != IsBenchTaken()) ShowUnit();
                           }};
 };
 

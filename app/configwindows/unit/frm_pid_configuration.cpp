@@ -24,9 +24,7 @@ static QString ParameterText(int key, double value) {
 }
 
 static bool IsUnitOutput(int key) {
-  constexpr int outputs[] = {CMD_MODE, CMD_BRAKE1, CMD_BRAKE2, CMD_BRAKE3,         CMD_BRAKE4,
-                             CMD_THR1, CMD_THR2,   CMD_RELAYS, CMD_AIR_SPEED_TEST, CMD_TQ_DEMAND};
-  return std::ranges::count(outputs, key) > 0;
+  return std::ranges::count(UnitOutputs(), key) > 0;
 }
 
 // What the bench profile keeps outside the parameters would be sent again at the next connection.

@@ -141,6 +141,12 @@ void frmRoadSimul::ShowDriveModes() {
   if (listed != ofUnit) SetDriveMode(this, listed);
 }
 
+void frmRoadSimul::UpdateSettings(int& key, float& value) {
+  EchoParameter(this, key, value);
+  const Loading loading(this);
+  if (key == CMD_DRIVE_MODE) SelectComboByCode(cmbAWDmode, PlainNumber(value));
+}
+
 void frmRoadSimul::cmbAWDmode_Click() {
   if (cargando || cmbAWDmode->currentIndex() < 0) return;
   int mode = ValToInteger(cmbAWDmode->currentText().left(1));

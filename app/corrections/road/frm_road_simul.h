@@ -17,7 +17,7 @@ class frmRoadSimul : public ProgramWindow, public UnitWindow, public LiveWindow 
   bool QueryUnload() override;
   void Unload() override;
   void KeyDown(int& key, int shift) override;
-  void UpdateSettings(int& key, float& value) override { EchoParameter(this, key, value); }
+  void UpdateSettings(int& key, float& value) override;
   EchoTurn Turn() const override { return EchoTurn::RoadSimulation; }
 
   void ShowRoad();  // as the engine holds it
@@ -52,6 +52,7 @@ class frmRoadSimul : public ProgramWindow, public UnitWindow, public LiveWindow 
   void BeginRun();
   static void UseTestType(int type);
   static bool IsOnTheRoad();
+  static bool MayTakeBench();
   void ReleaseRoad();
   void ShowFrame();
   bool MayDiscardResults();

@@ -38,6 +38,11 @@ bool frmRoadSimul::IsOnTheRoad() {
   return EngineControl->ReadCommand(CMD_MODE) == float(TM_ROAD_SIMUL);
 }
 
+// Who drives on the road already goes on with it.
+bool frmRoadSimul::MayTakeBench() {
+  return (IsOnTheRoad() && !RunHasBench()) || IsBenchFreeFor("a drive cycle");
+}
+
 // In an inertial test the engine leaves the load cell out: the road would never feel the vehicle push.
 void frmRoadSimul::UseTestType(int type) {
   if (TestSetupWindow* setup = OpenTestSetup(); setup && Config.TestTypeMode != type) setup->ChooseTestType(type);
@@ -195,7 +200,7 @@ void frmRoadSimul::StartRun() {
   if (!UnitConnected) return ShowMessage(LangText(texts::Disconnected), MessageIcon::Warning);
   if (IsDriving()) {
     StopRun();  // it starts again from the beginning
-  } else if (EngineControl->running() || !MayDiscardResults()) {
+  } else if (!MayTakeBench() || !MayDiscardResults()) {
     return;
   }
   if (!self || !IsLoaded() || !UnitConnected) return;
@@ -208,10 +213,10 @@ void frmRoadSimul::StartRun() {
 }
 
 void frmRoadSimul::BeginRun() {
-  if (EngineControl->running() || QuestionOpen()) return Enter(Phase::Preview);  // that has come first
+  if (!MayTakeBench() || QuestionOpen()) return Enter(Phase::Preview);  // that has come first
   if (Config.TestTypeMode != TM_ROAD_SIMUL) formerTestType = Config.TestTypeMode;
   UseTestType(TM_ROAD_SIMUL);
-  hooks::DropEndOfTestHold();
+  hooks::TakeBench();
   phase = Phase::Running;
   ResultsUnsaved = true;
   SendByProgram(CMD_MODE, float(TM_ROAD_SIMUL));

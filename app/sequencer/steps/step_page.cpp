@@ -87,7 +87,7 @@ QWidget* NewStepTestPage() {
     keepThrottles(ReadStepList(steps.step_list_THR));
   };
   const auto prepare = [] {
-    if (!IsRecording()) PrepareStepTest();
+    if (OpenTestSetup() && !IsRecording()) PrepareStepTest();
   };
   const NumberDecimals one{1};
   return Panel(

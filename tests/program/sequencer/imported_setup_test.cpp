@@ -74,7 +74,7 @@ TEST(ImportedRollers, AreRecordedAndOutliveALostLink) {
     EXPECT_TRUE(program.AwaitState(WM_RECORD, 40));
     program.Pass(1);
     HandleEscape(true);
-    program.Pass(1);
+    EXPECT_TRUE(program.Await([] { return !IsBenchTaken(); }));  // the brake slows the vehicle down
     return TestValue(0, TD_rollers_array);
   };
   ChooseDriveMode(program, WD_AWD_MODE);

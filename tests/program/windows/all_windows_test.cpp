@@ -183,4 +183,30 @@ TEST_F(EveryWindow, LeavesARunAlone) {
                   .hasNext());
 }
 
+TEST_F(EveryWindow, LeavesARunAloneThatAScriptControls) {
+  Preset("dyno1", "ratio", QString::number(bench.model.Ratio(3)));
+  Preset("menu", "ratio_mode", "2");
+  Connect();
+  SequencerSettings.FileName_seq = platform::HomeFolder() + "hold.seq";
+  platform::WriteFile(SequencerSettings.FileName_seq, "MODE = S\nREF = 3000\nTHR = 60\nTIME = 9999\n");
+  bench.model.gear = 3;
+  StartSequencer(SEQ_SCRIPT);
+  const auto isHeld = [this] { return std::abs(bench.Now().engineRpm - 3000) < 50; };
+  ASSERT_TRUE(Await(isHeld, 30));
+  Pass(3);
+  for (const WindowWay& way : AllWindows()) {
+    if (way.conditions & WindowWay::Unasked) continue;
+    const size_t before = bench.Log().size();
+    VisitWindow(*this, way, [](Form&) { Pass(0.1); });
+    Pass(0.3);
+    for (size_t i = before; i < bench.Log().size(); ++i) {
+      const virtualbench::Command& command = bench.Log()[i];
+      EXPECT_FALSE(MovesBrake(command.key)) << way.name << ": " << command.key << " = " << command.value;
+    }
+  }
+  EXPECT_TRUE(isHeld());
+  EXPECT_TRUE(SequencerState.SequencerRunning);
+  StopSequencer();
+}
+
 }  // namespace
