@@ -273,8 +273,10 @@ void frmTestData::UpdateSettings(int& key, float& value) {
       return txtSteadyRPM2->Echo(std::floor(value));
     case CMD_TQ_DEMAND:
       return txtTorqueDemand->Echo(std::floor(value));
-    case CMD_DRIVE_MODE:
-      return LoadDriveModes();
+    case CMD_DRIVE_MODE: {
+      const Loading loading(this);
+      return SelectComboByCode(cmbAWDmode, PlainNumber(value));
+    }
     case CMD_MODE:
       return EchoMode(ToInteger(value));
     case CMD_THR1:

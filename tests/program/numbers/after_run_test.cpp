@@ -213,6 +213,30 @@ TEST(ADriverWhoIsHeld, IsNotLetGoWhenTheRatioWindowCloses) {
   EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_MODE) == 0; }, 15));
 }
 
+// Its output is near 0, and at half the ratio he would look slow.
+TEST(ADriverWhoIsHeld, IsNotLetGoByAStrongBrakeNorByAnotherRatio) {
+  NumbersBench program(steady);
+  program.Preset("main", "number_dynos", "2");
+  program.Connect();
+  program.bench.driver.Drive({{.seconds = 1e9, .throttle = 0.3, .gear = 3}});
+  ChooseKind(program, TM_STEADY);
+  OpenTestSetup()->TakeSteadyTarget(2500);
+  NextRunState(0);
+  ASSERT_TRUE(program.AwaitState(WM_RECORD, 40));
+  program.Pass(3);
+  HandleEscape(true);
+  const auto races = [&] { return std::abs(program.bench.Now().engineRpm - 2500) > 200; };
+  EXPECT_FALSE(program.Await(races, 5));
+  const float ratio = Bench.GearRatio;
+  TakeFixedRatio(ratio / 2);
+  EXPECT_NEAR(Bench.GearRatio, ratio, 0.02);
+  EXPECT_FALSE(ChooseDynoProfile(2));
+  EXPECT_FALSE(program.Await(races, 5));
+  program.bench.driver.Stop();
+  EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_MODE) == 0; }, 10));
+  EXPECT_TRUE(ChooseDynoProfile(2));
+}
+
 TEST(ADriverWhoIsHeld, IsNotTakenOnByTheRampOrRoadOfAnEndedRun) {
   for (const auto& [type, isLinkLost] : {std::pair(TM_RAMP, false), {TM_ROAD_SIMUL, false}, {TM_RAMP, true}}) {
     SCOPED_TRACE(testing::Message() << type << isLinkLost);

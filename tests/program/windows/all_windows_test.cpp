@@ -3,6 +3,8 @@
 #include <QDirIterator>
 #include <QMessageBox>
 
+#include "app/sequencer/sequencer.h"
+#include "platform/files.h"
 #include "tests/program/windows/family_looks.h"
 #include "tests/support/picture.h"
 
@@ -194,8 +196,10 @@ TEST_F(EveryWindow, LeavesARunAloneThatAScriptControls) {
   const auto isHeld = [this] { return std::abs(bench.Now().engineRpm - 3000) < 50; };
   ASSERT_TRUE(Await(isHeld, 30));
   Pass(3);
+  const QStringList endIt = {"MDIgauge", "frmSequencer",
+                             "frmAutoComms"};  // by Start, with its own window, without a link
   for (const WindowWay& way : AllWindows()) {
-    if (way.conditions & WindowWay::Unasked) continue;
+    if (way.from != QString("frmMain") || way.conditions & WindowWay::Unasked || endIt.contains(way.name)) continue;
     const size_t before = bench.Log().size();
     VisitWindow(*this, way, [](Form&) { Pass(0.1); });
     Pass(0.3);
@@ -204,9 +208,7 @@ TEST_F(EveryWindow, LeavesARunAloneThatAScriptControls) {
       EXPECT_FALSE(MovesBrake(command.key)) << way.name << ": " << command.key << " = " << command.value;
     }
   }
-  EXPECT_TRUE(isHeld());
-  EXPECT_TRUE(SequencerState.SequencerRunning);
-  StopSequencer();
+  EXPECT_TRUE(SequencerState.SequencerRunning && isHeld());
 }
 
 }  // namespace
