@@ -185,7 +185,10 @@ Layout frmCorrections::PowerPage() {
       ogrdP.Table(this, "grdPowerCorr", "txtGrdP", GridColumns{{{"Wheel HP", 1100}, {"Comp (%)", 1300}}}, Width{185});
   grdPowerCorr->FixedCols(0);
   ogrdP.EnterCell = [this](int, int, const QString&, bool& Cancel) { Cancel = !chkUseCompTable->isChecked(); };
-  ogrdP.ValidateCell = [this](int col, QString& valor, bool&) { TakeCompensationCell(col, valor); };
+  ogrdP.ValidateCell = [this](int col, QString& valor, bool&) {
+    if (!valor.isEmpty() && !TypedNumber(valor, {})) valor = grdPowerCorr->Text();
+    TakeCompensationCell(col, valor);
+  };
   picPowerCorr = Named(new Plot, "picPowerCorr", Tip{"Correction (%) vs Read Power (raw)"});
 
   return Column{

@@ -33,6 +33,7 @@ Layout frmCorrections::StaticLossesPage() {
   };
   oGrd.ValidateCell = [this](int col, QString& valor, bool& Cancel) {
     Cancel = col >= LossPowerColumn;
+    if (!valor.isEmpty() && !TypedNumber(valor, {})) valor = grd->Text();
     if (!Cancel) TakeLossesCell(col, valor);
   };
   chkEnableLosses = Check("chkEnableLosses", "Enable Losses Compensation", 506, [this] { EnableLosses(); });

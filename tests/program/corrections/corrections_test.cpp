@@ -168,6 +168,7 @@ TEST_F(CorrectionsBench, ATableForAllTestsIsInTheirPowerWhenTheWindowCloses) {
   TypeCell("grd", 1, 2, "20");
   TypeCell("grd", 2, 1, "6000");
   TypeCell("grd", 2, 2, "20");
+  TypeCell("grd", 2, 2, "many");
   EXPECT_EQ(Table().Text(2, 3), "17.1");
   EXPECT_NEAR(Peak(), measured, 1);
   CloseCorrections();
@@ -208,6 +209,7 @@ TEST_F(CorrectionsBench, TheCompensationTableEndsAtItsFirstEmptyPower) {
   EXPECT_FALSE(Corrections().Find("txtTransCorr")->isEnabled());
   TypeCell("grdPowerCorr", 5, 0, "600");
   EXPECT_EQ(Table("grdPowerCorr").Rows(), 7);
+  TypeCell("grdPowerCorr", 1, 1, "seven");
   TypeCell("grdPowerCorr", 2, 0, "");
   CloseCorrections();
   EXPECT_EQ(GetSettingValue(settingsOwner, "menu", "table_compensation_str", {}), "90;7|");

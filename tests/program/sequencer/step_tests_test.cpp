@@ -139,6 +139,18 @@ TEST(StepTest, WithoutStepsDoesNotBegin) {
   EXPECT_EQ(program.bench.Parameter(CMD_THR1), 0);
 }
 
+TEST(StepTest, KeepsItsOwnRampUnderThatOfTheRampTest) {
+  SequencerBench program({{"step_test", "ramp", "250"}, {"modes", "ramp_advanced_enable", "1"}});
+  BuildRampMap();
+  ASSERT_TRUE(program.StartsSteps(1));
+  EXPECT_TRUE(program.Await([] { return StepTarget() == 4500; }, 60));
+  program.Pass(2);
+  EXPECT_EQ(program.bench.Parameter(CMD_RAMP_RATE), 250);
+  HandleEscape(true);
+  program.Pass(1);
+  EXPECT_EQ(RecCtrl(CTRL_ramp_map_enabled), 1);
+}
+
 TEST(StepTest, WithoutThrottlesOfItsOwnHasThatOfEveryRun) {
   SequencerBench program({{"step_test", "step_list_THR", ""}});
   program.ChooseType(TM_STEP_TEST);
