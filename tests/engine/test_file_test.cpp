@@ -84,7 +84,7 @@ TEST_F(TestFileTest, ALoadedRunHasThePeaksThatItWasSavedWith) {
     loaded.CalculatePower(HPC_CHECK);
     for (const int key : {CH_ROLLER_M, CH_POWER, CH_TORQUE, CH_ENGINE_HP, CH_LOSSES_HP, CH_AUX_TQ, CH_CALC_HP1,
                           CH_CALC_TQ1, CH_CALC_HP2, CH_CALC_TQ2}) {
-      if (key != CH_LOSSES_HP || samples == 1500) EXPECT_GT(recorded.ChannelOf(key)->maximum, 0) << key;
+      EXPECT_TRUE(recorded.ChannelOf(key)->maximum > 0 || (key == CH_LOSSES_HP && samples != 1500)) << key;
       EXPECT_EQ(loaded.ChannelOf(key)->maximum, recorded.ChannelOf(key)->maximum) << key;
       EXPECT_EQ(loaded.ChannelOf(key)->positionOfMaximum, recorded.ChannelOf(key)->positionOfMaximum) << key;
     }

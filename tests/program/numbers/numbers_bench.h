@@ -45,7 +45,7 @@ struct NumbersBench : SafetyBench {
       int at;
       double rpm, power;  // of the engine in third gear; what the wheels deliver, or take while they coast
     };
-    std::vector<Sample> delivered, taken;  // at full throttle, and with the clutch pressed
+    std::vector<Sample> delivered = {}, taken = {};  // at full throttle, and with the clutch pressed
   };
 
   explicit NumbersBench(const Run& run) : SafetyBench(run.bench), run(run) {
