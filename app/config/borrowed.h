@@ -14,7 +14,6 @@ namespace app {
 class Borrowed {
  public:
   void Parameter(int key, float value);  // of the unit: sends it
-  void Ratio(float ratio);               // of engine to rollers, above 0.05 and at most 127
   void Item(int item, float value);      // of the engine's run control
   void Item(int item);                   // the same, and whoever changes it changes it for the owner
   template <class T>

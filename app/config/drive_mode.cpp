@@ -122,15 +122,17 @@ bool IsCarDyno() {
 
 bool IsRpmMeasured() {
   const int mode = RecCtrlInt(CTRL_RatioMode);
-  return mode == RM_OBDII_KLN || (mode == RM_USE_CLAMP && RecCtrl(CTRL_simulateRPM) == 0);
+  return mode == RM_USE_CLAMP || mode == RM_OBDII_KLN;
 }
 
 void SetFixedRatio(float ratio) {
   if (!EngineControl) return;
-  SendUnitParameter(CMD_RATIO, ratio);
+  EngineControl->RecCtrl(CTRL_fixed_ratio, ratio);
+  TellWindows(&TestSetupWindow::ShowRatio, ratio);
   if (RecCtrlInt(CTRL_RatioMode) == RM_FIXED_RATIO) return;
   RecCtrl(CTRL_RatioMode, RM_FIXED_RATIO);
   TellWindows(&TestSetupWindow::ChooseFixedRatio);
+  TellWindows(&TestSetupWindow::ShowRatio, ratio);  // that may have shown another one
 }
 
 void ApplyLiveTestInertias() {

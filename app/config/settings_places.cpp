@@ -96,15 +96,6 @@ Place Scale(int item) {
           [item] { return PlainNumber(EngineControl->ScaleInfo(item)); }};
 }
 
-Place Ratio() {
-  return {[](double number) {
-            auto ratio = float(number);
-            Bench.GearRatio = 0;
-            if (ratio > unknownRatio) TakeRatio(ratio);
-          },
-          [] { return PlainNumber(Bench.GearRatio > unknownRatio ? Bench.GearRatio : 0); }};
-}
-
 Place Cached(int key) {
   return {[key](double number) {
             if (float(number) != unsetParameter) SetUnitParameter(key, float(number));

@@ -55,17 +55,25 @@ static bool MayOverrule() {
          IsHeld(found);
 }
 
-static void ListRatio(float ratio) {
+static void TakeRatio(float ratio) {
   Tests.Text(0, column::Ratio, PlainNumber(ratio));
   EngineControl->Test(0, TD_Ratio, ratio);  // without it there is no torque
 }
 
 void FollowRunRatio() {
   if (!Run.isRecording || RunState() != WM_RECORD || !HasTests()) return;
-  if (!IsRpmMeasured() || !DiffersClearly(Bench.GearRatio, Tests.Number(0, column::Ratio))) return;
-  ListRatio(Bench.GearRatio);
+  if (!MayOverrule()) return;
+  const float ratio = RatioOfRun();
+  if (!DiffersClearly(ratio, Tests.Number(0, column::Ratio))) return;
+  TakeRatio(ratio);
   ApplyTestGridValues(0);
   EngineControl->ScaleAdjust();
+  Bench.GearRatio = ratio;
+  ApplyUnitScaleFactors();  // the live torque goes by it too
+  // For the unit's calculated engine speed; never under a brake that is controlled by it, or the set-up's limits.
+  const bool isFree = Config.ActiveTestType == TM_INERTIAL &&
+                      int(UnitParameterOr(CMD_MODE, TM_INERTIAL)) == TM_INERTIAL && !OpenTestSetup();
+  if (isFree) SendByProgram(CMD_RATIO, ratio);
 }
 
 // The unit worked it out by the ratio that it had at the time.
@@ -86,10 +94,14 @@ void SettleRunRatio() {
   const bool isUnknown = std::min(double(Bench.GearRatio), listed) <= unknownRatio;
   const bool isOverruled = DiffersClearly(float(listed), Tests.Number(0, column::FirstRatio)) ||
                            (MayOverrule() && DiffersClearly(ratio, listed));
-  if (ratio > 0 && (isUnknown || isOverruled || Config.recalculate_ratio)) ListRatio(ratio);
+  if (ratio > 0 && (isUnknown || isOverruled || Config.recalculate_ratio)) TakeRatio(ratio);
+  if (ratio > 0 && isUnknown) Bench.GearRatio = ratio;
   const auto taken = float(Tests.Number(0, column::Ratio));
   if (!IsRpmMeasured() || taken <= unknownRatio) return;
   RecalculateEngineSpeed(taken);
+  // What the engine has done since the clutch opened says nothing about the gear.
+  Bench.GearRatio = taken;
+  EngineControl->Core().link->Item(CTRL_get_calc_ratio) = taken;
 }
 
 }  // namespace app

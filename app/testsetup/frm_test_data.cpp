@@ -87,6 +87,7 @@ void frmTestData::LoadAll() {
 void frmTestData::UpdateQVxEnables() {
   LoadDriveModes();
   ArrangeSliders();
+  MatchUnitRatio();
   LoadTestTypeFields();
   ShowThrottleValue(GetUnitParameter(CMD_THR1));
   ShowAirSpeedValue(GetUnitParameter(CMD_AIR_SPEED_TEST));
@@ -247,9 +248,9 @@ void frmTestData::ShowEnables() {
 
 void frmTestData::UpdateSettings(int& key, float& value) {
   // A unit that is being introduced still has what somebody left in it: that is not the operator's set-up.
-  const bool isSetup = key == CMD_PID_TARGET || key == CMD_MIN_RPM;
+  const bool isSetup = key == CMD_PID_TARGET || key == CMD_MIN_RPM || key == CMD_RATIO;
   if (isSetup && ConnectionState < LINK_STOPPED) return;
-  if (isSetup && SequencerState.SequencerRunning) return;  // nor is what a sequence needs
+  if (SequencerState.SequencerRunning && key != CMD_RATIO && isSetup) return;  // nor is what a sequence needs
   switch (key) {
     case CMD_PID_TARGET:
       // The ratio window holds a speed of its own.
@@ -265,7 +266,9 @@ void frmTestData::UpdateSettings(int& key, float& value) {
       return RefreshRampUnitFields();
     }
     case CMD_RATIO:
-      return ShowRatio();
+      if (value <= unknownRatio) return;
+      RecCtrl(CTRL_fixed_ratio, value);
+      return ShowRatio(value);
     case CMD_PID_TARGET2:
       return txtSteadyRPM2->Echo(std::floor(value));
     case CMD_TQ_DEMAND:

@@ -39,7 +39,9 @@ void UpdateCurrentGear(float ratio) {
 }
 
 void TakeFixedRatio(float ratio) {
-  SetFixedRatio(ratio);
+  ratio = std::min(ratio, highestRatio);
+  if (RecCtrl(CTRL_has_commands) != 0) SendUnitParameter(CMD_RATIO, ratio);  // the one that holds, if somebody is held
+  SetFixedRatio(Bench.GearRatio = ratio);
   SaveDynoProfile();
 }
 

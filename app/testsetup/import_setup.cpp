@@ -89,7 +89,7 @@ static void ImportRun(int test) {
     RecCtrl(CTRL_RatioMode, *source);
   }
   if (const float ratio = RatioOnThisBench(test); ratio > unknownRatio) {
-    SendUnitParameter(CMD_RATIO, ratio);
+    RecCtrl(CTRL_fixed_ratio, Bench.GearRatio = ratio);
     SaveDynoProfile();
   }
   ForEachDetail(cell(column::InertiaDetails), '=', ImportInertiaDetail);

@@ -38,9 +38,7 @@ bool HasBrakes() {
 }
 
 bool AwaitsRatio() {
-  const bool startsByEngine = RecCtrl(CTRL_AutomaticStart) != 0 && RecCtrlInt(CTRL_ramp_rpm_mode) == RAM_ENGINE;
-  return UnitConnected && Bench.GearRatio <= unknownRatio && (startsByEngine || !StartsDirectly()) &&
-         RecCtrlInt(CTRL_RatioMode) != RM_TEST_RATIO;
+  return UnitConnected && !StartsDirectly() && IsRpmMeasured() && Bench.GearRatio <= unknownRatio;
 }
 
 TestTypeOffer OfferOfTestType(int type) {

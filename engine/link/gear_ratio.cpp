@@ -16,35 +16,34 @@ namespace engine {
 namespace {
 
 constexpr float smallestRatio = 0.01f;
-constexpr float agreement = 0.03f;  // a clutch that slips passes through many ratios
+constexpr float steadyDifference = 0.01f;
 
 }  // namespace
 
-float MeasuredEngineSpeed(const DaqLink& link) {
-  const int mode = link.Choice(CTRL_RatioMode);
-  if (mode == RM_USE_CLAMP) return link.RecCtrl(CTRL_simulateRPM) != 0 ? 0 : link.LiveValue(CH_ENGINE);
-  return mode == RM_OBDII_KLN ? link.LiveValue(CH_OBD_ENGINE) : 0;
-}
-
 void GearRatioEstimate::Step() {
-  const float rpm = MeasuredEngineSpeed(link);
+  const int mode = link.Choice(CTRL_RatioMode);
+  if (mode != RM_USE_CLAMP && mode != RM_OBDII_KLN) return;
+  const float rpm = link.LiveValue(mode == RM_USE_CLAMP ? CH_ENGINE : CH_OBD_ENGINE);
   const float speed = link.LiveValue(CH_ROLLER_M);
   float brake = 0;
   for (const int key : {CH_BRAKE1, CH_BRAKE2, CH_BRAKE3, CH_BRAKE4}) {
     brake = std::max(brake, Unmarked(link.LiveValue(key)));
   }
 
+  float mean = 0;
   const bool accelerates = link.RecCtrl(CTRL_ratio_only_on_accel) == 0 || speed > smoothSpeed;
+  if (accelerates && rpm > 0 && speed > 10 && brake <= 0.000001f) {
+    ratios[next++ % ratios.size()] = rpm / speed;
+    mean = std::accumulate(ratios.begin(), ratios.end(), 0.f) * 0.1f;
+  }
+  const bool counts = mean > smallestRatio;
+  link.Item(CTRL_get_ratio_status) = counts && std::abs(mean - smoothRatio) < mean * steadyDifference;
+  smoothRatio = (smoothRatio * 10 + mean) / 11;
   smoothSpeed = (smoothSpeed * 10 + speed) / 11;
-  const bool isDriven = accelerates && speed > 10 && brake <= 0.000001f, isSample = isDriven && rpm > 0;
-  if (!isDriven) ratios = {};
-  if (isSample) ratios[next++ % ratios.size()] = rpm / speed;
-  const auto [lowest, highest] = std::ranges::minmax(ratios);
-  const bool counts = isSample && lowest > smallestRatio && highest - lowest < highest * agreement;
-  link.Item(CTRL_get_ratio_status) = counts;
-  if (!counts || link.RecCtrl(CTRL_enable_ratio) <= 0) return;
-  link.Item(CTRL_get_calc_ratio) = std::accumulate(ratios.begin(), ratios.end(), 0.f) / ratios.size();
-  link.Item(CTRL_RatioChanged) = 1;
+  if (counts && link.RecCtrl(CTRL_enable_ratio) > 0) {
+    link.Item(CTRL_get_calc_ratio) = mean;
+    link.Item(CTRL_RatioChanged) = 1;
+  }
 }
 
 }  // namespace engine

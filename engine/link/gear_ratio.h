@@ -6,10 +6,7 @@ namespace engine {
 
 class DaqLink;
 
-float MeasuredEngineSpeed(const DaqLink& link);  // by the chosen source; 0 where there is none
-
-// Measures the ratio of engine to roller speed while the vehicle accelerates without the brake. It counts as long as
-// ten samples in a row agree.
+// Estimates the ratio of engine to roller speed while the vehicle accelerates without the brake.
 class GearRatioEstimate {
  public:
   explicit GearRatioEstimate(DaqLink& link) : link(link) {}
@@ -20,7 +17,7 @@ class GearRatioEstimate {
   DaqLink& link;
   std::array<float, 10> ratios{};
   unsigned next = 0;
-  float smoothSpeed = 0;
+  float smoothRatio = 0, smoothSpeed = 0;
 };
 
 }  // namespace engine

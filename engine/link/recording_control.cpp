@@ -3,7 +3,6 @@
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "engine/link/daq_link.h"
-#include "engine/link/gear_ratio.h"
 #include "engine/link/ramp_control.h"
 #include "engine/link/unit_identity.h"
 #include "engine/trace.h"
@@ -44,16 +43,10 @@ void RecordingControl::StartStep(float speed, float filteredSpeed) {
   } else if (state == WM_GREEN) {
     // Rollers that are still slowing down do not start the recording.
     wasBelow = wasBelow || filteredSpeed < start - 1;
-    if (filteredSpeed < (wasBelow ? start - 1 : start) || IsEngineSlow()) return;
+    if (filteredSpeed < (wasBelow ? start - 1 : start)) return;
     link.Item(CTRL_datarec) = 1;
     link.EnterState(WM_START_PAUSE);
   }
-}
-
-// The limits of the rollers go by the last ratio, which may be that of another vehicle or a lower gear.
-bool RecordingControl::IsEngineSlow() const {
-  const float rpm = MeasuredEngineSpeed(link);
-  return rpm > 0 && link.Choice(CTRL_ramp_rpm_mode) == RAM_ENGINE && rpm < link.RecCtrl(CTRL_auto_rpm_ini);
 }
 
 void RecordingControl::StopStep(float speed) {

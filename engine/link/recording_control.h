@@ -28,7 +28,6 @@ class RecordingControl {
   DynoTest& ReceivingTest() const;  // what the next frame goes into
 
  private:
-  bool IsEngineSlow() const;
   bool IsStopReady(bool condition);
   void StopBelow(float speed);
   void BrakeWhileCoasting(float speed);

@@ -43,9 +43,8 @@ class RunTest : public testing::Test {
 
   int State() const { return static_cast<int>(link.RecCtrl(CTRL_waiting)); }
 
-  void Frames(float rollerSpeed, int count = 1, uint16_t engineSpeed = 0) {
+  void Frames(float rollerSpeed, int count = 1) {
     virtualbench::RawChannels raw{};
-    raw[CH_ENGINE] = engineSpeed;
     raw[CH_ROLLER_M] = static_cast<uint16_t>(rollerSpeed * 2);
     const QByteArray frame = virtualbench::CheckedFrame({CH_ENGINE, CH_ROLLER_M}, raw);
     for (const char byte : frame.repeated(count)) link.Receive(static_cast<uint8_t>(byte));
@@ -171,19 +170,6 @@ TEST_F(RunTest, WaitsAsLongAsTheProgramPreparesTheTest) {
   Frames(100, 3);
   Frames(500, 2);
   EXPECT_THAT(states, ElementsAre(WM_START_PAUSE));
-}
-
-// The ratio may still be that of a lower gear.
-TEST_F(RunTest, BeginsNotBeforeTheEngineHasItsSpeed) {
-  link.RecCtrl(CTRL_ramp_rpm_mode, RAM_ENGINE);
-  link.RecCtrl(CTRL_auto_rpm_ini, 2000);
-  link.RecCtrl(CTRL_fixed_ratio, 5);
-  link.RecCtrl(CTRL_waiting, WM_START);
-  Frames(100, 3, 900);
-  Frames(500, 5, 1500);
-  EXPECT_EQ(State(), WM_GREEN);
-  Frames(700, 2, 2100);
-  EXPECT_EQ(State(), WM_RECORD);
 }
 
 TEST_F(RunTest, DerivesTheThresholdsFromTheLeadingOnes) {

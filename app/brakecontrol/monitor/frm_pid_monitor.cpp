@@ -148,6 +148,7 @@ void frmPIDMonitor::Load() {
   ApplySplit();
   ApplyFifoSetting();
   UpdatePidMapButton();
+  tmrRatio.start();
 }
 
 void frmPIDMonitor::Activate() {

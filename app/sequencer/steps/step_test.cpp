@@ -111,8 +111,7 @@ static void TakeNextStepTarget() {
 
 static void HoldFirstStep() {
   if (StepRun.target == 0) return;               // the brake would stall the engine
-  // The start does it, and that waits for a ratio.
-  if (!IsRecording() && (IsBenchTaken() || Bench.GearRatio <= unknownRatio)) return;
+  if (IsBenchTaken() && !IsRecording()) return;  // the start does it
   // With the target too: the list need not begin at the speed of the steady phase.
   for (const int key : {CMD_MIN_RPM, CMD_MAX_RPM}) LendSpeedLimit(key, float(StepRun.target));
   SendByProgram(CMD_PID_TARGET, float(StepRun.target));
