@@ -64,10 +64,11 @@ void ChartActions::ShowCursor() {
 }
 
 void ChartActions::FollowSelection() {
+  if (!window.estado->Text("channel").isEmpty()) {  // somebody has pointed at the chart
+    window.oGraphs->Refresh();
+    if (window.oGraphs->TestCount() > 0) return ShowCursor();
+  }
   ShowSelection();
-  if (window.estado->Text("channel").isEmpty()) return;  // nobody has pointed at the chart yet
-  window.oGraphs->Refresh();
-  if (window.oGraphs->TestCount() > 0) return ShowCursor();
   for (const char* panel : {"channel", "x_val"}) window.estado->Text(panel, {});
 }
 

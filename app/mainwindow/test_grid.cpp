@@ -307,13 +307,10 @@ void TestGrid::ShowOnly(int shown) {
 
 void TestGrid::RowChosen() {
   const int row = window.grd->Row();
-  if (window.cargando || row == 0) return;
-  if (row != EngineControl->TestSelCUR() + 1) {
-    window.chart.ChangeSelCur(row - 1);
-    EngineControl->Refresh();
-    window.ActualizaVentanas();
-  }
-  window.commands.Update();  // the test may have a backup
+  if (window.cargando || row == 0 || row == EngineControl->TestSelCUR() + 1) return;
+  window.chart.ChangeSelCur(row - 1);
+  EngineControl->Refresh();
+  window.ActualizaVentanas();
 }
 
 void TestGrid::Click() {
