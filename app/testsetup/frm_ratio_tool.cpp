@@ -2,7 +2,6 @@
 
 #include "app/config/config.h"
 #include "app/testsetup/gear_ratios.h"
-#include "shared/rec_ctrl.h"
 
 namespace app {
 
@@ -115,7 +114,7 @@ void frmRatioTool::UpdateTotalRatio() {
 }
 
 void frmRatioTool::Apply() {
-  if (RecCtrl(shared::CTRL_datarec) != 0) return;  // a run keeps the ratio that it began with
+  if (!IsBenchFreeFor("another ratio")) return;
   TakeFixedRatio(float(TextValue(lblTotalRatio->text())));
   close();
 }

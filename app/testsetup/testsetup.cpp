@@ -55,7 +55,7 @@ void ShowHistogram() {
 }
 
 void ShowLoadCellWizard() {
-  ShowFormSafe<frmLoadCell>();
+  if (IsBenchFreeFor("a calibration")) ShowFormSafe<frmLoadCell>();  // a road under a vehicle goes by the cells
 }
 
 void ShowSpeedCalibration() {
