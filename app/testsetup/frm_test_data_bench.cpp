@@ -160,12 +160,10 @@ void frmTestData::ShowSlider(QSlider* slider, QLabel* label, float percent) {
 
 void frmTestData::ShowThrottleValue(float percent) {
   ShowSlider(vThrottle, lblTHR, percent);
-  cargando = false;
 }
 
 void frmTestData::ShowAirSpeedValue(float percent) {
   ShowSlider(vAir, lblAIR, percent);
-  cargando = false;
 }
 
 void frmTestData::ShowBrakeValue(float percent) {

@@ -27,7 +27,7 @@ static void SaveMonitorSwitch(const char* key, int value) {
 
 frmPIDMonitor::frmPIDMonitor()
     : ProgramWindow("frmPIDMonitor", "PID Monitor", 272, Translated | NumericKeys | EscCloses) {
-  cargando = true;
+  const Loading loading(this);
   BuildPopupMenu();
   const auto hookWheel = [this] {
     UnhookMouseWheel(this);
@@ -129,18 +129,18 @@ void frmPIDMonitor::LoadSwitches() {
 }
 
 void frmPIDMonitor::Load() {
-  cargando = true;
-  stab->setTabVisible(AdvancedTab, false);
-  LoadSwitches();
-  LoadGaugeSettings();
-  SelectMode(-1);
-  Field(CMD_RPM_INCREMENT)->Show(Config.PidRpmStep);
-  ShowField(*ControllerFieldOf(CMD_RATIO), RecCtrl(CTRL_fixed_ratio));
-  DecideOnLiveData();
-  UnitChanged();
-  SetRatioEnabled(RatioUpdate::ShownAgain);
-  cargando = false;
-
+  {
+    const Loading loading(this);
+    stab->setTabVisible(AdvancedTab, false);
+    LoadSwitches();
+    LoadGaugeSettings();
+    SelectMode(-1);
+    Field(CMD_RPM_INCREMENT)->Show(Config.PidRpmStep);
+    ShowField(*ControllerFieldOf(CMD_RATIO), RecCtrl(CTRL_fixed_ratio));
+    DecideOnLiveData();
+    UnitChanged();
+    SetRatioEnabled(RatioUpdate::ShownAgain);
+  }
   Resizer.Init(this);
   if (allow_resize_controls) Resizer.LoadControls();
   RestoreWindowPlacement(this);

@@ -209,7 +209,7 @@ void frmPIDMonitor::SendFieldValue(const ControllerField& field, double value) {
 
 void frmPIDMonitor::UpdateSettings(int& key, float& value) {
   if (Loaded<frmConnecting>()) return;
-  cargando = true;
+  const Loading loading(this);
   if (const ControllerField* field = ControllerFieldOf(key)) {
     ShowField(*field, value);
   } else if (key == CMD_MODE) {
@@ -232,7 +232,6 @@ void frmPIDMonitor::UpdateSettings(int& key, float& value) {
     OptionWord2 = ToLong(value);
     ShowOptionWord2();
   }
-  cargando = false;
 }
 
 void frmPIDMonitor::ShowField(const ControllerField& field, double value) {
