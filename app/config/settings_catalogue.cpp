@@ -17,7 +17,8 @@
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 
-// Each row: key, default, where the value lives, traits, least, most. The blocks stand in the order of loading.
+// Each row: key, default, where the value lives, traits, least, most. Settings files list the keys in this order and
+// this spelling.
 namespace app {
 
 using namespace shared;
@@ -40,13 +41,13 @@ static Rows NextTestSettings() {
           {"engine_type", "0", next.engine_type},
           {"displacement", "-1", next.displacement},
           {"drivetrain_inertia", "0", next.drivetrain_inertia},
-          {"comment", "", next.comment},
-          {"vehicle_customer_email", "", next.vehicle_customer_email},
-          {"vehicle_engine_inertia", "0", next.vehicle_engine_inertia},
           {"weight", "", next.weight},
           {"wheel_base", "2630", c.WheelBaseTarget},
           {"tyre_size", "", next.tyre_size},
           {"tyre_diameter", "", next.tyre_diameter},
+          {"comment", "", next.comment},
+          {"vehicle_customer_email", "", next.vehicle_customer_email},
+          {"vehicle_engine_inertia", "0", next.vehicle_engine_inertia},
           {"generate_testname", "0", next.generate_testname},
           {"add_postfix_testmode", "0", next.add_postfix_testmode},
           {"add_results_testname", "0", next.add_results_testname},
@@ -55,7 +56,10 @@ static Rows NextTestSettings() {
           {"clear_comment", "0", next.clear_comment},
           {"ratio", "1", ratio},
           {"auto_update_ratio_on", "1", next.auto_update_ratio_on},
-          {"gears_list", "", next.gears_list}};
+          {"gears_list", "", next.gears_list},
+          {"temperature", "25", next.temperature},
+          {"humidity", "60", next.humidity},
+          {"pressure", "1000", next.pressure}};
 }
 
 static Rows MainSettings() {
@@ -63,10 +67,11 @@ static Rows MainSettings() {
           {"simulateRPM", "0", Item(CTRL_simulateRPM)},
           {"autosave", "1", c.autosave},
           {"backup_files", "1", c.backup_files},
+          {"prescaler", "", Bench.Prescaler, NotLoaded},
           {"arrange", "1", c.arrange},
+          {"model", "", Item(CTRL_qvx_device), NotLoaded},
           {"keep_gauges_open", "0", c.keep_gauges_open, NotImported | NotSaved},
           {"gauges_always_on_top", "0", c.gauges_always_on_top, NotImported | NotSaved},
-          {"gauges_self_update", "1", c.gauges_self_update, NotImported},
           {"max_tests", "15", c.max_tests},
           {"max_speed", "300", c.max_speed},
           {"max_roller", "4000", c.max_roller},
@@ -74,12 +79,14 @@ static Rows MainSettings() {
           {"max_brake_pct", "100", c.max_brake_pct},
           {"max_awd_sync", "30", c.max_awd_sync},
           {"max_load_cell", "1000", c.max_load_cell},
+          {"vehicle", "", Item(CTRL_vehicle), NotLoaded},
+          {"dyno_type", "", c.DynoType, NotLoaded},
           {"max_test", "5000", Item(CTRL_Max_Test_Length)},
           {"continuous_tests", "0", c.continuous_tests},
-          {"rpm_for_ratio", "2000", c.rpm_for_ratio},
           {"group_colours", "0", Property(&QVView41::GroupChannelColors, &QVView41::GroupChannelColors)},
           {"gauge_box_visible", "1", Flag(c.gauge_box_visible)},
-          {"PID_control_visible", "1", Flag(c.PID_control_visible)}};
+          {"PID_control_visible", "1", Flag(c.PID_control_visible)},
+          {"gauges_self_update", "1", c.gauges_self_update, NotImported}};
 }
 
 static Rows GaugeSettings() {
@@ -95,47 +102,8 @@ static Rows GaugeSettings() {
           {"allow_hide_dataframe", "0", c.allow_hide_dataframe, NotImported}};
 }
 
-static Rows FirstEnables() {
-  return {{"enable_max_button", "0", c.enable_max_button},
-          {"enable_gps_main_window", "0", c.enable_gps_main_window},
-          {"enable_engine_OFF", "0", c.enable_engine_OFF},
-          {"enableVFD", "0", c.enableVFD},
-          {"enableVESC", "0", c.enableVESC},
-          {"check_CAN_brakes", "0", c.check_CAN_brakes},
-          {"disable_ballpoint", "0", c.disable_ballpoint},
-          {"enable_maintenance_notice", "0", c.enable_maintenance_notice, NotImported},
-          {"enable_gears", "0", c.enable_gears, NotImported},
-          {"enable_auto_rpm_assign", "0", c.enable_auto_rpm_assign, NotImported},
-          {"enable_wheel_base", "0", c.EnableWheelBase}};
-}
-
-static Rows OtherEnables() {
-  return {{"max_vrx", "4", c.max_vrx, NotImported, 4, mostPowerSupplies},
-          {"show_internal_channels", "1", c.show_internal_channels},
-          {"enable_direct_ratio_mode", "0", c.enable_direct_ratio_mode},
-          {"enable_external_sources", "0", c.enable_external_sources},
-          {"show_add_static_losses", "0", c.show_add_static_losses},
-          {"enable_inverted_tests", "0", c.enable_inverted_tests},
-          {"show_throttle", "0", c.show_throttle},
-          {"set_air_speed_on_fan1", "0", c.set_air_speed_on_fan1},
-          {"set_air_speed_on_fan2", "0", c.set_air_speed_on_fan2},
-          {"last_air_speed", "0", c.last_air_speed},
-          {"UseSteadyTimer", "0", c.UseSteadyTimer},
-          {"SteadyTimerValue", "0", c.SteadyTimerValue},
-          {"Calculated", "1", c.Calculated, AlwaysDefault},
-          {"Sequencer", "0", c.Sequencer},
-          {"Average", "1", c.Average},
-          {"show_hidden_controls_message", "1", c.show_hidden_controls_message},
-          {"do_not_show_rollers_blocked", "0", DoNotShowRollersBlocked},
-          {"ConfigurationPassword", "", c.ConfigurationPassword, OnlyHere},
-          {"PasswordLevel", "2", c.UserLevel, OnlyHere},
-          {"ManageFolders", "0", c.ManageFolders},
-          {"import_test_corrections", "0", c.import_test_corrections}};
-}
-
 static Rows LaterMainSettings() {
-  return {{"ConfigureSteady", "0", c.ConfigureSteady},
-          {"RemapRPMChannels", "1", c.RemapRPMChannels},
+  return {{"latest_folder", "1", c.latest_folder},
           {"qv4_checksum", "0", Item(CTRL_qv4_checksum)},
           {"DisableFeedback", "1", c.DisableFeedback},
           {"DisableFeedbackTHR", "0", c.DisableFeedbackTHR, NotSaved},
@@ -166,9 +134,9 @@ static Rows FilterSettings() {
   return {{"roller_filter", "3", Property(&QVView41::RollerFilter, &QVView41::RollerFilter)},
           {"HF_filter", "7", Property(&QVView41::HFfilter, &QVView41::HFfilter)},
           {"LP_filter", "0.5", Property(&QVView41::LPfilter, &QVView41::LPfilter)},
-          {"glitch_filter", "1", Flag(Property(&QVView41::GlitchFilter, &QVView41::GlitchFilter))},
-          {"Auto_LP_Filter", "0", c.Auto_LP_Filter},
+          {"auto_LP_Filter", "0", c.Auto_LP_Filter},
           {"UpdateTestsFilters", "0", c.UpdateTestsFilters},
+          {"glitch_filter", "1", Flag(Property(&QVView41::GlitchFilter, &QVView41::GlitchFilter))},
           {"ThermoFilter", "0", Item(CTRL_Thermo_Filter)},
           {"AnalogFilter", "0", Item(CTRL_Analog_Filter)},
           {"ClutchFilter", "0", c.ClutchFilter},
@@ -196,11 +164,11 @@ static Rows ReportSettings() {
           {"dark_print", "1", c.dark_print},
           {"paper_size", "9", c.paper_size},
           {"print_data_page", "0", c.print_data_page},
-          {"report_type", "2", c.report_type},
           {"5252_rpm", "0", c.print_5252_rpm},
           {"group_tests", "1", c.group_tests},
           {"torque_dash", "1", c.torque_dash},
           {"thick_line", "0", c.thick_line},
+          {"report_type", "2", c.report_type},
           {"min_Values_zero", "0", c.min_Values_zero},
           {"rpm_starts_0", "0", c.rpm_starts_0},
           {"report_scales_shadow", "1", c.report_scales_shadow},
@@ -250,6 +218,8 @@ static Rows LinkSettings() {
 }
 
 static Rows ChartSettings() {
+  const Place scalesQueue([](const QString& keys) { EngineControl->ScalesQueue(keys); },
+                          [] { return EngineControl->ScalesQueue(); });
   // How much of the height the curves fill: at least half of it, and 0 stands for all.
   const Place percent([](double part) { EngineControl->offsetY(part == 0 ? 1 : std::max(float(part), 0.5f)); },
                       [] { return PlainNumber(EngineControl->offsetY()); });
@@ -259,10 +229,10 @@ static Rows ChartSettings() {
       },
       [] { return QString(); });
   return {{"auto_scale", "1", Property(&QVView41::AutoScale, &QVView41::AutoScale)},
-          {"BlockScroll", "0", Property(&QVView41::BlockScroll, &QVView41::BlockScroll)},
           {"percent", "1.0", percent},
           {"y_room", "30", yRoom, NotSaved},
           {"line_thickness", "1", c.line_thickness, 0, 1},
+          {"BlockScroll", "0", Property(&QVView41::BlockScroll, &QVView41::BlockScroll)},
           {"max_scales_side", "2", c.max_scales_side, NotImported},
           {"grid_font_size", "12", c.grid_font_size, NotImported},
           {"max_sec", "10", Scale(SI_TIME), NotImported},
@@ -272,15 +242,16 @@ static Rows ChartSettings() {
           {"max_rpm1", "100", Scale(SI_MAXRPM1), NotImported},
           {"min_rpm2", "0", Scale(SI_MINRPM2), NotImported},
           {"max_rpm2", "100", Scale(SI_MAXRPM2), NotImported},
-          {"max_rpm_motor", "7000", Scale(CH_ENGINE), NotImported}};
+          {"max_rpm_motor", "7000", Scale(CH_ENGINE), NotImported},
+          {"scales_queue", "23", scalesQueue, OnlyHere}};
 }
 
 static Rows RunSettings() {
-  return {{"steady_rpm_set", "2000", WholeItem(CTRL_steady_rpm_set)},
+  return {{"OpenThrottle", "1", c.OpenThrottle},
+          {"CloseThrottle", "1", c.CloseThrottle},
+          {"steady_rpm_set", "2000", WholeItem(CTRL_steady_rpm_set)},
           {"steady_rol_set", "1000", WholeItem(CTRL_steady_rol_set)},
           {"steady_speed_set", "50", Item(CTRL_steady_speed_set)},
-          {"OpenThrottle", "1", c.OpenThrottle},
-          {"CloseThrottle", "1", c.CloseThrottle},
           {"Brake_end_of_test", "0", c.Brake_end_of_test},
           {"manual_brake_Value", "0", c.manual_brake_Value},
           {"keep_brake_after_test", "0", c.keep_brake_after_test},
@@ -295,22 +266,56 @@ static Rows RunSettings() {
           {"fixed_load_n", "1000", c.fixed_load_n}};
 }
 
+static Rows EnabledFeatures() {
+  return {{"enable_max_button", "0", c.enable_max_button},
+          {"enable_gps_main_window", "0", c.enable_gps_main_window},
+          {"enable_engine_OFF", "0", c.enable_engine_OFF},
+          {"enableVFD", "0", c.enableVFD},
+          {"enableVESC", "0", c.enableVESC},
+          {"check_CAN_brakes", "0", c.check_CAN_brakes},
+          {"disable_ballpoint", "0", c.disable_ballpoint},
+          {"enable_maintenance_notice", "0", c.enable_maintenance_notice, NotImported},
+          {"enable_gears", "0", c.enable_gears, NotImported},
+          {"enable_auto_rpm_assign", "0", c.enable_auto_rpm_assign, NotImported},
+          {"enable_wheel_base", "0", c.EnableWheelBase},
+          {"max_vrx", "4", c.max_vrx, NotImported, 4, mostPowerSupplies},
+          {"show_internal_channels", "1", c.show_internal_channels},
+          {"enable_direct_ratio_mode", "0", c.enable_direct_ratio_mode},
+          {"enable_external_sources", "0", c.enable_external_sources},
+          {"show_add_static_losses", "0", c.show_add_static_losses},
+          {"enable_inverted_tests", "0", c.enable_inverted_tests},
+          {"show_throttle", "0", c.show_throttle},
+          {"set_air_speed_on_fan1", "0", c.set_air_speed_on_fan1},
+          {"set_air_speed_on_fan2", "0", c.set_air_speed_on_fan2},
+          {"last_air_speed", "0", c.last_air_speed},
+          {"UseSteadyTimer", "0", c.UseSteadyTimer},
+          {"SteadyTimerValue", "0", c.SteadyTimerValue},
+          {"Calculated", "1", c.Calculated, AlwaysDefault},
+          {"sequencer", "0", c.Sequencer},
+          {"Average", "1", c.Average},
+          {"show_hidden_controls_message", "1", c.show_hidden_controls_message},
+          {"do_not_show_rollers_blocked", "0", DoNotShowRollersBlocked},
+          {"ConfigurationPassword", "", c.ConfigurationPassword, OnlyHere},
+          {"PasswordLevel", "2", c.UserLevel, OnlyHere},
+          {"ManageFolders", "0", c.ManageFolders},
+          {"Import_Test_Corrections", "0", c.import_test_corrections}};
+}
+
 SettingsBlock AveragePowerSettings() {
   return {"menu",
-          {{"average_hp", "0", Property(&QVView41::EnableAverageHP, &QVView41::EnableAverageHP)},
-           {"avrpmini", "6000", Property(&QVView41::avRPMini, &QVView41::avRPMini)},
+          {{"avrpmini", "6000", Property(&QVView41::avRPMini, &QVView41::avRPMini)},
            {"avrpmend", "12000", Property(&QVView41::avRPMend, &QVView41::avRPMend)},
            {"avtimeini", "1", Property(&QVView41::avTimeIni, &QVView41::avTimeIni)},
-           {"avtimeend", "5", Property(&QVView41::avTimeEnd, &QVView41::avTimeEnd)}},
-          {}};
+           {"avtimeend", "5", Property(&QVView41::avTimeEnd, &QVView41::avTimeEnd)},
+           {"average_hp", "0", Property(&QVView41::EnableAverageHP, &QVView41::EnableAverageHP)}}};
 }
 
 static Rows CorrectionSettings() {
   return {{"norms", "1", c.norms},
-          {"correction", "ISO1585", c.correction},
           {"update_engine_inertia_table", "0", c.update_engine_inertia_table},
           {"drivetrain_corr_enable", "N", YesNo(c.drivetrain_corr_enable)},
           {"engine_corr_enable", "N", YesNo(c.engine_corr_enable)},
+          {"correction", "ISO1585", c.correction},
           {"transmission_correction", "0", c.transmission_correction},
           {"use_comp_table", "0", c.use_comp_table},
           {"table_compensation_str", "90;7|150;10|350;12|450;15", c.table_compensation_str},
@@ -325,9 +330,9 @@ static Rows DisplaySettings() {
           {"allow_resize_controls", "0", allow_resize_controls},
           {"add_losses", "0", Property(&QVView41::AddLosses, &QVView41::AddLosses)},
           {"hide_negative", "0", Flag(Property(&QVView41::HideNegative, &QVView41::HideNegative))},
+          {"unit_speed", "0", Bench.unit_speed},
           {"unit_temp", "0", Bench.unit_temp},
-          {"unit_pressure", "0", Bench.unit_pressure},
-          {"unit_speed", "0", Bench.unit_speed}};
+          {"unit_pressure", "0", Bench.unit_pressure}};
 }
 
 static Rows FormulaConstants() {
@@ -347,10 +352,6 @@ static void LimitTestLength() {
   if (EngineControl->RecCtrl(CTRL_Max_Test_Length) > longest) EngineControl->RecCtrl(CTRL_Max_Test_Length, longest);
 }
 
-static Place ScalesQueue() {
-  return {[](const QString& keys) { EngineControl->ScalesQueue(keys); }, [] { return EngineControl->ScalesQueue(); }};
-}
-
 // One character for each of 255 channel keys.
 static QString VisibleChannels() {
   QString view(255, '0');
@@ -362,99 +363,90 @@ static QString VisibleChannels() {
   return view;
 }
 
-// What other programs and people read in the settings; this one does not.
-static Rows WrittenMainSettings() {
-  return {{"sw_ver_date", "", Place([] { return ProgramVersion + " / " + ProgramDate; }), NotLoaded},
-          {"prescaler", "", Bench.Prescaler, NotLoaded},
-          {"model", "", Item(CTRL_qvx_device), NotLoaded},
-          {"vehicle", "", Item(CTRL_vehicle), NotLoaded},
-          {"dyno_type", "", c.DynoType, NotLoaded}};
-}
-
 const std::vector<SettingsBlock>& SettingsCatalogue() {
   static const std::vector<SettingsBlock> blocks = {
-      {"main", {{"number_dynos", "1", c.DynoCount}, {"path", "", Folder(TestFolder)}}, {}},
       {"main",
-       {{"default_folder", "", Folder(DefaultFolder)}, {"save_path", "", Folder(c.save_path)}},
+       {{"number_dynos", "1", c.DynoCount},
+        {"path", "", Folder(TestFolder)},
+        {"default_folder", "", Folder(DefaultFolder)},
+        {"save_path", "", Folder(c.save_path)},
+        {"firmware_ver", "", Item(CTRL_vFW)},
+        {"sw_ver_date", "", Place([] { return ProgramVersion + " / " + ProgramDate; }), NotLoaded},
+        {"operators_email", "", c.operators_email}},
        CreateDefaultFolders},
-      {"main", {{"firmware_ver", "", Item(CTRL_vFW)}, {"operators_email", "", c.operators_email}}, {}},
-      {"main", WrittenMainSettings(), {}},
-      {"TestData", NextTestSettings(), [] { hooks::ParseGearList(); }},
-      {"TestData",
-       {{"temperature", "25", next.temperature},
-        {"pressure", "1000", next.pressure},
-        {"humidity", "60", next.humidity}},
-       [] { hooks::LoadWeatherSettings(); }},
+      {"TestData", NextTestSettings(),
+       [] {
+         hooks::ParseGearList();
+         hooks::LoadWeatherSettings();
+       },
+       [] {
+         hooks::SaveWeatherSettings();
+         hooks::SaveObdiiSettings();
+         hooks::SaveExternalDeviceSettings();
+         hooks::SaveKlnSettings();
+       }},
       {"main", MainSettings(), LimitTestLength},
-      {"gauges", GaugeSettings(), [] { LoadMainWindowGauges(); }},
-      {"main", {{"latest_folder", "1", c.latest_folder}}, {}},
-      {"sequencer", {{"ShowSequencerStatus", "1", c.ShowSequencerStatus, NotImported}}, {}},
+      {"gauges", GaugeSettings(), [] { LoadMainWindowGauges(); }, SaveMainWindowGauges},
+      {"main", LaterMainSettings()},
+      {"record", RecordSettings()},
+      {"main", {{"left_remote_button", "0", c.left_remote_button}}},
+      {"sequencer", {{"ShowSequencerStatus", "1", c.ShowSequencerStatus, NotImported}}},
       {"main",
        {{"test_comparison", "0", Property(&QVView41::TestComparison, &QVView41::TestComparison)},
-        {"DisableLoadCell", "1", c.DisableLoadCell}},
-       {}},
-      {"enables", FirstEnables(), {}},
-      {"PID_control", {{"EnableNewRelays", "0", ConsoleRelayMode, NotImported | NotSaved}}, {}},
-      {"rmeas",
-       {{"enable_R_meas", "", Item(CTRL_ENABLE_R_MEAS), NotImported | NotSaved},
-        {"R_meas_volt_filt", "20", Item(CTRL_RMEAS_VOLT_FILT), NotImported | NotSaved},
-        {"R_meas_fifo_size", "200", Item(CTRL_RMEAS_FIFO_SIZE), NotImported | NotSaved}},
-       {}},
-      {"enables", OtherEnables(), {}},
-      {"main", LaterMainSettings(), {}},
-      {"record", RecordSettings(), {}},
-      {"main", {{"left_remote_button", "0", c.left_remote_button}}, {}},
-      {"filter", FilterSettings(), {}},
-      {"PID", ControlKeySettings(), {}},
+        {"DisableLoadCell", "1", c.DisableLoadCell}}},
+      {"filter", FilterSettings()},
+      {"PID", ControlKeySettings()},
       {"print", ReportSettings(), LoadPrintColumns},
       {"InfoLabel",
-       {{"results_font_size", "25", c.results_font_size, NotImported},
-        {"label_type", "2", Property(&QVView41::LabelType, &QVView41::LabelType)},
+       {{"label_type", "2", Property(&QVView41::LabelType, &QVView41::LabelType)},
+        {"label_color", "FFFFE0", Hex(c.label_color), NotImported},
         {"label_font_size", "24", c.label_font_size, NotImported},
-        {"label_color", "FFFFE0", Hex(c.label_color), NotImported}},
-       {}},
+        {"results_font_size", "25", c.results_font_size, NotImported}}},
       {"COMMS", LinkSettings(), [] { SetTcpRemoteHost(c.TcpRemoteHost); }},
       {"main",
-       {{"option", "1", c.option}},
+       {{"rpm_for_ratio", "2000", c.rpm_for_ratio}, {"option", "1", c.option}},
        [] {
          if (c.option < 1 || c.option > 3) c.option = 1;
        }},
-      {"scale", ChartSettings(), LoadRampSettings},
-      {"modes", RunSettings(), [] { hooks::LoadStepTestSettings(); }},
+      {"scale", ChartSettings(), LoadRampSettings, SaveRampSettings},
+      {"modes", RunSettings(), [] { hooks::LoadStepTestSettings(); }, [] { hooks::SaveStepTestSettings(); }},
       {"menu",
-       {{"automatic_start", "0", Item(CTRL_AutomaticStart)}, {"automatic_stop", "0", Item(CTRL_AutomaticStop)}},
-       {}},
+       {{"automatic_start", "0", Item(CTRL_AutomaticStart)}, {"automatic_stop", "0", Item(CTRL_AutomaticStop)}}},
       {"modes",
        {{"inertial_auto_start", "0", c.inertial_auto_start},
         {"inertial_auto_stop", "0", c.inertial_auto_stop},
         {"steady_inertia_rpm", "6000", c.steady_inertia_rpm},
-        {"steady_inertia_on", "0", c.steady_inertia_on}},
-       {}},
+        {"steady_inertia_on", "0", c.steady_inertia_on}}},
+      {"main", {{"ConfigureSteady", "0", c.ConfigureSteady}, {"RemapRPMChannels", "1", c.RemapRPMChannels}}},
+      {"enables", EnabledFeatures()},
+      {"PID_control", {{"EnableNewRelays", "0", ConsoleRelayMode, NotImported | NotSaved}}},
+      {"rmeas",
+       {{"enable_R_meas", "", Item(CTRL_ENABLE_R_MEAS), NotImported | NotSaved},
+        {"R_meas_volt_filt", "20", Item(CTRL_RMEAS_VOLT_FILT), NotImported | NotSaved},
+        {"R_meas_fifo_size", "200", Item(CTRL_RMEAS_FIFO_SIZE), NotImported | NotSaved}}},
       AveragePowerSettings(),
       {"menu", CorrectionSettings(), ClampAwdLinkCorrection},
       {"slip",
        {{"min_power", "0", LiveTest(TD_Slip_min_power)},
         {"max_power", "0", LiveTest(TD_Slip_max_power)},
         {"min_Value", "1.00", LiveTest(TD_Slip_min_value)},
-        {"max_Value", "1.00", LiveTest(TD_Slip_max_value)}},
-       {}},
+        {"max_Value", "1.00", LiveTest(TD_Slip_max_value)}}},
       {"popup",
        {{"popup_window_pct", "30", PopupWindowPct},
         {"popup_window_time", "10", c.popup_window_time},
         {"popup_window_background", "0x000000", Colour(c.popup_window_background)},
-        {"popup_window_forecolor", "0x00FF00", Colour(c.popup_window_forecolor)}},
-       {}},
+        {"popup_window_forecolor", "0x00FF00", Colour(c.popup_window_forecolor)}}},
       {"menu",
        {{"ratio_mode", "0", Item(CTRL_RatioMode)},
         {"losses", "0", c.losses},
         {"cell", "1", Flag(Property(&QVView41::AddLoadCell, &QVView41::AddLoadCell))},
-        {"slip", "1.01", c.slip, AlwaysDefault},
+        {"channels", "0", c.AvailableChannelKeys},
         {"language", "", LanguageSettings.name}},
        [] {
          if (LanguageSettings.name.isEmpty()) hooks::ChooseLanguage();
          if (LanguageSettings.name.isEmpty()) LanguageSettings.name = "English";
        }},
-      {"menu", DisplaySettings(), {}},
+      {"menu", DisplaySettings()},
       {"main",
        {{"unit_hp", "0", Bench.unit_hp},
         {"unit_tq", "0", Bench.unit_tq},
@@ -467,13 +459,17 @@ const std::vector<SettingsBlock>& SettingsCatalogue() {
          hooks::ApplyPowerTorqueSides();
          hooks::ApplyPowerTorqueScaleGroups();
        }},
-      {"constants", FormulaConstants(), {}},
-      {"menu", {{"channels", "0", c.AvailableChannelKeys}}, {}},
-      {"scale", {{"scales_queue", "23", ScalesQueue(), OnlyHere}}, {}},
-      {"channels", {{"view", "", Place(VisibleChannels), NotLoaded}}, {}},
+      {"menu", {{"slip", "1.01", c.slip, AlwaysDefault}}},
+      {"constants", FormulaConstants()},
+      {"channels",
+       {{"view", "", Place(VisibleChannels), NotLoaded}},
+       {},
+       [] {
+         SaveGridColumnWidths();
+         hooks::SaveRelaySettings();
+       }},
       {"output",
-       {{"Formula_Output_Enable", "0", c.Formula_Output_Enable}, {"Formula_Output_Str", "", c.Formula_Output_Str}},
-       {}},
+       {{"Formula_Output_Enable", "0", c.Formula_Output_Enable}, {"Formula_Output_Str", "", c.Formula_Output_Str}}},
   };
   return blocks;
 }

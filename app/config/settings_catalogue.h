@@ -63,21 +63,18 @@ struct Setting {
 };
 
 void LoadSetting(const QString& section, const Setting& setting);
-// Under the key as it is spelled here: settings are found in any case, but files keep it.
-void SaveSetting(const QString& section, const Setting& setting, const QString& key);
-inline void SaveSetting(const QString& section, const Setting& setting) {
-  SaveSetting(section, setting, setting.key);
-}
+void SaveSetting(const QString& section, const Setting& setting);
 
-// Settings that are loaded one after the other, and what is done then.
+// Settings that follow each other, and what is loaded or saved after them.
 struct SettingsBlock {
   QString section;
   std::vector<Setting> settings;
-  std::function<void()> then;
+  std::function<void()> loadMore = {}, saveMore = {};
 };
 void LoadBlock(const SettingsBlock& block);
+void SaveBlock(const SettingsBlock& block);
 
-const std::vector<SettingsBlock>& SettingsCatalogue();  // in the order of loading
+const std::vector<SettingsBlock>& SettingsCatalogue();  // in the order of loading and saving
 SettingsBlock AveragePowerSettings();
 
 }  // namespace app

@@ -128,19 +128,24 @@ void LoadSetting(const QString& section, const Setting& setting) {
   }
 }
 
-void SaveSetting(const QString& section, const Setting& setting, const QString& key) {
+void SaveSetting(const QString& section, const Setting& setting) {
   if (setting.traits & NotSaved) return;
   const QString text = setting.place.text();
   if ((setting.traits & OnlyHere) == OnlyHere) {
-    platform::Settings().Set(settingsOwner, section, key, text);
+    platform::Settings().Set(settingsOwner, section, setting.key, text);
   } else {
-    SaveSettingValue(settingsOwner, section, key, text);
+    SaveSettingValue(settingsOwner, section, setting.key, text);
   }
 }
 
 void LoadBlock(const SettingsBlock& block) {
   for (const Setting& setting : block.settings) LoadSetting(block.section, setting);
-  if (block.then) block.then();
+  if (block.loadMore) block.loadMore();
+}
+
+void SaveBlock(const SettingsBlock& block) {
+  for (const Setting& setting : block.settings) SaveSetting(block.section, setting);
+  if (block.saveMore) block.saveMore();
 }
 
 }  // namespace app
