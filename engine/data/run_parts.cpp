@@ -6,6 +6,7 @@
 #include "engine/data/channel_series.h"
 #include "engine/data/dyno_test.h"
 #include "engine/link/numbers.h"
+#include "engine/power/line_fit.h"
 #include "shared/test_fields.h"
 
 namespace engine {
@@ -67,7 +68,10 @@ class PartsFinder {
       impulses[i] = impulses[i - 1];
       for (const RollerPowerCalc* roller : rollers) impulses[i] += roller->Pull(i);
     }
-    for (int32_t i = start + reach; i < stop - reach; ++i) strongest = std::max(strongest, Pull(i));
+    for (int32_t i = start + reach; i < stop - reach; ++i) {
+      strongest = std::max(strongest, Pull(i));
+      mostPower = std::max(mostPower, Pull(i) * speed.Filtered(i));
+    }
   }
 
   RunParts Find(int32_t knownEnd) const {
@@ -104,19 +108,38 @@ class PartsFinder {
     return isSlowedDown ? header.testsize : earliest;
   }
 
-  // Friction does not grow while the rollers become slower: then somebody brakes, or gives gas once more.
   int32_t FindCoastEnd(int32_t end) const {
+    int32_t first = end + std::max(Whole32(header.clutch_filter * second), second / 2);
+    while (first < stop && speed.Filtered(first) > speed.Filtered(end) * 0.98f) ++first;  // it may stay at its limiter
+    const int32_t change = FindChangeOfFriction(first);
+    return change < first || IsBraked(first, std::min(change, stop)) ? end : change;
+  }
+
+  // Friction does not grow while the rollers become slower: then somebody brakes, or gives gas once more.
+  int32_t FindChangeOfFriction(int32_t first) const {
     const float uncertain = strongest * 0.03f;
     float least = strongest / 3;  // half of what the vehicle can do is no friction either
-    int32_t i = end + std::max(Whole32(header.clutch_filter * second), second / 2);
-    while (i < stop && speed.Filtered(i) > speed.Filtered(end) * 0.98f) ++i;  // the engine may stay at its limiter
-    for (i += second / 2; i < stop - second / 2; ++i) {
+    for (int32_t i = first + second / 2; i < stop - second / 2; ++i) {
       const float friction = -Pull(i, second / 2);
       least = std::clamp(friction, 0.0f, least);
       if (friction > 1.5f * least + uncertain || friction < -2 * uncertain)
-        return i - second < end + second / 2 ? end : i - second;  // it began before it was felt
+        return i - second;  // it began before it was felt
     }
-    return stop < end + second / 2 ? end : header.testsize;
+    return first + second / 2 < stop ? header.testsize : 0;  // too short to measure any
+  }
+
+  // From the first sample on. Drag fades with the speed, of which no coast-down loses half at once; a brake holds on.
+  bool IsBraked(int32_t first, int32_t last) const {
+    constexpr int32_t soonest = 2 * second;
+    constexpr float notable = 0.1f, leastFading = 0.125f;
+    const float fastest = speed.Filtered(first);
+    LineFit friction;
+    int32_t i = first;
+    for (; i < last - reach && speed.Filtered(i) > fastest / 2; ++i) friction.Add(speed.Filtered(i), -Pull(i));
+    if (i < last - reach && i - first < soonest) return true;
+    const bool isLong = speed.Filtered(i) < fastest * 0.8f;  // enough to tell
+    const double atFirst = friction.At(fastest, friction.Slope());
+    return isLong && atFirst * fastest > mostPower * notable && friction.Slope() * fastest < atFirst * leastFading;
   }
 
   // Whether the speed goes back by no more than a small part of its way, in the direction 1 or -1.
@@ -159,7 +182,8 @@ class PartsFinder {
   const int32_t stop = header.testsize - std::max<int32_t>(header.postcount, 10);
   std::vector<double> impulses = std::vector<double>(header.testsize);  // sums of the torque up to each sample
   int32_t fastest = start;
-  float strongest = 0;
+  float strongest = 0;  // N·m
+  float mostPower = 0;  // N·m times rpm
 };
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "engine/data/channel_series.h"
 #include "engine/data/dyno_test.h"
 #include "engine/link/numbers.h"
+#include "engine/power/line_fit.h"
 
 namespace engine {
 
@@ -58,21 +59,17 @@ void MatchBySpeed(DynoTest& test, int32_t last) {
   const ChannelSeries &speed = *main.speedChannel, &power = *main.powerChannel;
   // The filters carry some of the power beyond its end.
   const int32_t first = test.parts.end + std::max(Whole32(header.clutch_filter * second), 2 * header.delay_comp);
-  double n = 0, sumW = 0, sumT = 0, sumWW = 0, sumWT = 0;
+  LineFit torque;
   for (int32_t i = first; i < last; ++i) {
     const double w = speed.Filtered(i) * radPerSecond;
-    if (w < 1) continue;
-    const double torque = -power.Filtered(i) / w;
-    ++n, sumW += w, sumT += torque, sumWW += w * w, sumWT += w * torque;
+    if (w >= 1) torque.Add(w, -power.Filtered(i) / w);
   }
-  if (n < second / 2) return;
+  if (torque.Count() < second / 2) return;
   // Drag grows with the speed. What is measured over too narrow a range shows no growth.
-  const double spread = n * sumWW - sumW * sumW;
-  const double growth = spread > 0 ? std::max((n * sumWT - sumW * sumT) / spread, 0.0) : 0;
-  const double standing = (sumT - growth * sumW) / n;
+  const double growth = std::max(torque.Slope(), 0.0);
   for (int32_t i = 0; i < test.parts.end; ++i) {
     const double w = speed.Filtered(i) * radPerSecond;
-    main.lossesChannel->Write(i, static_cast<float>(std::max((standing + growth * w) * w, 0.0)));
+    main.lossesChannel->Write(i, static_cast<float>(std::max(torque.At(w, growth) * w, 0.0)));
   }
 }
 

@@ -7,13 +7,14 @@
 #include "shared/bench.h"
 #include "shared/channel_keys.h"
 #include "shared/test_fields.h"
+#include "virtualbench/bench/dyno_model.h"
 
 using namespace engine;
 using namespace shared;
 
 namespace {
 
-// The rollers go evenly to another speed, while the load cell feels so many N·m.
+// The rollers go to another speed while the load cell feels so many N·m: evenly, but drag fades with the speed.
 struct Stretch {
   double seconds, rpm, load = 0;
 };
@@ -30,21 +31,18 @@ struct Case {
   bool errs = false;  // the cells do, while the rollers coast down
 };
 
-DynoTest& Record(Engine& engine, const Case& c) {
-  std::vector<std::pair<double, double>> samples(50, {c.from, c.stretches.front().load});
-  for (const auto& [seconds, rpm, load] : c.stretches) {
-    const double from = samples.back().first, count = seconds * 50;
-    for (int i = 1; i <= count; ++i) samples.emplace_back(from + (rpm - from) * i / count, load);
-  }
+using SpeedsAndLoads = std::vector<std::pair<double, double>>;  // rpm, N·m
+
+DynoTest& Record(Engine& engine, const SpeedsAndLoads& samples, int mode = TM_INERTIAL, bool errs = false) {
   engine.options.AddLoadCell = 1;
   engine.AddTest(static_cast<int32_t>(samples.size()));
   DynoTest& test = *engine.Test(0);
   test.header.precount = 50;
   test.header.inertia.fill(15);
-  test.header.test_mode = c.mode;
+  test.header.test_mode = mode;
   test.header.qvx_device = DEVICE_QV5;
   test.header.rollers_array = 1;
-  test.header.disable_cell_coast = c.errs;
+  test.header.disable_cell_coast = errs;
   for (const int key : {CH_ROLLER_M, CH_LCELL1, CH_BRAKE1}) engine.AddCh(0, key, 0);
   for (int i = 0; i < test.header.testsize; ++i) {
     const auto& [rpm, load] = samples[i];
@@ -99,7 +97,13 @@ TEST(RunParts, AreFoundFromSpeedsAndCells) {
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
     Engine engine;
-    DynoTest& test = Record(engine, c);
+    SpeedsAndLoads samples(50, {c.from, c.stretches.front().load});
+    for (const auto& [seconds, rpm, load] : c.stretches) {
+      const double from = samples.back().first, count = seconds * 50, fading = load < braked && rpm < from ? 0.2 : 0;
+      for (int i = 1; i <= count; ++i)
+        samples.emplace_back(from + (rpm - from) * i / count * (1 + fading - fading * i / count), load);
+    }
+    DynoTest& test = Record(engine, samples, c.mode, c.errs);
     test.CalculatePower(HPC_ALL);
     const auto expect = [&](int32_t found, double seconds, const char* what) {
       const int32_t expected = seconds == never ? test.header.testsize : 50 + static_cast<int32_t>(seconds * 50);
@@ -120,6 +124,56 @@ TEST(RunParts, AreFoundFromSpeedsAndCells) {
     EXPECT_EQ(test.parts.end, found.end);
     EXPECT_EQ(test.parts.coastEnd, found.coastEnd);
     EXPECT_EQ(test.parts.held, found.held);
+  }
+}
+
+// On light and heavy rollers, with little and much drag, from high and low speed, and whenever he brakes.
+TEST(RunParts, TellACoastDownFromTheFootBrake) {
+  struct Bench {
+    double inertia, strength, drag, fastest;
+  };
+  struct Foot {
+    double brake, after;
+  };
+  std::vector<Bench> benches;
+  for (const double inertia : {4.7, 60.})
+    for (const auto& [strength, drag] : {std::pair{1., 1.}, {3., 3.}, {6., 1.}})
+      for (const double fastest : {3000., 6200.}) benches.push_back({inertia, strength, drag, fastest});
+  for (const Bench& bench : benches) {
+    for (const Foot& foot : {Foot{0, 0}, {0.4, 0}, {0.4, 0.4}, {1, 0}}) {
+      SCOPED_TRACE(testing::Message() << bench.inertia << " kg*m2, engine x " << bench.strength << ", drag x "
+                                      << bench.drag << ", " << bench.fastest << " rpm, brake " << foot.brake
+                                      << " after " << foot.after << " s");
+      virtualbench::Vehicle vehicle{.roughness = 0};
+      for (auto& point : vehicle.torque) point.second *= bench.strength;
+      vehicle.rolling *= bench.drag;
+      vehicle.rollingPerSpeed *= bench.drag;
+      virtualbench::DynoModel model({.inertia = bench.inertia}, {}, vehicle);
+      SpeedsAndLoads samples(50);
+      const auto drive = [&](auto lasts) {
+        while (lasts()) {
+          for (int i = 0; i < 10; ++i) model.Step(0.002);
+          samples.emplace_back(model.RollerRpm(), 0);
+        }
+      };
+      model.throttle = 1;
+      for (const auto& [gear, rpm] : {std::pair{1, 5000.}, {2, 5000.}, {3, bench.fastest}}) {
+        model.gear = gear;
+        drive([&, last = rpm] { return model.RollerRpm() * model.Ratio() < last; });
+      }
+      const size_t brakes = samples.size() + size_t(foot.after * 50);
+      const double fastest = model.RollerRpm();
+      model.throttle = 0;
+      model.clutchPressed = true;
+      drive([&] { return samples.size() < brakes; });
+      model.footBrake = foot.brake;
+      drive([&] { return model.RollerRpm() > fastest / 3; });
+      Engine engine;
+      DynoTest& test = Record(engine, samples);
+      test.header.inertia.fill(float(bench.inertia));
+      test.CalculatePower(HPC_ALL);
+      EXPECT_EQ(test.parts.coastEnd, foot.brake > 0 ? test.parts.end : test.header.testsize);
+    }
   }
 }
 

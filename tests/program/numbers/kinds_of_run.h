@@ -55,8 +55,14 @@ inline void CoastDown(NumbersBench& program) {
   program.Watch([&] { return program.bench.driver.Stops() || !app::IsRecording(); });
 }
 
+// He brakes until the rollers stand, and the recording goes on.
+inline void BrakeDown(NumbersBench& program) {
+  program.bench.driver.Stop();
+  program.Watch([&] { return program.bench.model.Stands(); });
+}
+
 // Up to a higher speed and down again. The brake works hard on the way down.
-inline void HoldSpeedsAnd(NumbersBench& program, bool coasts) {
+inline void HoldSpeedsAnd(NumbersBench& program, void (*slowsDown)(NumbersBench&)) {
   ChooseKind(program, shared::TM_STEADY);
   app::OpenTestSetup()->TakeSteadyTarget(3500);
   app::NextRunState(0);
@@ -74,11 +80,11 @@ inline void HoldSpeedsAnd(NumbersBench& program, bool coasts) {
                      held.torque,     held.delivered,   held.taken};
     watch(4);
   }
-  if (coasts) CoastDown(program);
+  if (slowsDown) slowsDown(program);
   app::NextRunState(0);
 }
 inline void HoldSpeeds(NumbersBench& program) {
-  HoldSpeedsAnd(program, false);
+  HoldSpeedsAnd(program, nullptr);
 }
 inline void HoldSpeedsAndStop(NumbersBench& program) {
   HoldSpeeds(program);

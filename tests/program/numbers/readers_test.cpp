@@ -276,17 +276,17 @@ void PullUnderPower(NumbersBench& program) {
   program.PullOn(false);
 }
 
-// He brakes as soon as the clutch is pressed, and the recording goes on until the rollers stand.
+// He brakes at this engine speed on the way down, and the recording goes on until the rollers stand.
+template <int rpm>
 void PullAndBrake(NumbersBench& program) {
   program.bench.driver.GetReady();
   program.Pass(5);
   program.Record();
   program.bench.driver.Pull();
   program.Watch([&] {
-    return program.bench.driver.Coasts() && program.bench.Now().rollerRpm * program.bench.model.Ratio(3) < 4500;
+    return program.bench.driver.Coasts() && program.bench.Now().rollerRpm * program.bench.model.Ratio(3) < rpm;
   });
-  program.bench.driver.Stop();
-  program.Watch([&] { return program.bench.model.Stands(); });
+  BrakeDown(program);
   NextRunState(0);
 }
 
@@ -304,7 +304,10 @@ void PullFromTooFast(NumbersBench& program) {
 }
 
 void HoldSpeedsAndCoast(NumbersBench& program) {
-  HoldSpeedsAnd(program, true);
+  HoldSpeedsAnd(program, CoastDown);
+}
+void HoldSpeedsAndBrake(NumbersBench& program) {
+  HoldSpeedsAnd(program, BrakeDown);
 }
 
 void RampDownAndCoast(NumbersBench& program) {
@@ -315,12 +318,14 @@ const Kind kinds[] = {
     {"pull", PullInOneGear, 2500, 5500},
     {"pull under power", PullUnderPower, 2500, 5500},
     {"pull on two axles", PullInOneGear, 2500, 5500, false, {{"dyno1", "store_all_rollers", "1"}}, WD_AWD_MODE},
-    {"braked coast-down", PullAndBrake, 2500, 5500},
+    {"braked coast-down", PullAndBrake<4500>, 2500, 5500},
+    {"braked at once", PullAndBrake<9000>, 2500, 5500},
     {"started too fast", PullFromTooFast, 3500, 5500},
     {"against the brake", PullAgainstTheBrake, 2500, 5500},
     {"continuous tests", PullThroughTests<200>, 5000, 5500},
     {"steady speeds", HoldSpeedsAndStop, 3500, 5000, true},
     {"steady speeds with coast-down", HoldSpeedsAndCoast, 3500, 5000, true},
+    {"steady speeds, braked at once", HoldSpeedsAndBrake, 3500, 5000, true},
     {"steps", StepThroughSpeeds, 3250, 4750, false, steps},
     {"ramp up", RampUp, 3000, 4500},
     {"ramp down", RampDown, 3000, 5000, false, reversed},

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <optional>
+
+namespace engine {
+
+// The straight line that lies nearest to some points.
+class LineFit {
+ public:
+  void Add(double x, double y) {
+    if (!origin) origin = x;  // near the points, so that equal ones cancel exactly
+    x -= *origin;
+    ++n, sumX += x, sumY += y, sumXX += x * x, sumXY += x * y;
+  }
+  double Count() const { return n; }
+  double Slope() const {  // 0 for points that tell none
+    const double spread = n * sumXX - sumX * sumX;
+    return spread > 0 ? (n * sumXY - sumX * sumY) / spread : 0;
+  }
+  // On the line with this slope through their middle.
+  double At(double x, double slope) const { return (sumY - slope * sumX) / n + slope * (x - origin.value_or(0)); }
+
+ private:
+  std::optional<double> origin;
+  double n = 0, sumX = 0, sumY = 0, sumXX = 0, sumXY = 0;
+};
+
+}  // namespace engine
