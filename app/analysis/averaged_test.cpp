@@ -176,7 +176,7 @@ bool BuildAveragedTest(const AverageRequest& request) {
 
     {
       const QScopedValueRollback<float> mean(Bench.GearRatio, float(axis.meanRatio));  // a new test has the bench's
-      AddTestToList("Average");
+      AddTestToList(UnusedTestName("Average"));
     }
     TakeMeanCells(tests, axis.overTime);
     EngineControl->testsize(0, axis.overTime ? axis.points : firstSample + int(reached.size()));

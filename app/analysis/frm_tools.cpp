@@ -123,6 +123,8 @@ class frmTools : public ProgramWindow, public FollowingWindow {
     if (!HasTests()) return ShowMessage("Load a test first.", MessageIcon::Warning, "Auto LP Filter");
     const int test = EngineControl->TestSelCUR();
     const TestId id = Tests.Id(test);
+    if (!CanEdit(id, column::LowPassFilter))
+      return ShowMessage("The samples of this test are filtered already.", MessageIcon::Warning, "Auto LP Filter");
     for (const auto& [item, col] :
          {std::pair{TD_HFfilter, column::HighFilter}, {TD_EnhancedFilter, column::EnhancedFilter}}) {
       EngineControl->Test(test, item, 0);

@@ -87,9 +87,12 @@ void NameNextTest(QString name) {
   Config.CurrentTestHeader.test_name = name;
 }
 
+static QString Numbered(const QString& name, int number) {
+  return name + '_' + QString::number(number).rightJustified(3, '0');
+}
+
 QString GetNumberedTestName() {
-  const NextTest& next = Config.CurrentTestHeader;
-  return next.test_name + '_' + QString::number(next.test_num).rightJustified(3, '0');
+  return Numbered(Config.CurrentTestHeader.test_name, Config.CurrentTestHeader.test_num);
 }
 
 void IncrementTestNumber() {
@@ -121,11 +124,26 @@ QString SetTestFolder(const QString& path) {
   return rest;
 }
 
+// Automatic folders begin at the default one.
+static QString PathOfName(const QString& name) {
+  return platform::FindPath((Config.ManageFolders ? DefaultFolder : Config.save_path) + name);
+}
+
 QString TestFilePath(int test) {
   const QString& path = Tests.Text(test, column::Path);
-  // Automatic folders begin at the default one.
   const bool isName = !path.isEmpty() && !path.contains('/') && !path.contains('\\');
-  return platform::FindPath(isName ? (Config.ManageFolders ? DefaultFolder : Config.save_path) + path : path);
+  return isName ? PathOfName(path) : platform::FindPath(path);
+}
+
+QString UnusedTestName(const QString& name) {
+  const auto isUsed = [](const QString& tried) {
+    for (int test = 0; test < Tests.Count(); ++test)
+      if (Tests.Text(test, column::Name).compare(tried, Qt::CaseInsensitive) == 0) return true;
+    return QFile::exists(PathOfName(tried + ".qvx"));
+  };
+  QString unused = name;
+  for (int number = 2; isUsed(unused); ++number) unused = Numbered(name, number);
+  return unused;
 }
 
 void TakeFile(int test, const QString& path) {

@@ -22,6 +22,7 @@ QString BuildTestName();
 void NameNextTest(QString name);
 QString GetNumberedTestName();
 void IncrementTestNumber();
+QString UnusedTestName(const QString& name);  // numbered when a test or a file has it already
 
 QString NextSavePath(int test);  // where SaveTest will write it, by its name and folder
 

@@ -170,10 +170,29 @@ static void LockCells() {
 
 void LockCorrections(int test) {
   using namespace column;
-  for (const int column :
-       {EngineCorrected, column::EngineInertia, DrivetrainCorrected, DrivetrainInertia, TransmissionCorrection,
-        CompensationTable, AwdLinkCorrection, Temperature, column::ShownTemperature, Humidity, Pressure, ShownPressure,
-        CorrectionStandard, column::CorrectionFactor, AirDensity, UpdateLosses}) {
+  for (const int column : {EngineCorrected,
+                           column::EngineInertia,
+                           DrivetrainCorrected,
+                           DrivetrainInertia,
+                           TransmissionCorrection,
+                           CompensationTable,
+                           AwdLinkCorrection,
+                           Temperature,
+                           column::ShownTemperature,
+                           Humidity,
+                           Pressure,
+                           ShownPressure,
+                           CorrectionStandard,
+                           column::CorrectionFactor,
+                           AirDensity,
+                           UpdateLosses,
+                           column::ClutchFilter,
+                           column::EnhancedFilter,
+                           PolynomCoasting,
+                           PolynomPower,
+                           column::RollerFilter,
+                           HighFilter,
+                           LowPassFilter}) {
     Tests.Colours(test, column, lockedCell);
   }
 }
@@ -290,6 +309,7 @@ void SelectFirstTest() {
 
 void ApplyFiltersToTests() {
   for (int test = 0; test < Tests.Count(); ++test) {
+    if (TestValue(test, TD_Recalculable) == 0) continue;  // its samples are filtered already
     const auto take = [test](int item, int column, float value, const QString& text) {
       EngineControl->Test(test, item, value);
       Tests.Text(test, column, text);

@@ -65,6 +65,30 @@ TEST_F(Averages, OfRunsFromHighToLowSpeedHaveTheirWholeCurve) {
   for (const float rpm : {2500.f, 3000.f, 3500.f}) EXPECT_NEAR(Sample(0, CH_POWER, PositionOf(rpm)), rpm * 20, 400);
 }
 
+TEST_F(Averages, StayAsTheyAreWhenTheFiltersChangeAndEachHasItsFile) {
+  const TestId run = AddFlatRun(450, 2, 60000, 100, "1");
+  ASSERT_TRUE(BuildAveragedTest({{run}, {CH_POWER, CH_TORQUE}}));
+  ASSERT_TRUE(BuildAveragedTest({{run}, {CH_POWER, CH_TORQUE}, true}));
+  const auto samples = [] {
+    std::vector<float> all;
+    for (const int test : {0, 1})
+      for (const int key : {CH_ROLLER_M, CH_POWER, CH_TORQUE})
+        for (int at = 1; at < EngineControl->testsize(test); ++at)
+          all.push_back(EngineControl->DataMatrixF(test, at, EngineControl->FindCh(test, key)));
+    return all;
+  };
+  const auto unfiltered = samples();
+  EngineControl->RollerFilter(7);
+  EngineControl->LPfilter(100);
+  ApplyFiltersToTests();
+  EXPECT_TRUE(samples() == unfiltered);
+  EXPECT_FALSE(CanEdit(Tests.Id(0), column::RollerFilter));
+  SaveTest(1);
+  SaveTest(0);
+  EXPECT_NE(TestFilePath(0), TestFilePath(1));
+  EXPECT_TRUE(messages.shown.empty());
+}
+
 TEST_F(Averages, ADifferenceIsThatOfTheCorrectedValuesAtTheEngine) {
   AddFlatRun(450, 2, 80000, 200, "1.25");
   AddFlatRun(850, 4, 60000, 100, "1");
