@@ -1,6 +1,7 @@
 #include "app/sequencer/steps/step_test.h"
 
 #include <cmath>
+#include <numbers>
 #include <optional>
 
 #include "app/analysis/analysis.h"
@@ -207,21 +208,22 @@ int MoveStepIndex(int delta) {
 
 // --- Results ---------------------------------------------------------------------------------------------------------
 
-static void StoreStepResult(double rpm, double power, double torque, const QString& times = {}) {
+static void StoreStepResult(double rpm, double power, const QString& times = {}) {
   StepRun.resultPending = false;
   if (!StepTestSettings.step_store_results_comments || EngineControl->TestCount() == 0) return;
   ApplyTestGridValues(0);  // the scales hold the correction of its weather
-  const auto shown = [](double value, int key) {
-    return FormatDecimals(UnitOf(0, EngineControl->FindCh(0, key)).Shown(float(value)), 1);
-  };
+  const Units& units = MeasurementUnits;
+  const double shown = UnitOf(0, EngineControl->FindCh(0, CH_POWER)).Shown(float(power));
+  // That of the power, as in the list: the recorded one lacks the slip.
+  const double torque = rpm > 0 ? shown * units.powerFactor / (rpm * std::numbers::pi / 30) / units.torqueFactor : 0;
   QString comments = Tests.Text(0, column::Comments);
   if (comments.isEmpty())
     comments = (IsStepTest() ? "Automatic" : "Manual") + QStringLiteral(" Step Test|-----------------|");
-  comments += QStringLiteral("\tTarget: %1 RPM\t\tActual: %2 RPM\t\t%3 %4 \t\t%5 %6\t\t%7|")
-                  .arg(StepRun.target)
-                  .arg(ToLong(std::floor(rpm)))
-                  .arg(shown(power, CH_POWER), MeasurementUnits.PowerUnitText, shown(torque, CH_TORQUE),
-                       MeasurementUnits.TorqueUnitText, times);
+  comments +=
+      QStringLiteral("\tTarget: %1 RPM\t\tActual: %2 RPM\t\t%3 %4 \t\t%5 %6\t\t%7|")
+          .arg(StepRun.target)
+          .arg(ToLong(std::floor(rpm)))
+          .arg(FormatDecimals(shown, 1), units.PowerUnitText, FormatDecimals(torque, 1), units.TorqueUnitText, times);
   SetTestComments(0, comments);
   if (!IsStepTest()) UpdateComments(comments);
 }
@@ -234,7 +236,7 @@ static void StoreSteadyResult(int pos) {
   if (TextValue(Settings().Get(settingsOwner, "enables", "enable_time_string", "0")) != 0) {
     times = "INI: " + PlainNumber(engine.avTimeIni()) + "\t\t END: " + PlainNumber(engine.avTimeEnd());
   }
-  StoreStepResult(TestValue(0, TD_AverageRPM), TestValue(0, TD_AverageWHP), TestValue(0, TD_AverageTQ), times);
+  StoreStepResult(TestValue(0, TD_AverageRPM), TestValue(0, TD_AverageWHP), times);
 }
 
 // Of the step's samples up to this one. Its first frame came during the pause, and has been overwritten.
@@ -251,7 +253,7 @@ static void StoreResultOfSegment() {
   engine::QVView41& engine = *EngineControl;
   const int last = std::min(StepRun.stepEnd, engine.Info(0, engine.FindCh(0, CH_POWER), ch_pos).toInt());
   StepRun.resultDue.Clear();
-  StoreStepResult(MeanOfStep(CH_CALC_RPM, last), MeanOfStep(CH_POWER, last), MeanOfStep(CH_TORQUE, last));
+  StoreStepResult(MeanOfStep(CH_CALC_RPM, last), MeanOfStep(CH_POWER, last));
 }
 
 // The engine's maxima may be of samples that are gone: overwritten in a pause while the brake overshot, or

@@ -15,7 +15,8 @@ struct StepBench : SequencerBench {
   double torque = 0;
 
   void ExpectResult(int target) {
-    const QRegularExpression line(QString("Target: %1 RPM\t\tActual: (\\d+) RPM\t\t\\S+ \\S+ \t\t(\\S+) ").arg(target));
+    const QRegularExpression line(
+        QString("Target: %1 RPM\t\tActual: (\\d+) RPM\t\t(\\S+) \\S+ \t\t(\\S+) ").arg(target));
     const auto comments = [] { return Tests.Text(0, column::Comments); };
     ASSERT_TRUE(Await(
         [&] {
@@ -25,8 +26,11 @@ struct StepBench : SequencerBench {
         },
         30))
         << comments().toStdString();
-    EXPECT_NEAR(line.match(comments()).captured(1).toInt(), target, 20);
-    EXPECT_NEAR(line.match(comments()).captured(2).toDouble(), torque, torque * 0.02) << target;
+    const auto told = [&](int group) { return line.match(comments()).captured(group).toDouble(); };
+    EXPECT_NEAR(told(1), target, 20);
+    EXPECT_NEAR(told(3), torque, torque * 0.02) << target;
+    const double ofPower = told(2) * MeasurementUnits.powerFactor / (told(1) * std::numbers::pi / 30);
+    EXPECT_NEAR(told(3) * MeasurementUnits.torqueFactor, ofPower, ofPower * 0.003) << target;
   }
   static double Value(int key, int at) { return EngineControl->DataMatrix(0, at, EngineControl->FindCh(0, key)); }
   static double WheelTorque(int at) { return Value(CH_POWER, at) / (Value(CH_CALC_RPM, at) * std::numbers::pi / 30); }
