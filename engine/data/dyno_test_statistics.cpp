@@ -154,11 +154,13 @@ int32_t DynoTest::PositionAtSpeed(int channelIndex, float speed, float value) co
   const bool runOnly = engine.options.HideNegative || engine.options.AddLosses;
   if (runOnly && header.pos_negative > 0 && header.pos_negative < end) end = header.pos_negative;
 
+  // From the first sample that the chart draws: the filters begin with a smaller one, of which no curve tells.
+  const int32_t first = std::max<int32_t>(header.precount, 0);
   int32_t found = 0;
   float nearest = std::numeric_limits<float>::max();
-  float mean = channel.Filtered(0);
-  bool above = speed >= roller->Filtered(0);
-  for (int32_t i = 1; i < end; ++i) {
+  float mean = channel.Filtered(first);
+  bool above = speed >= roller->Filtered(first);
+  for (int32_t i = first + 1; i < end; ++i) {
     mean = (channel.Filtered(i) + mean) / 2;
     const bool nowAbove = speed >= roller->Filtered(i);
     if (nowAbove != above && std::abs(mean - value) < nearest) {

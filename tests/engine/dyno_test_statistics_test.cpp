@@ -73,6 +73,7 @@ TEST_F(StatisticsTest, FindsTheSampleOfASpeedByItsValue) {
   engine.options.HideNegative = 1;
   EXPECT_NEAR(test().PositionAtSpeed(power, 1005, -5), 100, 1);
   EXPECT_EQ(test().PositionAtSpeed(power, 5000, 100), 0);
+  EXPECT_EQ(test().PositionAtSpeed(power, 300, 30), 0);  // passed before the run began
   EXPECT_EQ(test().Duration(), 4);
 }
 
