@@ -59,9 +59,8 @@ struct ConfigValues {
   float slip = 0;  // compensation of loaded tests that bring none
 
   // --- Run ----------------------------------------------------------------------------------------------------------
-  int16_t TestTypeMode = 0;    // of the next run, TestMode
-  int16_t ActiveTestType = 0;  // of the run that goes on, TestMode
-  float SteadyTarget = 0;      // control target of the next run; 0 for a plain inertial run
+  int16_t TestTypeMode = 0, ActiveTestType = 0;  // SetTestType tells what each is for
+  float SteadyTarget = 0;                        // control target of the next run; 0 for a plain inertial run
   float RampStartRpm = 0, RampEndRpm = 0;
   float RampRate = 0, MaxRampRate = 0;  // rpm per second; a maximum of 0 is none
   float RampTime = 0;                   // seconds

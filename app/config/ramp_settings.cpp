@@ -129,9 +129,14 @@ void SendRampToUnit(UnitSender send) {
   send(CMD_RAMP_RATE, Config.MaxRampRate > 0 ? std::min(rate, Config.MaxRampRate) : rate);
 }
 
+void SetTestType(int type) {
+  Config.TestTypeMode = Config.ActiveTestType = int16_t(type);
+  EngineControl->RecCtrl(CTRL_test_mode, float(type));
+  EngineControl->Test(TEST_GRD, TD_Test_Mode, type);
+}
+
 void SendTestModeToUnit(UnitSender send) {
   const int mode = Config.TestTypeMode;
-  EngineControl->RecCtrl(CTRL_test_mode, float(mode));
   if (mode != TM_STEP_TEST) lentSpeedLimits.GiveBack();
   if (Config.SteadyTarget == 0) {  // told to hold 0, the brake would stall the engine
     send(CMD_MODE, TM_INERTIAL);

@@ -5,6 +5,14 @@
 // How the next run is controlled: test mode, target, ramp, automatic start and stop.
 namespace app {
 
+// Sets the kind of the next test, TestMode, where it is kept:
+//   Config.TestTypeMode    for the set-up and the settings
+//   Config.ActiveTestType  for the mark that a recording gets; a sequence may record other kinds
+//   CTRL_test_mode         for the engine, which ends a recording by it; lent to sequences and step tests
+//   TD_Test_Mode           for the live power, which counts the brake by it; the PID monitor follows the brake there
+// The unit hears nothing of it: CMD_MODE is an order to the brake.
+void SetTestType(int type);
+
 void LoadAutoStartSettings();  // limits of the automatic start and stop, and the time between two ramps
 void SaveAutoStartSettings();  // the limits
 void LoadRampSettings();       // those and all others of the ramp

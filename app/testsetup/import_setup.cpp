@@ -83,7 +83,7 @@ static void ImportRun(int test) {
   const auto cell = [test](int column) { return Tests.Text(test, column); };
   if (const auto type = TypedNumber(cell(column::TestMode), {TM_INERTIAL, TM_STEPPER})) {
     if (ToInteger(*type) != TM_RAMP) EndReversedRamp();
-    Config.TestTypeMode = ToInteger(*type);
+    SetTestType(ToInteger(*type));
   }
   if (const auto source = TypedNumber(cell(column::RatioMode), {RM_USE_CLAMP, RM_TEST_RATIO})) {
     RecCtrl(CTRL_RatioMode, *source);

@@ -134,9 +134,7 @@ static void SendChosenType(int type) {
 
 void ChooseTestType(int type) {
   if (type != TM_RAMP) EndReversedRamp();
-  Config.TestTypeMode = Config.ActiveTestType = int16_t(type);
-  RecCtrl(CTRL_test_mode, float(type));
-  EngineControl->Test(-1, TD_Test_Mode, type);
+  SetTestType(type);
   const int model = RecCtrlInt(CTRL_qvx_device);
   EngineControl->Test(-1, TD_QVx_device, model == DEVICE_QV3 && RecCtrl(CTRL_vFW) >= 5 ? DEVICE_QV1_PLUS : model);
   ApplyStartStopForTestType();

@@ -46,9 +46,7 @@ bool frmRoadSimul::MayTakeBench() {
 // In an inertial test the engine leaves the load cell out: the road would never feel the vehicle push.
 void frmRoadSimul::UseTestType(int type) {
   if (TestSetupWindow* setup = OpenTestSetup(); setup && Config.TestTypeMode != type) setup->ChooseTestType(type);
-  Config.TestTypeMode = Config.ActiveTestType = int16_t(type);
-  EngineControl->Test(TEST_GRD, TD_Test_Mode, type);
-  RecCtrl(CTRL_test_mode, float(type));
+  SetTestType(type);
 }
 
 Layout frmRoadSimul::DriveCyclePage() {
@@ -107,7 +105,7 @@ void frmRoadSimul::LoadCyclePage() {
     if (way == WayOut::RunEnded || way == WayOut::RunCalledOff) return;
     if (IsDriving()) Enter(Phase::Preview);
     ReleaseRoad();
-    if (way == WayOut::ProgramEnds && formerTestType) Config.TestTypeMode = *formerTestType;
+    if (way == WayOut::ProgramEnds && formerTestType) SetTestType(*formerTestType);
   });
 }
 

@@ -96,7 +96,7 @@ void frmRemotePopup::SelectOption() {
   close();
   if (option.does == RemoteOption::Ratio) ChooseMenuEntry(MainWindow.mnRatio);
   if (option.does != RemoteOption::TestType || RunHasBench()) return;  // the set-up is locked then, too
-  Config.TestTypeMode = option.type;
+  SetTestType(option.type);
   if (!OpenWindow<DashboardWindow>()) return;
   hooks::UpdateQVxEnables();
   if (TestSetupWindow* setup = OpenTestSetup()) setup->ShowTestTypeTab();
