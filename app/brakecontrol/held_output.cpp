@@ -11,7 +11,7 @@ using namespace shared;
 
 static struct {
   std::vector<HeldOutput*> all;
-  // A link is found dead some time after it died: a release that seemed to leave may never have arrived.
+  // Released once more at the next connection: the link may have been dead before anybody noticed.
   std::set<HeldOutput::Kind> usedSinceConnection;
 } heldOutputs;
 
@@ -50,7 +50,7 @@ bool HeldOutput::EndAll() {
 }
 
 void HeldOutput::Hear(WayOut way) {
-  // After a run its own braking holds the rollers: that is not taken away.
+  // After a run the brake still slows the rollers down: only the throttle is released.
   const bool ofRun = way == WayOut::RunEnded || way == WayOut::RunCalledOff;
   for (HeldOutput* output : std::vector(heldOutputs.all)) {
     if (!ofRun || output->kind == Throttle) output->End();

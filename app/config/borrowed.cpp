@@ -21,14 +21,14 @@ namespace {
 
 struct Loan {
   float own;            // the operator's value
-  bool isBack = false;  // but the unit may not have heard of it
+  bool isBack = false;  // given back, though perhaps into a dead link
 };
 std::map<int, Loan> loans;  // of the unit's parameters
 int parameterBeingSent = 0;
 
 }  // namespace
 
-// A program that is killed gives it back at its next start.
+// Kept in the settings: a program that is killed gives the parameters back at its next start.
 static void StoreLoans() {
   QStringList lent;
   for (const auto& [key, loan] : loans) lent << QString("%1 %2").arg(key).arg(loan.own);
@@ -57,7 +57,7 @@ static void Return(int key) {
 }
 
 static void ReturnAll(WayOut way) {
-  if (way == WayOut::RunEnded || way == WayOut::RunCalledOff) return;  // a sequence goes on
+  if (way == WayOut::RunEnded || way == WayOut::RunCalledOff) return;  // a sequence outlasts its runs
   const std::map<int, Loan> all = loans;
   for (const auto& [key, loan] : all) {
     if (loan.isBack == (way == WayOut::LinkBack)) Return(key);

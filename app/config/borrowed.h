@@ -15,7 +15,7 @@ class Borrowed {
  public:
   void Parameter(int key, float value);  // of the unit: sends it
   void Item(int item, float value);      // of the engine's run control
-  void Item(int item);                   // the same, and whoever changes it changes it for the owner
+  void Item(int item);                   // the same for an item that others will change on behalf of the borrower
   template <class T>
   void Setting(T& setting, const T& value) {
     settings.push_back([&setting, own = std::exchange(setting, value), value] {
@@ -37,6 +37,6 @@ class Borrowed {
 };
 
 void WatchLoans();            // when the program starts
-void EndLoan(int parameter);  // it is being sent: whatever was lent, this is what holds from now on
+void EndLoan(int parameter);  // somebody sends the parameter: his value stays, and none is given back
 
 }  // namespace app

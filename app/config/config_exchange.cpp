@@ -33,7 +33,7 @@ static float OfUnit(int key) {
 static float OfPc(int key) {
   return EngineControl->ReadConfig(CFG_CURR_VALUE, key);
 }
-// From the PC's value, or from what becomes of it on its way: it travels in steps.
+// How far the unit's value is from the PC's, as that is or as it arrives: it travels in steps.
 static float DistanceOfUnit(int key) {
   using Store = engine::UnitParamStore;
   const float sent = Store::FromRaw(key, Store::ToRaw(key, OfPc(key)));
@@ -57,7 +57,7 @@ void RequestUnitConfig() {
 
 // `asModel` is the unit's model, or the one that it counts as.
 static bool TakesPart(int key, int asModel) {
-  // Every speed goes by these, also on the models below those that they are listed for.
+  // Every speed depends on these two, also on models older than the table names.
   const int model = RecCtrlInt(CTRL_qvx_device);
   if (key == CMD_TEETH && (model == DEVICE_QV1 || model == DEVICE_QV1_PLUS)) return true;
   if (key == CMD_PRESCALER && model == DEVICE_QV1_PLUS) return true;
@@ -231,7 +231,7 @@ void OnUnitConfigFrame() {
     ShowConnectionStep(ConnectionStep::Configuration, "Bad Config Contents");
   }
   if (agreed) AcceptFrame();
-  // Before anything is sent again: its echoes are newer.
+  // Taken over before anything is sent again, for the echoes of that are newer.
   for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
     if (!WasReceived(key)) continue;
     float value = OfUnit(key);

@@ -10,7 +10,7 @@ void RequestUnitConfig();                   // the unit answers with its whole s
 void OnUnitConfigFrame();                   // it came in whole
 void OnUnitConfigFrameBad();                // or damaged
 void ResendUnitConfig(bool onlyDiffering);  // the PC's values; runs events
-void LetSlowUnitFollow();                   // it loses a command that follows another closely; runs events
+void LetSlowUnitFollow();                   // waits: it loses a command that follows another closely; runs events
 
 int CompareUnitConfig();  // the first key that differs, 0 when both agree
 void NewConfigId();       // of the PC's set

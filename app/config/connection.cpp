@@ -40,19 +40,19 @@ static constexpr double debounceTime = 1.2;
 
 static int stopRetries = 0;
 
-// Down: all that a unit had left behind is cleared. Open: its sequence was begun. Up: and came to a good end.
+// Down: no unit, and what the last one told is cleared. Open: the connect sequence has begun. Up: it has ended well.
 static enum { Down, Open, Up } link = Down;
-static bool sequenceRuns = false;  // and runs events meanwhile
-static int framesWhenSilent = -1;  // parameter frames that had come in it when the unit fell silent
+static bool sequenceRuns = false;  // the connect sequence is at work, and runs events
+static int framesWhenSilent = -1;  // ConfigFrameCount at the moment when the unit fell silent during the sequence
 
-// The last event that came too early to be followed.
+// The last event that came during the sequence or the debounce time: FollowMissedEvent looks at it afterwards.
 static enum { Nothing, Connected, Disconnected } missed = Nothing;
 
-// The unit says what it is whenever it is told to stop, and when it starts.
+// A unit says what it is when it is told to stop. One that says so unasked has restarted.
 static struct {
   int awaited = 0;
   Deadline expiry;           // an answer may get lost
-  bool hasSentData = false;  // since the last one: an answer that comes twice does so at once
+  bool hasSentData = false;  // since it last said so: without data between, it is the same answer again
 } identification;
 
 void TellUnit(char order) {
@@ -69,7 +69,7 @@ void AskChannelList() {
 }
 
 bool LiveDataNeeded() {
-  // A trace stays on the screen after the sequence, and holds nothing up then.
+  // The connection window holds up live data, but not when it stays open after the sequence as a trace.
   if (platform::Loaded<frmConnecting>() && (sequenceRuns || !frmConnecting::traceMode)) return false;
   if (RecCtrlInt(CTRL_waiting) >= WM_GAUGES || RecCtrlInt(CTRL_datarec) != 0 || SequencerState.SequencerRunning)
     return true;
@@ -120,13 +120,13 @@ int SetConnectionState(int state) {
   return ConnectionState;
 }
 
-// Asked without a unit, the link would pass for connected.
+// Only with a unit: else the link would count as connected.
 void DecideOnLiveData() {
   if (EngineControl && !ProgramClosing && ConnectionState >= LINK_STOPPED) SetConnectionState(LINK_DECIDE);
 }
 
-// A unit that comes or goes during the sequence or the debounce time is looked at again after it: no second event will
-// tell. A slow one may only have been silent.
+// No second event tells of a unit that came or went during the sequence or the debounce time. A slow one may only
+// have been silent.
 static void FollowMissedEvent();
 static void Miss(decltype(missed) event) {
   missed = event;
@@ -215,7 +215,7 @@ static bool Introduce() {
     ConfigAccepted = false;
     if (!Await(0.3) || !AgreeOnParameters() || !SettleSetUp()) return false;
   } else if (RecCtrlInt(CTRL_has_prescaler) != 0 && Bench.RollerTeeth[0] > 1) {
-    // It cannot be asked for its prescaler. With another than the profile's every speed would be wrong.
+    // This unit cannot be asked for its prescaler, on which every speed depends: it gets the profile's.
     Bench.Prescaler = ToInteger(EffectivePrescaler(Bench.RollerTeeth[0]));
     SendRollersByteByByte();
   }
@@ -340,7 +340,7 @@ void OnUnitIdentified() {
   identification.awaited = std::max(identification.awaited - 1, 0);
   identification.hasSentData = false;
   if (isAnswer || link != Up || sequenceRuns) return;
-  // It has restarted, sooner than its silence would tell, and knows nothing any more.
+  // The unit has restarted and lost its parameters, before anybody could notice its silence.
   ConnectDebounceTime.Set(0);
   OnUnitDisconnected();
   Miss(Connected);

@@ -132,7 +132,7 @@ void SetFixedRatio(float ratio) {
   if (RecCtrlInt(CTRL_RatioMode) == RM_FIXED_RATIO) return;
   RecCtrl(CTRL_RatioMode, RM_FIXED_RATIO);
   TellWindows(&TestSetupWindow::ChooseFixedRatio);
-  TellWindows(&TestSetupWindow::ShowRatio, ratio);  // that may have shown another one
+  TellWindows(&TestSetupWindow::ShowRatio, ratio);  // choosing the fixed ratio may have shown another
 }
 
 void ApplyLiveTestInertias() {

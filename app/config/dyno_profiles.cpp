@@ -34,7 +34,7 @@ static int SelectedProfile() {
   return std::max<int>(Config.SelectedDyno, 1);
 }
 
-// Of maps and losses. In a settings file number 0 is the profile that stands there alone, as -1 is everywhere.
+// The section of a profile's maps and losses. -1, and in a settings file 0 too, is the only profile of such a file.
 static QString SectionOf(int profile) {
   if (profile < 1 && profile != -1 && !SettingsRedirected) profile = SelectedProfile();
   return SectionName(std::max(profile, 0));
@@ -47,7 +47,7 @@ static Place CachedOr(int key, const QString& usual) {
   return place;
 }
 
-// Left to right, only a unit with four hubs takes them. Once one has been here, they change with the profile.
+// Gains between left and right: a profile sets them only for a unit with four hubs, or once such a unit has been here.
 static Place CachedForFourHubs(int key, const QString& usual) {
   Place place = CachedOr(key, usual);
   place.setNumber = [key, set = place.setNumber](double number) {
@@ -56,7 +56,7 @@ static Place CachedForFourHubs(int key, const QString& usual) {
   return place;
 }
 
-// The profile's is that of the unit last seen. One that is connected is what it is.
+// A profile keeps the model of the unit last seen. Loading it does not change the model of a unit that is connected.
 static Place ModelOfUnit() {
   Place place = Spaced(Item(CTRL_qvx_device));
   place.setNumber = [set = place.setNumber](double number) {
@@ -69,7 +69,7 @@ static int TeethKey(int roller) {
   return roller % 2 ? CMD_TEETH2 : CMD_TEETH;
 }
 
-// 0 until the operator or a unit has told: the 1 that the program reckons with meanwhile must never reach a unit.
+// Stored as 0 until the operator or a unit has told the count: the program reckons with 1 then, which no unit may get.
 static Place TeethOf(int roller) {
   int32_t& teeth = Bench.RollerTeeth[size_t(roller)];
   Place place(teeth);
@@ -261,7 +261,7 @@ struct CellParameter {
   bool isCalibrated;  // saving a profile for any other reason stores the defaults
 };
 
-// Of the load cells that the unit has.
+// Zero and factor of each load cell that the unit has.
 static std::vector<CellParameter> CellParameters() {
   constexpr int zeros[] = {CMD_LC_ZERO, CMD_LC2_ZERO, CMD_LC3_ZERO, CMD_LC4_ZERO};
   constexpr int scales[] = {CMD_LC_SCALE, CMD_LC2_SCALE, CMD_LC3_SCALE, CMD_LC4_SCALE};
@@ -277,7 +277,7 @@ static std::vector<CellParameter> CellParameters() {
   return parameters;
 }
 
-// The unit still has it when another profile was chosen without the unit.
+// True when the unit still has the calibration of another profile: this one was chosen while no unit was connected.
 static bool HasUnitThatOfAnotherProfile(const CellParameter& cell) {
   for (int profile = 1; profile <= Config.DynoCount; ++profile) {
     const QString stored = platform::Settings().Get(settingsOwner, SectionName(profile), cell.setting);
@@ -299,7 +299,7 @@ void MatchUnitWithProfile() {
   }
   if (Bench.GearRatio > 0) wanted.emplace_back(CMD_RATIO, Bench.GearRatio);
   if (RecCtrlInt(CTRL_qvx_device) >= DEVICE_QV5) {
-    // A profile without a mode takes the unit's: it would work with that of whichever profile was chosen last.
+    // A profile without a drive mode takes and keeps the unit's: else it would always get that of the profile before.
     if (Config.DriveMode < 0) {
       Config.DriveMode = ToInteger(UnitParameterOr(CMD_DRIVE_MODE, -1));
       SaveSettingValue(settingsOwner, SectionName(SelectedProfile()), "AWD_MODE", SpacedNumber(Config.DriveMode));

@@ -35,10 +35,10 @@ inline Hook<void(bool fromRemote)> HandleEscape{"HandleEscape"};
 inline Hook<void()> EndTest{"EndTest"};
 inline Hook<bool()> AwaitsSlowVehicle{"AwaitsSlowVehicle"};  // after a run, to switch off what is still on
 inline Hook<bool()> IsDriveCycleRunning{"IsDriveCycleRunning"};
-inline Hook<bool()> HoldsDriver{"HoldsDriver"};              // the brake: freed, the engine would race to its limiter
+inline Hook<bool()> HoldsDriver{"HoldsDriver"};              // freed, the engine would race to its limiter
 inline Hook<void()> FreeBrakeWhenSlow{"FreeBrakeWhenSlow"};  // unless somebody else has the bench by then
-inline Hook<void()> KeepBrakeInHand{"KeepBrakeInHand"};      // the operator has ordered it anew since
-inline Hook<void()> DropEndOfTestHold{"DropEndOfTestHold"};  // somebody else has it now
+inline Hook<void()> KeepBrakeInHand{"KeepBrakeInHand"};      // the operator has ordered it anew: it stays on
+inline Hook<void()> DropEndOfTestHold{"DropEndOfTestHold"};  // the brake of the last run gives way to a new order
 inline Hook<void()> TakeBench{"TakeBench"};                  // a drive cycle begins: all that is tried out ends
 // Not while an alarm stands that has closed it, nor in a run that a fault has halted.
 inline Hook<bool()> MayOpenThrottle{"MayOpenThrottle", [] { return true; }};

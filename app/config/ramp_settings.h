@@ -18,7 +18,7 @@ void SaveAutoStartSettings();  // the limits
 void LoadRampSettings();       // those and all others of the ramp
 void SaveRampSettings();
 
-// CMD_MIN_RPM or CMD_MAX_RPM of a step test or sequence. The unit has its own back for the next test.
+// Lends the unit another CMD_MIN_RPM or CMD_MAX_RPM for a step test or a sequence. The next test gets its own back.
 void LendSpeedLimit(int parameter, float value);
 
 float BuildRampMap();  // of the advanced ramp, while it is on; answers the rate with which a ramp begins

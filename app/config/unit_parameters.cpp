@@ -71,7 +71,7 @@ static void RaiseSimulatedMass() {
   RecCtrl(CTRL_road_Inertia, std::max(RecCtrl(CTRL_road_Inertia), MassOfRollers()));
 }
 
-// A road moves the target by itself, and counts it at the rollers: no steady speed that anybody has set.
+// The target is that of a road simulation, which moves it by itself and counts it at the rollers.
 static bool isRoadTarget = false;
 
 static QString TextOf(int key, float value) {
@@ -100,7 +100,7 @@ static QString Send(int key, float& value, bool doNotCache = false) {
   return text;
 }
 
-// The first are those of the brake.
+// The first six are those of the brake.
 static constexpr int outputs[] = {CMD_BRAKE1,    CMD_BRAKE2, CMD_BRAKE3, CMD_BRAKE4, CMD_MODE,
                                   CMD_TQ_DEMAND, CMD_THR1,   CMD_THR2,   CMD_RELAYS, CMD_AIR_SPEED_TEST};
 
@@ -123,7 +123,7 @@ static QString ShowWhatHolds(int key, float& value) {
   if (std::abs(held - value) < EngineControl->ReadConfig(CFG_GET_ACCURACY, key)) return TextOf(key, value);
   value = held;
   if (key == CMD_MODE) hooks::FreeBrakeWhenSlow();
-  ReckonsSpeed(key) ? ApplyUnitParameter(key, value) : TellAll(key, value, false);  // the next run is set up otherwise
+  ReckonsSpeed(key) ? ApplyUnitParameter(key, value) : TellAll(key, value, false);  // the set-up shows the next run
   return TextOf(key, value);
 }
 
@@ -231,7 +231,7 @@ int Tc2Trim() {
 
 void LoadUnitParameterCache() {
   if (!EngineControl) return;
-  // The engine clears what the unit's model lacks. Before the first connection that is the last one's.
+  // The engine drops parameters that the unit's model lacks. Until a unit connects, the last one's model counts.
   if (EngineControl->Test(TEST_GRD, TD_QVx_device).toInt() == 0) {
     EngineControl->Test(TEST_GRD, TD_QVx_device, platform::Settings().Get(settingsOwner, "main", "model").toInt());
   }

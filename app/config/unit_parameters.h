@@ -25,7 +25,7 @@ void SendByProgram(int key, float value);
 // and a ramp keeps its limits.
 void SendByHand(int key, float value);
 
-// What several of them order goes out on the way of whoever asks for it.
+// Functions that send several parameters do it in the way of their caller.
 using UnitSender = void (*)(int key, float value);
 void SendUnlessTaken(int key, float value);  // SendUnitParameter
 

@@ -123,7 +123,7 @@ Layout frmLoadCell::WeightPage() {
   return page;
 }
 
-// To be read from where the weight hangs.
+// Large, so that they can be read from where the weight hangs.
 Layout frmLoadCell::Readings() {
   const auto line = [this](int cell) {
     const auto i = size_t(cell);

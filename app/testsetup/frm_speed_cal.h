@@ -20,7 +20,7 @@ class frmSpeedCal : public ProgramWindow, public LiveWindow {
   void KeyDown(int& key, int shift) override;
 
   void PrintSpeedReport(bool preview);
-  static void ConvertSpeeds(const UnitChange& units);  // those to check
+  static void ConvertSpeeds(const UnitChange& units);  // the target speeds
 
  private:
   void SetupGauges();
@@ -32,7 +32,7 @@ class frmSpeedCal : public ProgramWindow, public LiveWindow {
   void FinishRun();
   void ShowRunButtons(bool running);
   void ShowReport();
-  const SpeedReport& Identified();  // with what the boxes say
+  const SpeedReport& Identified();  // the report, with the vehicle and customer that the boxes name
   bool AskSaveReport();             // false when the operator wants to keep what he has
   bool SaveReport();
   void LoadReport();

@@ -80,7 +80,7 @@ void frmTestData::LoadAll() {
   if (!Config.enable_direct_ratio_mode) SendUnitParameter(CMD_MODE, TM_INERTIAL);
   UpdateQVxEnables();
   SetRatioEnabled(RatioUpdate::ShownAgain);
-  // It waits for the unit: not while the frame is still putting itself together.
+  // Later: this waits for the unit, and the frame around the window is not complete yet.
   QTimer::singleShot(0, this, [this] { MatchDriveMode(); });
 }
 
@@ -101,7 +101,7 @@ void frmTestData::UpdateQVxEnables() {
   UpdateFolderOption();
 }
 
-// The units may be others now; and whoever has applied them has taken the correction from the live values.
+// The units may have changed, and applying them has removed the weather correction from the live values.
 void frmTestData::SettingsChanged() {
   {
     const Loading loading(this);
@@ -147,7 +147,7 @@ void frmTestData::Unload() {
   StopWheelBaseDrive();
   if (!EngineControl || ProgramClosing) return;
   ApplyUnits();
-  if (IsDriveCycleRunning()) {  // the road stays under the vehicle, whose throttle is the driver's
+  if (IsDriveCycleRunning()) {  // a drive cycle keeps its road, and its driver the throttle
     SendUnitParameter(CMD_THR1, 0);
     return;
   }
@@ -193,7 +193,7 @@ void frmTestData::KeyUp(int& key, int shift) {
   HandleRelayKey(*this, key, shift);
 }
 
-// The limits are given in the unit that the operator types in.
+// Whoever types engine speeds gives the limits as engine speeds, and whoever types road speeds as those.
 void frmTestData::KeyPress(int&) {
   const auto hasFocus = [](const NumberField* box) { return box->hasFocus(); };
   const bool inRpm = std::ranges::any_of(rpmBoxes, hasFocus);
@@ -247,10 +247,10 @@ void frmTestData::ShowEnables() {
 // --- The unit's echo: shown, never sent back -------------------------------------------------------------------------
 
 void frmTestData::UpdateSettings(int& key, float& value) {
-  // A unit that is being introduced still has what somebody left in it: that is not the operator's set-up.
+  // While the program connects, the unit reports what somebody has left in it: that does not enter the set-up.
   const bool isSetup = key == CMD_PID_TARGET || key == CMD_MIN_RPM || key == CMD_RATIO;
   if (isSetup && ConnectionState < LINK_STOPPED) return;
-  if (SequencerState.SequencerRunning && key != CMD_RATIO && isSetup) return;  // nor is what a sequence needs
+  if (SequencerState.SequencerRunning && key != CMD_RATIO && isSetup) return;  // nor do the orders of a sequence
   switch (key) {
     case CMD_PID_TARGET:
       // The ratio window holds a speed of its own.

@@ -76,7 +76,7 @@ class frmTestData : public ProgramWindow,
  private:
   static constexpr int derivedColour = 0xFFC0C0, typedColour = 0xD0FFFF, goodColour = 0xC0FFC0, red = 0x0000FF;
 
-  // A handler that only the operator's changes run, and one that keeps a flag.
+  // OnEdit: a handler that runs for the operator's changes only. FlagBox: a box that keeps its flag by one.
   std::function<void()> OnEdit(std::function<void()> handler);
   template <class... R>
   QCheckBox* FlagBox(const char* name, const char* caption, int16_t& flag, const R&... rest) {
@@ -85,7 +85,7 @@ class frmTestData : public ProgramWindow,
     platform::Give(box, OnEdit([box, &flag] { flag = box->isChecked(); }));
     return platform::Named(box, name, rest...);
   }
-  // Takes the room that its page has, and asks for little.
+  // A text box that is satisfied with little room, and fills what its page has.
   template <class... R>
   static QPlainTextEdit* SmallMemo(const char* name, const R&... rest) {
     struct Small : QPlainTextEdit {
@@ -191,8 +191,8 @@ class frmTestData : public ProgramWindow,
   QWidget* StepFrame();
   QWidget* AfterRunPanel();
   NumberField* LimitBox(const char* name, Limit limit, bool isSpeed);
-  void MarkTestType(int type);  // and chooses it, also when it is marked already
-  void MarkStoredTestType();    // a run, or a sequence, keeps its own
+  void MarkTestType(int type);  // marks the type and chooses it, also when it is marked already
+  void MarkStoredTestType();    // marks only: whoever has the bench keeps his type
   void optTestType_Click(int type);
   void LoadTestTypeFields();
   void ShowTestTypeFrames();

@@ -67,7 +67,7 @@ NumberField* frmTestData::LimitBox(const char* name, Limit limit, bool isSpeed) 
       [this, limit, isSpeed](double value) { StoreLimit(limit, isSpeed, float(value)); }};
   NumberField* box = NumberBox(name, binding, Chars{5});
   if (isSpeed) box->setToolTip("Speed");
-  // The others have a value to fall back on when they are emptied.
+  // Start and end may be emptied: they fall back on a usual value.
   if (limit != Limit::Steady) Give(box, NumberCheck{[](double&) { return true; }});
   return (isSpeed ? speedBoxes : rpmBoxes)[size_t(limit)] = box;
 }
@@ -332,7 +332,7 @@ void frmTestData::ShowTestTypeFrames() {
       {cmdGo, setsMode},
       {cmdAdvanced, hasAdvanced},
   };
-  // Those that go first, or the window would grow to hold both.
+  // First the frames that disappear, or the window would grow to hold both.
   for (const bool visible : {false, true}) {
     for (const auto& [control, isShown] : shown) {
       if (isShown == visible) control->setVisible(visible);
@@ -419,7 +419,7 @@ void frmTestData::LoadStartStop() {
   ShowTestTypeFrames();
 }
 
-// Of two fields the one that is given is white.
+// Of two fields that follow from each other, the one that is given is white.
 void frmTestData::RefreshRampUnitFields() {
   const auto showPair = [](NumberField* first, NumberField* second, bool isFirstGiven) {
     first->Refresh();
@@ -461,7 +461,7 @@ void frmTestData::TakeSteadyTarget(float rpm) {
 void frmTestData::HoldTarget(float rpm) {
   SetRampMasterUnit(RAM_ENGINE);
   TakeSteadyTarget(rpm);
-  SendByHand(CMD_PID_TARGET, rpm);  // first: a brake that is free now would go to the last one
+  SendByHand(CMD_PID_TARGET, rpm);  // before the mode: a brake that is free now would first hold the last target
   if (GetUnitParameter(CMD_MODE) != float(TM_STEADY)) SendByHand(CMD_MODE, TM_STEADY);
 }
 

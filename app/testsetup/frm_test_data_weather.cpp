@@ -136,7 +136,7 @@ void frmTestData::UpdateCorrectionFactor() {
   txtTempForCorrection->Show(intake ? ShownTemperature(*intake) : missingNumber);
 }
 
-// It holds until the next one is worked out.
+// A typed factor holds until the weather gives the next one.
 void frmTestData::StoreCorrectionFactor() {
   txtCorrFact->setModified(false);
   if (const auto factor = TypedNumber(txtCorrFact->text(), {0.1, 10})) ApplyCorrectionFactor(*factor);

@@ -13,8 +13,8 @@ namespace app {
 using namespace shared;
 
 static struct {
-  bool runsFan = false;  // others switch it on too, and own that
-  bool wereOn = false;   // when the link was lost
+  bool runsFan = false;  // the fan was switched on here; others who switch it on switch it off themselves
+  bool wereOn = false;   // something was on when the link was lost
   bool isFirstLink = true;
 } Hand;
 
@@ -50,7 +50,7 @@ void ReleaseHandControls(UnitSender send) {
   if (std::exchange(Hand.runsFan, false)) SendUnitParameter(CMD_AIR_SPEED_TEST, 0);
 }
 
-// What was sent without a link never arrived. False when nothing was on.
+// Orders again what a dead link has swallowed: all off. False when nothing was on.
 static bool RepeatLostRelease(UnitSender send = SendUnlessTaken) {
   if (!std::exchange(Hand.wereOn, false)) return false;
   for (const int key : HandKeys()) send(key, 0);
@@ -58,7 +58,7 @@ static bool RepeatLostRelease(UnitSender send = SendUnlessTaken) {
   return true;
 }
 
-// The steady phase before the run had the brake hold its speed.
+// Frees the brake that has held the speed of the steady phase.
 static void EndSteadyPhase() {
   const auto mode = int(GetUnitParameter(CMD_MODE));
   const bool holdsSpeed = mode == TM_STEADY || mode == TM_RAMP;

@@ -9,7 +9,7 @@ void OpenThrottleByHand(float percent);
 void RunFanByHand(float percent);
 void SendManualBrake(UnitSender send = SendUnlessTaken);  // Config.manual_brake_Value, to every axle
 
-// Those that are on: the window closes, and no run takes them over.
+// Switches off what is on, when the window closes and no run takes it over.
 void ReleaseHandControls(UnitSender send = SendUnlessTaken);
 void WatchHandControls();  // from the start of the program on: they rest after a lost link, and at its end
 

@@ -8,7 +8,7 @@ namespace app {
 namespace hooks {
 
 // The run and the main window.
-inline Hook<bool(float rpm)> IsHeldSpeed{"IsHeldSpeed"};  // the target that holds a driver, and no test
+inline Hook<bool(float rpm)> IsHeldSpeed{"IsHeldSpeed"};  // after a run; no target for a test
 
 // Sequencer and step tests.
 inline Hook<void(int page)> ShowSequencer{"ShowSequencer"};   // frmSequencer; -1 leaves its page

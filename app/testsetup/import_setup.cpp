@@ -60,7 +60,7 @@ static void ImportRampDetail(const QString& name, const QString& value) {
   if (name == "do_not_hold_at_max_rpm") Take(Config.DoNotHoldAtMaxRpm, value, onOrOff);
 }
 
-// Older tests have only what the unit was set to.
+// Older tests tell only the unit's parameters of their ramp.
 static void ImportUnitDetail(const QString& name, const QString& value) {
   if (name == "min rpm") ImportLimit(Limit::Start, value, true);
   if (name == "ramp rate") Take(Config.RampRate, value, anyRate);
@@ -69,7 +69,7 @@ static void ImportUnitDetail(const QString& name, const QString& value) {
   ImportLimit(Limit::End, value, true);
 }
 
-// A gear gives the engine one speed for each road speed. Other rollers turn at another one then, a hub turns as before.
+// The ratio is that of engine to rollers: on rollers of another diameter the same gear has another one. Hubs have none.
 static float RatioOnThisBench(int test) {
   constexpr float measuredAnew = 0.05F;  // the same rollers, whose diameter was corrected
   const float ratio = TypedNumber(Tests.Text(test, column::Ratio), {0, highestRatio}).value_or(0);

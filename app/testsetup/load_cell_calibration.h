@@ -18,7 +18,7 @@ bool ZeroLoadCell(int cell);
 bool CalibrateLoadCell(int cell, float torque);
 
 void InvertLoadCellFactors();
-void CommandLoadCellZero();  // the unit does it
+void CommandLoadCellZero();  // orders the unit to zero its cells
 
 // Saves, applies and sends all of it; `confirmed` also keeps the factors as the profile's last good ones.
 void StoreCalibration(bool confirmed);

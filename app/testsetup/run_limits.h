@@ -17,7 +17,7 @@ float LimitIn(int unit, Limit limit);
 void SetLimit(Limit limit, float value);
 void SetLimitRpm(Limit limit, float rpm);  // whatever the master unit is
 
-// The one of time and rate that is not given, the unit's speed range and the steady target follow the limits.
+// After a change of the limits: works out the ramp's time or rate, the unit's speed range and the steady target.
 void RecalcRampTimeRate();
 void UpdateRampHighLimit();
 void UpdateSteadyTarget();

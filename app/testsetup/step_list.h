@@ -34,7 +34,7 @@ struct StepTestValues {
   int16_t StepThrottleIndex = 0;
 };
 extern StepTestValues StepTestSettings;
-bool StepsHaveThrottle();  // in the step test that is chosen; without a list it has that of every other run
+bool StepsHaveThrottle();  // a step test is chosen, and it has a list of throttles
 float ThrottleOfSteps();   // in percent, of a steady test too
 
 void SaveStepList(const StepList& speeds);  // step_list_RPM, at once

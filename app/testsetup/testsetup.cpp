@@ -39,7 +39,7 @@ void ReloadTestSetup() {
 }
 
 void ReapplyDriveMode(QWidget* window) {
-  if (ConnectionState < LINK_STOPPED) return;  // a unit that is being introduced gets the bench's mode anyway
+  if (ConnectionState < LINK_STOPPED) return;  // a unit that is just connecting gets the bench's mode anyway
   if (auto* setup = Loaded<frmTestData>()) return setup->cmbAWDmode_Click();
   if (int mode = ToInteger(GetUnitParameter(shared::CMD_DRIVE_MODE)); mode >= 0) SetDriveMode(window, mode);
 }
@@ -55,7 +55,7 @@ void ShowHistogram() {
 }
 
 void ShowLoadCellWizard() {
-  if (IsBenchFreeFor("a calibration")) ShowFormSafe<frmLoadCell>();  // a road under a vehicle goes by the cells
+  if (IsBenchFreeFor("a calibration")) ShowFormSafe<frmLoadCell>();  // a road simulation needs the cells
 }
 
 void ShowSpeedCalibration() {

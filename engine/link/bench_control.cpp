@@ -99,7 +99,7 @@ void BenchControl::SendGain(float gain) {
   link.SetKeyValue(CH_KP_FB, gain);
 }
 
-// Damps until the target speed is near, then lets the controller go.
+// The controller's derivative time: damping until the target speed is near, and none from there on.
 void BenchControl::DerivativeTime() {
   const float last = link.LastSent(CMD_TD);
   const float missing = link.LastSent(CMD_PID_TARGET) - link.LiveValue(CH_CALC_RPM);
@@ -131,7 +131,7 @@ void BenchControl::HomingStep() {
   if (stepperFeedback < (type == HT_POTENTIOMETER ? link.RecCtrl(CTRL_STP_pot_target) : switchClosed)) homing = 0;
 }
 
-// At the cells that the bench has, of the rollers in use.
+// The load on the cells of the rollers in use.
 float BenchControl::Load() const {
   constexpr std::array keys{CH_LCELL1, CH_LCELL2, CH_LCELL3, CH_LCELL4};
   const DynoTest& live = engine.Live();

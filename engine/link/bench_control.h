@@ -15,7 +15,7 @@ class BenchControl {
   BenchControl(Engine& engine, DaqLink& link) : engine(engine), link(link) {}
 
   void Step(int testMode, float rollerSpeed, float torque, int32_t position, bool brakedCoasting);
-  void HearBrakeOrder();  // whoever it comes from: a map leaves the brake to him until the next run begins
+  void HearBrakeOrder();  // somebody has ordered the brake: its map pauses until the next run begins
   void HomingStep();      // watches the stepper motor find its end, on every frame
   float Load() const;
 

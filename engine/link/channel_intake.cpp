@@ -131,7 +131,7 @@ float ChannelIntake::EngineSpeed(float value) {
   link.Item(CTRL_calc_rpm) = calculatedRpm;
   const bool smooth = link.Choice(CTRL_waiting) > WM_GAUGES && link.LastSent(CMD_MODE) != float(TM_INERTIAL);
   filteredSpeed = smooth ? (filteredSpeed * 15 + rollerSpeed) / 16 : rollerSpeed;
-  if (oldest) {  // its roller speed jitters
+  if (oldest) {  // the roller speed of the oldest units jitters
     recentSpeeds[nextRecent++ % recentSpeeds.size()] = rollerSpeed;
     rollerSpeed = std::accumulate(recentSpeeds.begin(), recentSpeeds.end(), 0.f) / recentSpeeds.size();
   }

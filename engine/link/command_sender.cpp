@@ -13,11 +13,11 @@ namespace engine {
 namespace {
 
 constexpr double echoTime = 0.3;
-constexpr double slowUnitTime = 0.05;  // it loses a command that follows another closely
+constexpr double slowUnitTime = 0.05;  // a slow unit loses a command that follows another closely
 constexpr int resendsPerTick = 10;
 constexpr int usualTries = 3;
-constexpr int blindTries = 5;     // to a unit that tells nothing: until the silence of a dead link would be noticed
-constexpr double wayThere = 0.1;  // what it tells sooner may be older than the order
+constexpr int blindTries = 5;     // to a unit that confirms nothing: so long a dead link may stay unnoticed
+constexpr double wayThere = 0.1;  // a report that comes sooner may be older than the order
 constexpr size_t mostUnanswered = 64;
 
 }  // namespace
@@ -65,7 +65,7 @@ bool CommandSender::MakesSafe(int key) const {
   return SwitchesOff(key) || ((key == CMD_MODE || IsBrake(key)) && Of(CMD_MODE).raw == TM_BRAKE);
 }
 
-// An order that comes late switches no relay on.
+// Whether an order may still go out late. Of one for the relays only what switches off is left.
 bool CommandSender::KeepLate(int key, bool isSafe) {
   if (isSafe && key == CMD_RELAYS) Of(key).raw &= Of(key).reported;
   return isSafe;
@@ -143,7 +143,7 @@ bool CommandSender::TakeEcho(int key, uint16_t raw) {
     sent.erase(sent.begin(), answered + 1);
     if (std::ranges::any_of(sent, [raw](uint16_t later) { return later != raw; })) return false;
   } else if (order.sent >= usualTries) {
-    order.isOpen = false;  // the unit hears the order, and makes something else of it each time
+    order.isOpen = false;  // the unit hears the order, but always sets another value
   }
   TakeReport(key, raw);
   return true;
@@ -158,7 +158,7 @@ void CommandSender::TakeReport(int key, uint16_t raw) {
 }
 
 void CommandSender::TakeStatus(uint16_t status) {
-  if (awaitsEchoes) return;  // which are surer: a frame may have been on its way for long
+  if (awaitsEchoes) return;  // echoes are surer: a frame may have been on its way for long
   for (const auto& [key, raw] : {std::pair(CMD_RELAYS, status >> 8), {CMD_MODE, status & 255}}) {
     Order& order = Of(key);
     order.isTold = true;

@@ -25,7 +25,7 @@ class CommandSender {
 
   // Commands that the connected model does not know are dropped.
   void Send(int key, uint16_t raw);
-  void SendOnce(int key, uint16_t raw);  // the next value follows soon
+  void SendOnce(int key, uint16_t raw);  // without a repeat, for the next value follows soon
   void ResendStep();
 
   void HearUnit();  // with every byte of it

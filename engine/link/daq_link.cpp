@@ -70,7 +70,7 @@ void DaqLink::ScanSlots() {
   for (int key = CH_OBD_BASE; key < CH_MAX_PEEK; ++key) {
     ValueSlot* slot = slots[key];
     if (!slot) continue;
-    if (key == CH_OBD_LAST) {  // its reader wants to know the throttle
+    if (key == CH_OBD_LAST) {  // the other way round: whoever reads this slot gets the throttle
       const float throttle = LastSent(CMD_THR1);
       slot->Copy(throttle);
       raw[key] = static_cast<uint16_t>(Whole(throttle));
@@ -98,7 +98,7 @@ void DaqLink::FormulaStep() {
   SendCommand(CMD_AIR_SPEED_TEST, parts->fanFormula.Compute(LastSample()));
 }
 
-// A box with pedals and knobs.
+// Orders from a control box with pedals and knobs.
 void DaqLink::OutsideControlStep() {
   if (!slots[CH_HID_THR]) return;
   std::array<float, CH_HID_MODE + 1> input{};

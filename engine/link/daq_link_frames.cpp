@@ -24,7 +24,7 @@ constexpr double partialTime = 0.8, silenceTime = 1.1;
 constexpr float frameTime = 0.02f;
 constexpr size_t mostEchoes = 127, mostLines = 499;
 
-// The engine computes these itself, or last.
+// Channels that the engine computes itself, or after all others.
 bool IsHeldBack(int key) {
   return key == CH_ROLLER_M || key == CH_POWER || key == CH_TORQUE;
 }
@@ -143,7 +143,7 @@ void DaqLink::HandleText(const QByteArray& line) {
   for (auto& lines = parts->identityLines; !lines.empty(); lines.pop_front()) parts->unit.ReadLine(lines.front());
 }
 
-// In place of one that is damaged or missing, so that the test's time stays true.
+// Stores the last frame again in place of a damaged or missing one, so that the test's time stays true.
 void DaqLink::RepeatFrame() {
   DynoTest& test = parts->recording.ReceivingTest();
   CountErrors(test, 1);

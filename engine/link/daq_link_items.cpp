@@ -266,7 +266,7 @@ void DaqLink::RecCtrl(int item, float value) {
   }
 }
 
-// Before another model or firmware is set.
+// Called before another model or firmware is set.
 void DaqLink::CheckRollerSettings() {
   float& prescaler = lastSent[CMD_PRESCALER];
   if (parts->unit.model > 0 && !parts->unit.HasPrescaler()) prescaler = 1;
@@ -279,7 +279,7 @@ float DaqLink::CounterClock() const {
   return items[CTRL_pic_clk] == 0 ? usualClock : items[CTRL_pic_clk];
 }
 
-// In the unit of the operator's speed, for one roller turn per minute.
+// The speed that is shown for one roller turn per minute.
 float DaqLink::SpeedPerRpm() const {
   const float circumference = RollerDiameter() * metresPerMillimetre * std::numbers::pi_v<float>;
   return circumference * kilometresPerMetre * minutesPerHour / std::max(items[CTRL_coef_KMH], 1.f);

@@ -88,7 +88,7 @@ void RampControl::Transition() {
   Send(rate);
 }
 
-// On every tick: a lost one needs no second try.
+// The rate goes out on every tick, so a lost one needs no repeat.
 void RampControl::Send(float rate) {
   link.LastSent(CMD_RAMP_RATE, rate);
   link.SendOnce(CMD_RAMP_RATE, rate);

@@ -37,12 +37,12 @@ class RecordingControl {
   DaqLink& link;
   RampControl& ramp;
   platform::Deadline pauseEnd;
-  int handlers = 0;        // of the program that are at work on a change of state
+  int handlers = 0;        // the program's handlers of a change of state that have not returned yet
   bool wasBelow = false;   // clearly below the start speed since the light is green
-  int stopFrames = 3;      // still to meet the condition
+  int stopFrames = 3;      // frames that still have to meet the condition
   int belowStart = 0;      // 0 until half way to the end speed, then 1 and the frames that were below the start speed
-  int postFrames = 0;      // still to be recorded
-  bool brakeSent = false;  // in this coast-down
+  int postFrames = 0;      // frames that are still to be recorded
+  bool brakeSent = false;  // the brake was ordered in this coast-down
 };
 
 }  // namespace engine

@@ -33,7 +33,7 @@ void RollerSpeeds::TakeCounter(int key, uint16_t value) {
   roller.isNew = true;
 }
 
-// Such a unit knows one roller, unless the bench has both axles linked.
+// An older unit measures one roller, unless the bench has both axles linked.
 bool RollerSpeeds::HasOneRoller() const {
   return link.Unit().model < (engine.parameters->IsLegacy() ? DEVICE_QV6 : DEVICE_QV5);
 }
@@ -53,7 +53,7 @@ float RollerSpeeds::Prescaler() {
   return prescaler;
 }
 
-// A unit that holds its count already is sent none.
+// The tooth count that the unit reckons with; else the bench's.
 float RollerSpeeds::Teeth(int roller) const {
   // In its legacy mode a unit with two axles measures the driven one with its first input.
   const bool isRear = roller % 2 || (link.Unit().model == DEVICE_QV5 && engine.parameters->IsLegacy() &&
@@ -77,7 +77,7 @@ bool RollerSpeeds::Compute() {
     const auto pulses = static_cast<float>(roller.high >> 8);
     if (period <= 0 || pulses <= 0) continue;
 
-    // Of one that is not in use, how often its pulses come is all that can be recorded.
+    // A roller that is not in use has no known tooth count: the frequency of its pulses is recorded.
     const float frequency = pulses * prescaler / period;
     float rpm = all ? frequency : 0;
     if (IsEnabled(i)) {

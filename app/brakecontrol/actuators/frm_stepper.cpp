@@ -60,7 +60,7 @@ void frmStepper::Load() {
   Timer1.start();
 }
 
-// The valve stays where it is.
+// Shows the valve's position in the new range, and does not move it.
 void frmStepper::ApplyRange() {
   const Loading loading(this);
   const double opened = double(vscr->value()) / vscr->maximum();

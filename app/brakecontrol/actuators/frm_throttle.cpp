@@ -44,7 +44,7 @@ Item frmThrottle::SelfTuneFrame() {
   const Entries inputs{{"J-Analog 1", "K-Analog 2", "L-Analog 3", "M-Analog 4", "N-Analog  5", "O-Analog  6"}};
   const auto startOrStop = [this] {
     if (tune.TuneState() == ThrottleSelfTune::Idle) return StartTune();
-    limits.Keep();  // he has seen the throttle reach its stop
+    limits.Keep();  // the operator has seen the throttle reach its stop
     StopTune();
   };
   // clang-format off

@@ -35,11 +35,11 @@ void HubBrakeTest::SendOrders() {
 
 void HubBrakeTest::BrakesOff() {
   LeaveTest();
-  brakes.Hold();  // whoever put them on
+  brakes.Hold();  // also when somebody else has put them on
   brakes.Release();
 }
 
-// A controller that was switched on since may be holding an engine under load: its mode is not taken away.
+// The brake is freed only if it still is in the test's mode: another one may be holding an engine under load.
 void HubBrakeTest::Interrupt() {
   if (!orders.empty() || ToInteger(GetUnitParameter(CMD_MODE)) == TM_BRAKE) LeaveTest();
   borrowed.GiveBack();

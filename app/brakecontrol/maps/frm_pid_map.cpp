@@ -45,7 +45,7 @@ static QString ProfileSection() {
   return "dyno" + QString::number(Config.SelectedDyno);
 }
 
-// The engine has been sending values of its own.
+// The map is off: the unit gets the operator's value again, in place of the engine's.
 static void SendPlainValue(int key) {
   if (HasUnitParameter(key)) SendByHand(key, GetUnitParameter(key));
 }

@@ -138,7 +138,7 @@ void frmRampAdvanced::AddEmptyRow() {
   }
 }
 
-// In place: a cell may be open.
+// Row by row, without clearing the table: a cell may be open for editing.
 void frmRampAdvanced::FillRampTable() {
   const Loading loading(this);
   RefreshNumberFields(Find("fraRPM"));

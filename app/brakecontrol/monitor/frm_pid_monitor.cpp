@@ -74,7 +74,7 @@ void frmPIDMonitor::BuildPopupMenu() {
     RequestUnitConfig();
     Field(CMD_RPM_INCREMENT)->Show(Config.PidRpmStep);
   };
-  // An entry that keeps its mark in a setting. An echo may move the mark too, which keeps nothing.
+  // A menu entry with a mark, which the operator's click stores. An echo may move the mark too, and stores nothing.
   const auto toggle = [this](const char* name, const char* caption, const char* key, void (frmPIDMonitor::*apply)()) {
     QAction* entry = Entry(name, caption, Checkable);
     connect(entry, &QAction::triggered, this, [this, key, apply](bool on) {
@@ -278,7 +278,7 @@ void frmPIDMonitor::mousewheel(int, int rotation, int x, int y) {
   if (field && rotation != 0) StepFocusedField(*field, rotation > 0 ? 1 : -1, false);
 }
 
-// The wheel chooses nothing in a list, and does not scroll the page away under the field that it steps.
+// The mouse wheel steps fields: it changes no list, and does not scroll the page under a field.
 bool frmPIDMonitor::eventFilter(QObject* control, QEvent* event) {
   if (event->type() != QEvent::Wheel) return ProgramWindow::eventFilter(control, event);
   return qobject_cast<QComboBox*>(control) || chkMouseWheel->isChecked();

@@ -190,7 +190,7 @@ void frmPIDMonitor::StepFocusedField(const ControllerField& field, int direction
   SendFieldValue(field, TextValue(FormatDecimals(value, field.stepDecimals)));
 }
 
-// Without what follows an edit.
+// A step by keys or wheel: only the value goes out, without what follows a typed one.
 void frmPIDMonitor::SendFieldValue(const ControllerField& field, double value) {
   NumberField* box = Field(field.key);
   value = std::clamp(value, field.least, field.most);

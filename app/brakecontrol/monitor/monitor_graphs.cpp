@@ -146,7 +146,7 @@ void frmPIDMonitor::ConfigureGraphs() {
   UpdateColors();
 }
 
-// A gauge forgets its traces only with its kind, and its channels with them.
+// A gauge clears its traces only when its kind changes, and then forgets its channels too.
 void frmPIDMonitor::ClearGraphs() {
   for (Gauge* graph : AllGraphs()) {
     std::array<int, graphSlots> keys;

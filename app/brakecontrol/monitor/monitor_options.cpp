@@ -121,7 +121,7 @@ void frmPIDMonitor::EnableResistance() {
   RefreshVrxTable();
 }
 
-// With every data frame: what stays as it is costs nothing.
+// Called with every data frame, so it touches only what has changed.
 static void ShowReading(QLineEdit* box, const QString& text, int colour) {
   if (box->text() != text) box->setText(text);
   if (ForeColour(box) != colour) ForeColour(box, colour);
