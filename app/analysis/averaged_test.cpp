@@ -120,6 +120,7 @@ void TakeMeanCells(const std::vector<int>& tests, bool overTime) {
     EngineControl->Test(0, item, overTime ? EngineControl->Test(tests.front() + 1, item) : 0);
     Tests.Text(0, column, EngineControl->Test(0, item).toString());
   }
+  EngineControl->Test(0, TD_pos_negative, overTime ? EngineControl->Test(tests.front() + 1, TD_pos_negative) : 0);
   using namespace column;
   for (const int column : {Displacement, DrivetrainInertia, Temperature, Humidity, Pressure}) take(column);
   // The corrections are in its samples.

@@ -176,9 +176,12 @@ void RollerPowerCalc::ReadLoad(int32_t n) {
   }
 }
 
+// The rollers' acceleration is noise while a brake holds their speed. Where it never did, the cell knows the least.
 bool RollerPowerCalc::OnlyLoadCellCounts(int32_t n) const {
   const TestDataT& header = test.header;
-  const bool steady = header.qvx_device > DEVICE_QV3 && header.test_mode == TM_STEADY && header.steady_only_cell != 0;
+  const bool mayHold = test.parts.end == RunParts::open || !test.parts.held.empty();
+  const bool steady =
+      header.qvx_device > DEVICE_QV3 && header.test_mode == TM_STEADY && header.steady_only_cell != 0 && mayHold;
   return (steady || header.test_mode == TM_STEP_TEST) && n < test.parts.end;
 }
 

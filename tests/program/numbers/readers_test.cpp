@@ -303,6 +303,19 @@ void PullFromTooFast(NumbersBench& program) {
   NextRunState(0);
 }
 
+// The brake lets him go at once, and never holds him again.
+void HoldNoSpeed(NumbersBench& program) {
+  ChooseKind(program, TM_STEADY);
+  OpenTestSetup()->TakeSteadyTarget(2500);
+  NextRunState(0);
+  program.bench.driver.Hold();
+  ASSERT_TRUE(program.AwaitState(WM_RECORD, 40));
+  SendByHand(CMD_PID_TARGET, 7000);
+  program.Watch([&] { return program.bench.Now().engineRpm > 6100; });
+  CoastDown(program);
+  NextRunState(0);
+}
+
 void HoldSpeedsAndCoast(NumbersBench& program) {
   HoldSpeedsAnd(program, CoastDown);
 }
@@ -326,6 +339,7 @@ const Kind kinds[] = {
     {"steady speeds", HoldSpeedsAndStop, 3500, 5000, true},
     {"steady speeds with coast-down", HoldSpeedsAndCoast, 3500, 5000, true},
     {"steady speeds, braked at once", HoldSpeedsAndBrake, 3500, 5000, true},
+    {"steady test that holds nothing", HoldNoSpeed, 3000, 5500},
     {"steps", StepThroughSpeeds, 3250, 4750, false, steps},
     {"ramp up", RampUp, 3000, 4500},
     {"ramp down", RampDown, 3000, 5000, false, reversed},
