@@ -53,7 +53,6 @@ void frmGauge::Load() {
   TranslateForm(this);
   setWindowTitle(LangText(IsSetupMode() ? texts::Gauges : texts::Recording));
   for (QCheckBox* box : {chkKeepVisible, chkAlwaysOnTop}) box->setVisible(IsSetupMode());
-  if (!IsSetupMode()) RecCtrl(CTRL_datarec, 1);
   lblStatus->setFont(QFont("Arial", 30));
   mnBlockGauges->setChecked(TextValue(Settings().Get(settingsOwner, "frmGauge", "do_not_move")) > 0);
 
@@ -88,7 +87,6 @@ void frmGauge::Activate() {
   UpdateGaugeValues();
   ShowRelays(mnShowRelays->isChecked());
   ShowDriveMode(GetUnitParameter(CMD_DRIVE_MODE));
-  if (!IsSetupMode()) RecCtrl(CTRL_datarec, 1);
   if (ConnectionState <= LINK_CONNECTING) return;
   SetConnectionState(LINK_DECIDE);
   if (Config.StepperEnabled && !std::exchange(StepperHomed, true)) RecCtrl(CTRL_STP_do_homing, 1);
@@ -113,20 +111,10 @@ bool frmGauge::QueryUnload() {
 void frmGauge::Unload() {
   hooks::WarnOfHiddenGauges(false);
   if (!EngineControl || ProgramClosing) return;
-  CallOffRun();
+  // Left armed, the next Start would record at once. But in this state the window makes way for the recording.
+  if (RunState() != WM_START_PAUSE) hooks::CallOffRun(WM_MONITOR);
   DecideOnLiveData();
   if (MainWindow.window && !KeepUnitRunning) MainWindow.window->activateWindow();
-}
-
-void frmGauge::CallOffRun() {
-  const int state = RunState();
-  const bool isBeforeRun = state == WM_GAUGES || (state >= WM_STEADY && state <= WM_GREEN);
-  if (state != WM_START && !(isBeforeRun && IsSetupMode())) return;
-  RecCtrl(CTRL_datarec, 0);
-  EngineControl->running(0);
-  if (MainWindow.estado) MainWindow.estado->Text("comment", LangText(texts::TestCancelled));
-  // Left armed, the next Start would record at once.
-  state == WM_START ? hooks::EndTest() : RecCtrl(CTRL_waiting, WM_IDLE);
 }
 
 void frmGauge::KeyDown(int& key, int shift) {

@@ -64,7 +64,6 @@ class frmGauge : public platform::Form,
   bool IsSetupMode() const { return mode == "gauges"; }
   void Poll();
   void ShowDriveMode(float driveMode);
-  void CallOffRun();
 
   void MakeMenu();
   Box* NewBox();

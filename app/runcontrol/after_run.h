@@ -18,6 +18,14 @@ void TakeBench();             // for a run, a sequence or a drive cycle: that, a
 // A message that nobody needs during the run: its box would have the keyboard. None holds up the end of the program.
 void TellAfterRun(const QString& text);
 
+// For the run control.
+void WatchBrake();    // when the program starts
+void HoldAfterRun();  // the driver's foot may still be down, and the bench has to slow down
+void ForgetHold();    // a recording has set the brake itself
+bool IsHeldSpeed(float rpm);
+bool AwaitsSlowVehicle();  // to switch off what is still on
+void RearmAfterRun();
+
 void CheckFanRunOn();  // on every tick of tmrRun: the fan runs on for a while
 
 // An alarm has applied it: nothing replaces it, also not the end of a run or a sequence, until the rollers stand.

@@ -8,7 +8,6 @@
 #include "app/gauges/gauges.h"
 #include "app/runcontrol/hooks.h"
 #include "app/runcontrol/recording.h"
-#include "app/runcontrol/run_memory.h"
 #include "app/runcontrol/run_state.h"
 #include "shared/rec_ctrl.h"
 #include "shared/unit_commands.h"

@@ -60,7 +60,7 @@ static bool StartTestOfCycle(double seconds) {
   RecCtrl(CTRL_Max_Test_Length, usualLength);
   if (!records) return false;
   borrowedByCycle.Item(CTRL_AutomaticStop, 0);
-  Run.isStopped = true;  // no test follows by itself
+  LetNoTestFollow();
   RunState(WM_RECORD);
   return true;
 }
@@ -85,6 +85,7 @@ void ConnectRunControl() {
   hooks::StartTest = StartTestOfCycle;
   hooks::EndTest = EndTest;
   hooks::WarnOfHiddenGauges = WarnOfHiddenGauges;
+  hooks::CallOffRun = CallOffRun;
   hooks::DropEndOfTestHold = DropEndOfTestHold;
   hooks::TakeBench = TakeBench;
   hooks::HoldsDriver = HoldsDriver;

@@ -66,15 +66,8 @@ bool BeginRecording() {
   UnloadSafe(platform::Loaded<frmSemaphore>());
   if (SequenceRecordsByItself()) return true;
   const int type = Config.TestTypeMode;
-  if (Config.steady_inertia_on) {
-    if (IsDirectStartTestType()) {
-      SendByProgram(CMD_MODE, float(type));
-      SetUnitParameter(CMD_MODE, TM_STEADY);
-    }
-  }
-  // A script may have left the brake on.
-  if (type == TM_INERTIAL && !Config.steady_inertia_on && GetUnitParameter(CMD_MODE) > float(TM_INERTIAL))
-    SendByProgram(CMD_MODE, TM_INERTIAL);
+  // The steady phase or a script has left the brake on.
+  if (type == TM_INERTIAL && GetUnitParameter(CMD_MODE) > float(TM_INERTIAL)) SendByProgram(CMD_MODE, TM_INERTIAL);
   // The end of the last run, or the ratio window, has freed the brake.
   const bool holdsSpeed = (type == TM_STEADY || type == TM_RAMP) && Config.SteadyTarget > 0;
   if (holdsSpeed && GetUnitParameter(CMD_MODE) != float(TM_STEADY)) SendTestModeToUnit(SendByProgram);
@@ -152,7 +145,8 @@ bool StartTest() {
     MakeRoomForTest();
   }
   ForgetHold();
-  Run.isLeadingIn = Run.isJoining = false;
+  Run.isLeadingIn = false;
+  Run.following = FollowingTest::WithLeadIn;
   Run.fanStop.Clear();
   RecCtrl(CTRL_Pause_Data, 0);
   hooks::HideGauges();
@@ -186,11 +180,6 @@ bool StartTest() {
 
 // --- End -------------------------------------------------------------------------------------------------------------
 
-void StopRun() {
-  Run.isStopped = true;
-  RunState(WM_END_NOW);
-}
-
 void NoteStopReason(const QString& reason) {
   if (Run.isRecording && EngineControl->TestCount() > 0 && EngineControl->Test(0, TD_debug_info).toString().isEmpty())
     EngineControl->Test(0, TD_debug_info, reason);
@@ -198,39 +187,8 @@ void NoteStopReason(const QString& reason) {
 
 void StopRun(const QString& reason) {
   NoteStopReason(reason);
-  StopRun();
-}
-
-// Who does that wants no more tests.
-static bool HasClosedGauges() {
-  return Run.hadGauges && !IsGaugeFrameOpen();
-}
-
-void NoticeJoinBroken() {
-  if (Run.isHalted || HasClosedGauges() || QApplication::activeModalWidget()) EndJoin();
-}
-
-static bool IsRunContinuous() {
-  return Config.continuous_tests && Config.keep_gauges_open && !SequenceRecordsByItself();
-}
-
-// A full test in a continuous run: the next one goes on where it ends.
-static bool PausesForNextTest() {
-  if (Run.isStopped || Run.isHalted || !IsRunContinuous()) return false;
-  if (!EngineControl->Test(0, TD_End_Reached).toInt()) return false;
-  EngineControl->Test(0, TD_End_Reached, 0);
-  RecCtrl(CTRL_rec_pause, 1);
-  EngineControl->Test(0, TD_Copy_Pretime, 0);
-  return true;
-}
-
-// The next test does not come after all.
-static void EndPause() {
-  if (ProgramClosing || IsRecording() || RecCtrl(CTRL_datarec) == 0) return;
-  RecCtrl(CTRL_datarec, 0);
-  RecCtrl(CTRL_rec_pause, 0);
-  RearmAfterRun();
-  hooks::UpdateButtons();
+  LetNoTestFollow();
+  RunState(WM_END_NOW);
 }
 
 static void LeaveBench() {
@@ -240,10 +198,27 @@ static void LeaveBench() {
   HoldAfterRun();
 }
 
-void EndJoin() {
-  if (!std::exchange(Run.isJoining, false)) return;
-  Run.isStopped = true;
-  LeaveBench();
+void LetNoTestFollow() {
+  if (std::exchange(Run.following, FollowingTest::None) == FollowingTest::AtOnce) LeaveBench();
+}
+
+// Closing the gauges during a run asks for no more tests.
+static bool HasClosedGauges() {
+  return Run.hadGauges && !IsGaugeFrameOpen();
+}
+
+void CheckFollowingTest() {
+  if (Run.following != FollowingTest::AtOnce) return;
+  if (Run.isHalted || HasClosedGauges() || QApplication::activeModalWidget()) LetNoTestFollow();
+}
+
+static void DecideOnFollowingTest() {
+  const bool isContinuous = Config.continuous_tests && Config.keep_gauges_open && !SequenceRecordsByItself();
+  if (!isContinuous || Run.isHalted || HasClosedGauges()) LetNoTestFollow();
+  const bool isFull = EngineControl->Test(0, TD_End_Reached).toInt() != 0;  // in the middle of a run
+  if (Run.following == FollowingTest::None || !isFull || !FollowsAtOnce()) return;
+  Run.following = FollowingTest::AtOnce;
+  EngineControl->Test(0, TD_Copy_Pretime, 0);
 }
 
 static void ReleaseBench() {
@@ -251,7 +226,7 @@ static void ReleaseBench() {
   UnloadSafe(platform::Loaded<frmSemaphore>());
   RearmAfterRun();
   hooks::EndStepTest();
-  if (!Run.isJoining) LeaveBench();
+  if (Run.following != FollowingTest::AtOnce) LeaveBench();
   EngineControl->running(0);
   hooks::UpdateButtons();
   if (UnitConnected) SetConnectionState(LINK_DECIDE);
@@ -324,26 +299,25 @@ void CutRecordingShort(const QString& reason) {
   CalculateTest();
 }
 
+static void RestAfterTest() {
+  LetNoTestFollow();
+  if (ProgramClosing || IsRecording() || RecCtrl(CTRL_datarec) == 0) return;
+  RecCtrl(CTRL_datarec, 0);
+  RearmAfterRun();
+  hooks::UpdateButtons();
+}
+
 void EndTest() {
   if (ProgramClosing) return;
-  EndJoin();  // Esc came first
-  const bool wasRecording = std::exchange(Run.isRecording, false);
-  const bool hasTest = wasRecording && EngineControl->TestCount() > 0;
-  if (hasTest && HasClosedGauges()) Run.isStopped = true;
-  const bool pauses = hasTest && PausesForNextTest();
-  if (!pauses) RecCtrl(CTRL_datarec, 0);
-  Run.isJoining = pauses && FollowsAtOnce();
+  const bool wasRecording = std::exchange(Run.isRecording, false), hasTest = wasRecording && HasTests();
+  hasTest ? DecideOnFollowingTest() : LetNoTestFollow();
+  if (Run.following != FollowingTest::AtOnce) RecCtrl(CTRL_datarec, 0);
   SetRunStateIdle();
   if (wasRecording) ReleaseBench();
   if (!hasTest || ProgramClosing) return;
   FinishTest();
-  const bool isStopped = std::exchange(Run.isStopped, false);
-  if (!isStopped && !Run.isHalted && IsRunContinuous()) GoOnWithRun();
-  if (RunState() <= WM_GAUGES) {
-    EndJoin();
-    EndPause();
-  }
-  Run.isJoining = Run.isStopped = false;  // what is on now belongs to the next test
+  if (Run.following != FollowingTest::None && !Run.isHalted) GoOnWithRun();
+  if (RunState() <= WM_GAUGES) RestAfterTest();
 }
 
 }  // namespace app

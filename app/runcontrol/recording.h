@@ -6,10 +6,16 @@ namespace app {
 
 // The recording of a test. StartTest makes the new test 0; EndTest finishes it: calculated, saved if that is automatic,
 // shown. A run calls both by itself.
-bool StartTest();    // false when it does not record: a question is open, or it was ended while it began
-void EndTest();      // nothing once ProgramClosing is set
-void StopRun();      // ends the recording, and no other follows by itself
-bool IsRecording();  // from the one to the other
+bool StartTest();  // false when it does not record: a question is open, or it was ended while it began
+void EndTest();    // nothing once ProgramClosing is set
+void StopRun(const QString& reason = {});    // ends the recording, and no other follows by itself
+bool IsRecording();                          // from the one to the other
+void NoteStopReason(const QString& reason);  // the test keeps the first one
+
+void LetNoTestFollow();     // the one that is recorded, or being finished
+void CheckFollowingTest();  // on every frame: nothing may hold up one that follows at once, for the bench is on
+
+void OpenRunThrottle();  // as far as the set-up says; a sequence sets its own, along a drive cycle it is the driver's
 
 bool BeginRecording();  // of a run: the unit goes into the control mode of the test first
 

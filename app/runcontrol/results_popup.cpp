@@ -4,7 +4,6 @@
 #include "app/gauges/gauges.h"
 #include "app/runcontrol/hooks.h"
 #include "app/runcontrol/recording.h"
-#include "app/runcontrol/run_memory.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
 

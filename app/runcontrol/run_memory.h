@@ -1,63 +1,24 @@
 #pragma once
 
-#include <QString>
-
-#include "app/testsetup/testsetup.h"
 #include "platform/clock.h"
 
-// What the parts of the run control share.
 namespace app {
 
-// How far a run has come is its RunState. Beside that:
-//
-//                      set by                            cleared by                while it is set
-//   isRecording        StartTest                         EndTest                   no other test begins
-//   CTRL_datarec       StartTest, the engine             EndTest, CallOffRun       the engine stores samples
-//   isStopped          Esc, StopRun, a drive cycle       EndTest                   no test follows by itself
-//   isHalted           HaltRuns, lost link, console Esc  Start, StartTest          as isStopped; no open throttle
-//   isLeadingIn        a Start that leaves the gauges    StartTest                 its end is told as RunCalledOff
-//   isJoining          EndTest of a full test            its end, EndJoin          the bench stays as it is
-//   EndOfTestHold      the end of a run, a brake that    a slow vehicle, Start     the brake keeps its mode
-//                      holds somebody and shall be free                            (after_run.cpp)
-//   KeepEmergencyBrake an alarm                          with EndOfTestHold        no other brake replaces this one
-//   SequencerRunning   StartSequencer                    StopSequencer             Start ends it, nothing else
-//   QuestionOpen()     message boxes, HoldOffRuns        their end                 no run starts, one still ends
-//
-// IsRecording() is the program's word for a recording. CTRL_datarec is the engine's: an automatic start sets it before
-// the program has made the test, its automatic stop clears it before EndTest, and between two continuous tests it
-// stays.
-//
-// The program opens the throttle through SendByProgram only, which asks MayOpenThrottle (hooks.cpp).
+enum class FollowingTest { None, WithLeadIn, AtOnce };  // AtOnce: the bench stays as it is between the two
+
+// What the run control remembers beside its RunState, which tells how far a run has come.
 struct RunMemory {
-  platform::Deadline nextPress{0};  // until then a press of Start is still the last one
-  bool unconnectedStartAsked = false;
-  bool isStopped = false, isHalted = false, isRecording = false, isLeadingIn = false;
-  bool isJoining = false;
+  // From StartTest to EndTest. CTRL_datarec is the engine's word for it: an automatic start sets it before the program
+  // has made the test, an automatic stop clears it before EndTest, and it stays for a next test AtOnce.
+  bool isRecording = false;
+  FollowingTest following = FollowingTest::None;  // what may follow the recording; once that has ended, what does
+  bool isLeadingIn = false;                       // a run has left the gauges, and records nothing yet
+  bool isHalted = false;   // by HaltRuns, a lost link or the console's Esc: until Start the throttle stays closed
   bool hadGauges = false;  // they stayed open when the recording began
+  bool unconnectedStartAsked = false;
+  platform::Deadline nextPress{0};  // until then a press of Start is still the last one
   platform::Deadline fanStop;
 };
 extern RunMemory Run;
-
-constexpr double pressTime = 0.5;
-
-void GoOnWithRun(float step = 0);            // what a press of Start does
-void NoteStopReason(const QString& reason);  // which the test keeps, unless it has one
-void StopRun(const QString& reason);
-
-void OpenRunThrottle();  // as far as the set-up says; a sequence sets its own, along a drive cycle it is the driver's
-
-bool FollowsAtOnce();       // a test that is started now records without a lead-in
-bool AreLightsOn();         // the steady phase or the start lights: the throttle is open, and nothing records yet
-void NoticeRunCalledOff();  // on every frame too: the engine may fall to idle without a word
-
-void EndJoin();           // no test follows the last one at once: its run is over
-void NoticeJoinBroken();  // a question is open, or no test may follow
-
-void WatchBrake();    // when the program starts
-void HoldAfterRun();  // the driver's foot may still be down, and the bench has to slow down
-void ForgetHold();    // a recording has set the brake itself
-bool IsHeldSpeed(float rpm);
-bool AwaitsSlowVehicle();  // to switch off what is still on
-void RearmAfterRun();
 
 }  // namespace app

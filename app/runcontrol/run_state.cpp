@@ -55,7 +55,7 @@ static bool MayStartUnconnected() {
 static bool IsReadyToStart() {
   const HoldOffRuns asking;
   const int before = RunState();
-  Run.isHalted = Run.isStopped = false;  // by an Esc at rest
+  Run.isHalted = false;
   if (!CheckTestName() || !CheckSteps() || !CheckVrxBeforeStart()) return false;
   MakeRoomForTest();
   if (Run.isHalted) return false;
@@ -137,7 +137,7 @@ void GoOnWithRun(float step) {
 // --- What follows from a state ---------------------------------------------------------------------------------------
 
 static void EnterGaugesState() {
-  if (Config.CloseThrottle && !Run.isJoining) SendUnitParameter(CMD_THR1, 0);
+  if (Config.CloseThrottle && Run.following != FollowingTest::AtOnce) SendUnitParameter(CMD_THR1, 0);
   if (MainWindow.estado) MainWindow.estado->Text("comment", LangText(texts::ReadyToStart));
   const int ratioMode = int(EngineControl->RecCtrl(CTRL_RatioMode));
   const bool isMeasured = ratioMode == RM_USE_CLAMP || ratioMode == RM_OBDII_KLN;
@@ -166,10 +166,11 @@ static void ShowLights(LightsMode mode) {
   platform::Get<frmSemaphore>()->ShowMessage(mode);
 }
 
-void CallOffRun() {
-  if (IsRecording() || RunState() <= WM_GAUGES) return;
+void CallOffRun(int backTo) {
+  if (IsRecording() || RunState() <= backTo) return;
   if (RecCtrlInt(CTRL_datarec) != 0) RecCtrl(CTRL_datarec, 0);  // an automatic start sets it ahead of us
-  RunState(WM_GAUGES);
+  if (MainWindow.estado) MainWindow.estado->Text("comment", LangText(texts::TestCancelled));
+  RunState(backTo);
   UnloadSafe(platform::Loaded<frmSemaphore>());
   TestSetupWindow* setup = OpenTestSetup();
   if (setup && Config.keep_gauges_open) setup->SetEnable(true);
@@ -186,7 +187,7 @@ bool AreLightsOn() {
 }
 
 void NoticeRunCalledOff() {
-  NoticeJoinBroken();
+  CheckFollowingTest();
   // The lights have opened the throttle, and a question takes Esc away from them.
   if (AreLightsOn() && QuestionOpen()) CallOffRun();
   if (RunState() > WM_GAUGES || !std::exchange(Run.isLeadingIn, false)) return;
@@ -195,7 +196,10 @@ void NoticeRunCalledOff() {
 
 void OnRunStateChanged() {
   if (ProgramClosing || !EngineControl) return;
-  if (RunState() > WM_GAUGES && RunState() <= WM_START_PAUSE && !IsRecording()) Run.isLeadingIn = true;
+  if (RunState() > WM_GAUGES && RunState() <= WM_START_PAUSE && !IsRecording()) {
+    Run.isLeadingIn = true;
+    Run.following = FollowingTest::None;  // it has begun
+  }
   if (RunState() == WM_GAUGES || RunState() == WM_RATIO) YieldToRun();
   if (RunState() > WM_RATIO && RunState() <= WM_START_PAUSE) TakeBench();
   NoticeRunCalledOff();
@@ -229,7 +233,7 @@ void OnRunStateChanged() {
 void HandleEscape(bool fromRemote) {
   if (CloseWindow<ConsoleMenuWindow>() || hooks::DropCutTool()) return;
   if (AreLightsOn() && !SequencerState.SequencerRunning) return CallOffRun();
-  Run.isStopped = true;
+  LetNoTestFollow();
   NoteStopReason("esc_pressed");
   if (SequencerState.SequencerRunning) return hooks::StopSequencer();  // a script would outlast its recording
   if (IsRecording() || EngineControl->RecCtrl(CTRL_datarec) != 0) return StopRun();

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "app/config/config.h"
-#include "app/runcontrol/run_memory.h"
+#include "app/runcontrol/recording.h"
 #include "app/services/services.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
