@@ -51,7 +51,7 @@ static QRect OnScreen(const QWidget* control) {
   return control && control->isVisible() ? QRect(control->mapToGlobal(QPoint()), control->size()) : QRect();
 }
 
-// What nobody needs during a run: the set-up below the dashboard, else the list of tests above the chart.
+// The lights cover what no run needs: the set-up below the dashboard, or the list of tests above the chart.
 static QRect RoomForLights() {
   const QRect setup = OnScreen(OpenForm<TestSetupWindow>()), list = OnScreen(MainWindow.grd);
   if (setup.isValid() || !list.isValid()) return setup;
@@ -65,7 +65,7 @@ void frmSemaphore::Load() {
 }
 
 void frmSemaphore::TakePlace() {
-  placement = IsGaugeFrameOpen() ? "" : "_running";  // other things are to be seen then
+  placement = IsGaugeFrameOpen() ? "" : "_running";  // without gauges they stand elsewhere
   if (RestoreWindowPlacement(this, placement)) return;
   constexpr int titleBar = 24;
   const QRect room = RoomForLights(), desk = screen()->availableGeometry();
@@ -163,7 +163,7 @@ void frmSemaphore::ShowMessage(LightsMode mode) {
   }
   EnsureLoaded();
   if (wasWarning) TakePlace();
-  if (isWarning) resize(leastStrip);  // Start stays within reach
+  if (isWarning) resize(leastStrip);  // small, so that Start stays within reach
   Resize();
   show();
   Timer1.start(isWarning ? 10000 : 100);
@@ -171,7 +171,7 @@ void frmSemaphore::ShowMessage(LightsMode mode) {
 }
 
 void WarnOfHiddenGauges(bool show) {
-  // Start lights matter more.
+  // Start lights that are on stay.
   if (show && MessageWindowMode == LightsMode::None && RunState() <= WM_GAUGES)
     Get<frmSemaphore>()->ShowMessage(LightsMode::HiddenGauges);
   if (!show && MessageWindowMode == LightsMode::HiddenGauges) UnloadSafe(Loaded<frmSemaphore>());
@@ -185,7 +185,7 @@ void frmSemaphore::Update() {
   if (state == WM_STEADY) {
     const SteadyPhase::Advice advice = steady.Step();
     Show(advice.lamp, advice.word);
-    if (advice.isOver) NextRunState(0);  // again and again until it counts
+    if (advice.isOver) NextRunState(0);  // a press counts once in half a second: the next update presses again
   }
   if (state <= WM_GAUGES) close();  // the run is off
 }
@@ -229,7 +229,7 @@ static void TakeRunBack() {
 void frmSemaphore::Unload() {
   if (std::exchange(MessageWindowMode, LightsMode::None) == LightsMode::HiddenGauges) return;
   SaveWindowPlacement(this, placement);
-  // Once it is gone: the run may need a new one at once.
+  // After this window has gone: the run may open a new one at once.
   if (IsWaiting(RunState()) || IsUnderWay(RunState())) {
     QTimer::singleShot(0, EngineControl.data(), TakeRunBack);
   }

@@ -37,7 +37,7 @@ class frmSemaphore : public ProgramWindow {
   void Tick();
   void Disable();
   SteadyPhase steady;
-  QString placement;  // under which its place is kept
+  QString placement;  // the name under which the window's place is kept
 };
 
 void WarnOfHiddenGauges(bool show);

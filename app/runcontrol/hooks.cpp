@@ -16,7 +16,8 @@
 
 namespace app {
 
-// The set-up decides for the end of a run only. When the program ends ReleaseDynoControls closes it.
+// The throttle closes on every way out, but after a run only if the set-up says so. ReleaseDynoControls does it at the
+// end.
 static void CloseThrottle(WayOut way) {
   const bool isOfRun = way == WayOut::RunEnded || way == WayOut::RunCalledOff;
   if (isOfRun ? Config.CloseThrottle != 0 : way != WayOut::ProgramEnds) SendUnitParameter(shared::CMD_THR1, 0);
@@ -29,7 +30,7 @@ static void EndRunWithoutLink(WayOut way) {
   StopRun("link lost");
   static const QString news = "The link to the unit was lost: the test ends there";
   if (MainWindow.estado) MainWindow.estado->Text("comment", news);
-  // Later: a disconnection closes the unit's warnings.
+  // Later, for the disconnection that goes on here closes the unit's warnings.
   platform::Timer::singleShot(0, EngineControl, [] { platform::Get<frmWarning>()->ShowWarning(news); });
 }
 
@@ -40,7 +41,7 @@ static bool TakeStopKey(int key, int shift) {
   if (key == keys::F5 && IsRecording() && !hooks::SequencerTakesStart()) return NextRunState(0), true;
   if (key != keys::Escape) return false;
   if (!IsRecording() && !AreLightsOn() && !SequencerState.SequencerRunning) {
-    return EndWhatIsOn() && QApplication::activeWindow() == MainWindow.window;  // which would ask to end the program
+    return EndWhatIsOn() && QApplication::activeWindow() == MainWindow.window;  // else it would ask to end the program
   }
   CloseWindow<ConsoleMenuWindow>();
   hooks::DropCutTool();
@@ -50,7 +51,7 @@ static bool TakeStopKey(int key, int shift) {
 
 static Borrowed borrowedByCycle;
 
-// Neither the usual length of a test nor its end speed may cut the cycle short.
+// A drive cycle is recorded to its end, past the usual length and the end speed of a test.
 static bool StartTestOfCycle(double seconds) {
   using namespace shared;
   constexpr double timeToStop = 60, longestTest = 4 * 3600;
@@ -69,7 +70,7 @@ static void RestoreAutomaticStop(WayOut way) {
   if (way == WayOut::RunEnded || way == WayOut::ProgramEnds) borrowedByCycle.GiveBack();
 }
 
-// A sequence that outlasts an alarm may open it again.
+// A run that was halted never opens the throttle again. A sequence that outlasts the halt may, once no alarm stands.
 static bool MayOpenThrottle() {
   const bool isHaltedRun = Run.isHalted && IsRecording() && !SequencerState.SequencerRunning;
   return !isHaltedRun && !hooks::AlarmClosesThrottle();

@@ -23,8 +23,8 @@ inline Hook<bool()> DropCutTool{"DropCutTool"};  // false when it was not armed
 // Sequencer, step and steady tests.
 inline Hook<void(int sequencer_type)> StartSequencer{"StartSequencer"};
 inline Hook<void()> StopSequencer{"StopSequencer"};
-inline Hook<bool()> SequencerTakesStart{"SequencerTakesStart"};  // one of its windows has the key, and a use for it
-inline Hook<bool()> AlarmClosesThrottle{"AlarmClosesThrottle"};  // one stands that has closed it
+inline Hook<bool()> SequencerTakesStart{"SequencerTakesStart"};  // for its own window, which has the keyboard
+inline Hook<bool()> AlarmClosesThrottle{"AlarmClosesThrottle"};  // an alarm that has closed the throttle still stands
 inline Hook<void()> SendStepThrottle{"SendStepThrottle"};
 inline Hook<void(int test)> AddProfileGpsChannels{"AddProfileGpsChannels"};
 inline Hook<void()> StartStepTest{"StartStepTest"};

@@ -42,7 +42,7 @@ void MakeRoomForTest() {
   bool saves = true;
   for (int test = EngineControl->TestCount() - 1; test >= 0; --test) {
     if (EngineControl->TestCount() < Config.max_tests) return;
-    // One that the operator does not want to save now ends the questions.
+    // Once the operator has refused to save a test he is not asked again: changed tests stay.
     if (!Tests.Text(test, column::Mark).isEmpty() && !(saves = saves && SaveTest(test))) continue;
     RemoveTestFromList(test);
   }
@@ -52,7 +52,7 @@ static bool ReplaysProfile() {
   return SequencerState.SequencerRunning && SequencerState.sequencer_type == SEQ_DRIVE_PROFILE;
 }
 
-// Its live value may be left over from another profile.
+// Place and load belong to the profile that is replayed: their live values may be left over from another.
 static bool IsOfReplay(int key) {
   if (!ReplaysProfile()) return false;
   return key == CH_RD_COEF_A ? DistanceProfile : TestValue(TEST_SIMULATION, TD_GPS_valid_data) != 0;
@@ -100,7 +100,7 @@ static void AddChannels() {
   if (EngineControl->Test(0, TD_Freq0).toInt() == 0) EngineControl->Test(0, TD_Freq0, 50);
   const int length = int(RecCtrl(CTRL_Max_Test_Length));
   for (int channel = 0; channel < ChannelCount(); ++channel) {
-    if (EngineControl->Gch(channel, ch_available).toInt() < AVAIL_HW) continue;  // nothing of stored tests alone
+    if (EngineControl->Gch(channel, ch_available).toInt() < AVAIL_HW) continue;  // only stored tests have this channel
     const int key = EngineControl->Gch(channel, ch_key).toInt();
     const bool isOfProfile = key == CH_GPS_LON || key == CH_GPS_LAT || key == CH_RD_COEF_A;
     if (isOfProfile && !IsOfReplay(key)) continue;
@@ -140,7 +140,7 @@ static void RunUnit() {
 bool StartTest() {
   platform::CommitField();  // what is being typed belongs to the tests as they are numbered now
   if (QuestionOpen()) return false;
-  if (RunState() != WM_START_PAUSE) {  // it does not come by way of Start
+  if (RunState() != WM_START_PAUSE) {  // a sequence or a drive cycle records, and Start has prepared nothing
     Run.isHalted = false;
     MakeRoomForTest();
   }
@@ -167,7 +167,7 @@ bool StartTest() {
   EngineControl->Process(0, -1);
   EngineControl->Test(0, TD_PosRecord, samplesBeforeStart);
   hooks::UpdateAll(HPC_NONE, 0);
-  if (!Run.isRecording || ProgramClosing) return false;  // events have run
+  if (!Run.isRecording || ProgramClosing) return false;  // ended or closed while the windows were updated
   Run.nextPress.Set(pressTime);
   Comment(texts::Recording);
 
@@ -243,7 +243,7 @@ static void MeasureTest() {
 }
 
 static void CalculateTest() {
-  EngineControl->Test(0, TD_LPfilter, EngineControl->LPfilter());  // it may be another than when the test was made
+  EngineControl->Test(0, TD_LPfilter, EngineControl->LPfilter());  // the operator may have changed it during the run
   Tests.Text(0, column::LowPassFilter, SpacedNumber(float(EngineControl->LPfilter())));
   const auto calculate = [] {
     EngineControl->HPcalculate(0, HPC_ALL);

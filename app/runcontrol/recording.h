@@ -9,11 +9,11 @@ namespace app {
 bool StartTest();  // false when it does not record: a question is open, or it was ended while it began
 void EndTest();    // nothing once ProgramClosing is set
 void StopRun(const QString& reason = {});    // ends the recording, and no other follows by itself
-bool IsRecording();                          // from the one to the other
+bool IsRecording();                          // from StartTest to EndTest
 void NoteStopReason(const QString& reason);  // the test keeps the first one
 
-void LetNoTestFollow();     // the one that is recorded, or being finished
-void CheckFollowingTest();  // on every frame: nothing may hold up one that follows at once, for the bench is on
+void LetNoTestFollow();     // after the one that is recorded, or being finished
+void CheckFollowingTest();  // on every frame: the bench is on until it follows, so that nothing may hold it up
 
 void OpenRunThrottle();  // as far as the set-up says; a sequence sets its own, along a drive cycle it is the driver's
 

@@ -18,7 +18,7 @@ using namespace shared;
 
 // --- Buttons ---------------------------------------------------------------------------------------------------------
 
-// False when the window is not open.
+// Hands the press to the window. False when that is not open.
 template <class Window>
 static bool Press(ConsoleButton button) {
   auto* window = OpenWindow<Window>();
@@ -52,7 +52,7 @@ static void StepTarget(int direction) {
 
 static void PressEscape() {
   if (Config.left_remote_button || CloseWindow<RatioWindow>()) return;
-  Run.isHalted = true;  // the last test may just be being saved
+  Run.isHalted = true;  // no test follows one that is just being saved
   if (SequencerState.SequencerRunning) {
     HandleEscape(true);
   } else if (AreLightsOn()) {
@@ -61,7 +61,7 @@ static void PressEscape() {
     return;
   } else if (IsGaugeFrameOpen()) {
     if (!Config.keep_gauges_open) return CloseGaugeFrame();
-    if (IsRecording()) HandleEscape(true);  // the gauges stay, the run does not
+    if (IsRecording()) HandleEscape(true);  // the run ends, the gauges stay
   } else if (!CloseWindow<LoadCellWindow>()) {
     HandleEscape(true);
   }

@@ -11,7 +11,7 @@ namespace app {
 
 using namespace platform;
 
-static int ticksLeft = 0;  // 0: it stays
+static int ticksLeft = 0;  // until the popup closes; 0: it stays
 
 // What of the text fits into so many lines.
 static QString Cut(QString text, const QFont& font, int width, int lines) {
@@ -55,7 +55,7 @@ void ShowResultsPopup(int test) {
   if (!window->isVisible()) {
     if (Config.gauges_always_on_top && IsGaugeFrameOpen()) window->Topmost(true);  // or it would lie behind them
     QObject::connect(window, &Form::KeyComes, [](int& key, int shift) {
-      // It has the keyboard just when the next run or the report is wanted.
+      // The popup has the keyboard: it passes on the keys for the next run and for the report.
       if ((key != keys::F5 && key != keys::F11) || shift != 0) return;
       const bool starts = std::exchange(key, 0) == keys::F5;
       if (keys::IsRepeat()) return;

@@ -5,6 +5,6 @@ namespace app {
 // Power and torque of a finished run, to be read from the driver's seat.
 void ShowResultsPopup(int test);
 void CloseResultsPopup();
-void TickPopupTimer();  // on every tick of tmrRun, which close it after popup_window_time of them
+void TickPopupTimer();  // on every tick of tmrRun: closes the popup after popup_window_time ticks
 
 }  // namespace app

@@ -4,17 +4,18 @@
 
 namespace app {
 
-enum class FollowingTest { None, WithLeadIn, AtOnce };  // AtOnce: the bench stays as it is between the two
+enum class FollowingTest { None, WithLeadIn, AtOnce };
 
 // What the run control remembers beside its RunState, which tells how far a run has come.
 struct RunMemory {
   // From StartTest to EndTest. CTRL_datarec is the engine's word for it: an automatic start sets it before the program
-  // has made the test, an automatic stop clears it before EndTest, and it stays for a next test AtOnce.
+  // has made the test, an automatic stop clears it before EndTest, and it stays on for a test that follows AtOnce.
   bool isRecording = false;
-  FollowingTest following = FollowingTest::None;  // what may follow the recording; once that has ended, what does
-  bool isLeadingIn = false;                       // a run has left the gauges, and records nothing yet
-  bool isHalted = false;   // by HaltRuns, a lost link or the console's Esc: until Start the throttle stays closed
-  bool hadGauges = false;  // they stayed open when the recording began
+  // The test after this one: StartTest allows one, EndTest decides. Until one that follows AtOnce the bench stays on.
+  FollowingTest following = FollowingTest::None;
+  bool isLeadingIn = false;  // a run has left the gauges, and records nothing yet
+  bool isHalted = false;     // by HaltRuns, a lost link or the console's Esc: until Start the throttle stays closed
+  bool hadGauges = false;    // they stayed open when the recording began
   bool unconnectedStartAsked = false;
   platform::Deadline nextPress{0};  // until then a press of Start is still the last one
   platform::Deadline fanStop;

@@ -23,7 +23,7 @@ constexpr double samplesPerSecond = 50, wattsPerHorsepower = 745;
 static void Set(int item, const QVariant& value) {
   EngineControl->Test(0, item, value);
 }
-// What the list shows and the engine calculates with.
+// Sets a value both in the engine and in the list of tests.
 static void Set(int item, int column, const QVariant& value) {
   Set(item, value);
   Tests.Text(0, column, value.toString());
@@ -54,7 +54,7 @@ struct Synthetic {
     Set(TD_Test_Mode, column::TestMode, TM_INERTIAL);
     Set(TD_AWD_mode, column::AwdMode, AWD_NO);
     Tests.Text(0, column::DriveMode, "0");
-    Set(TD_add_losses_test, column::AddLosses, 0);  // what is known is what reaches the rollers
+    Set(TD_add_losses_test, column::AddLosses, 0);  // the power that is known is that at the rollers
     EngineControl->testsize(0, length);
     roller.emplace(CH_ROLLER_M, length);
     engine.emplace(CH_ENGINE, length);

@@ -56,7 +56,7 @@ QToolBar* frmSequencer::BuildSequencerToolbar() {
     if (!IsRecording() && StartTest()) RunState(WM_RECORD);
   });
   add("monitor", 272, "",
-      [] { ChooseMenuEntry(MainWindow.mnPIDmonitor); });  // which asks for the password, if there is one
+      [] { ChooseMenuEntry(MainWindow.mnPIDmonitor); });  // the menu entry asks for the password, if there is one
   return tool;
 }
 
@@ -88,7 +88,7 @@ void frmSequencer::Load() {
   stab->setCurrentIndex(Config.TestTypeMode == TM_STEP_TEST && !runs ? stepTestTab : mode);
   ShowProgram({});
   ActualizaBotones(runs);
-  // When the window is there to show progress and failures. A run keeps what it has loaded.
+  // Later, when the window can show progress and failures. A sequence that runs keeps its own file.
   Timer::singleShot(0, this, [this] {
     if (!IsLoaded()) return;
     ShowProfile();
@@ -111,7 +111,7 @@ void frmSequencer::cmdRun_Click() {
   const int mode = stab->currentIndex();
   if (mode == stepTestTab || !CommitField()) return;
   if (mode == SEQ_SCRIPT) {
-    // The run reads the file.
+    // A sequence reads its script from the file: changes are saved before it starts.
     const QPointer<frmSequencer> self = this;
     if (!AskSaveProgram() || !self || !IsLoaded()) return;
     MarkProgramChanged(false);
@@ -140,7 +140,7 @@ void frmSequencer::ActualizaBotones(bool estado_run) {
   picSimul->hide();
 }
 
-// The keys that are taken here do not reach the bench, where F8 is the ramp mode.
+// Keys that this window uses do not reach the bench: there F8, for one, chooses the ramp mode.
 void frmSequencer::KeyDown(int& key, int shift) {
   if (shift || (key != keys::F5 && key != keys::F8 && key != keys::Escape)) return;
   const int pressed = std::exchange(key, 0);
@@ -159,7 +159,7 @@ void frmSequencer::KeyDown(int& key, int shift) {
 }
 
 bool frmSequencer::QueryUnload() {
-  StopSequencer();  // or the bench would keep its last outputs, with nothing to show it
+  StopSequencer();  // without the window nothing would show what the bench does
   SaveSequencerSettings();
   return AskSaveProgram();
 }

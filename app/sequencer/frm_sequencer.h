@@ -15,7 +15,7 @@ class frmSequencer : public ProgramWindow, public LiveWindow {
  public:
   frmSequencer();
 
-  // The sequence shows where it is.
+  // The sequence that runs reports its progress here.
   void ActualizaBotones(bool estado_run);
   void ActualizaLinea(int fase, float timer_, float max_t);
   void actualizar(int curr_order);
@@ -42,7 +42,7 @@ class frmSequencer : public ProgramWindow, public LiveWindow {
   QLineEdit* FileField(const char* name, QString& fileName);
   void ChangePage();
   template <class W>
-  W* Locked(W* control) {  // while a sequence runs; what shows it stays readable
+  W* Locked(W* control) {  // cannot be edited while a sequence runs, and stays readable
     lockedControls << control;
     return control;
   }
@@ -78,7 +78,7 @@ class frmSequencer : public ProgramWindow, public LiveWindow {
   std::array<QLabel*, 5> lblLoop;
   bool programChanged = false;
   std::vector<ScriptLine> shownLines;
-  QString shownFile;  // the one that they came from
+  QString shownFile;  // the file that the rows came from
   int markedRow = 0, markedRowBack = 0, rowsBeforeKey = 0;
 
   QLineEdit* txtFileCSV;

@@ -65,7 +65,7 @@ static QString CommandsHelp() {
 }
 
 Layout frmSequencer::ProgramPage() {
-  // The editor removes a row on Delete without a word.
+  // The grid's editor removes a row on Delete without an event: the number of rows tells.
   connect(this, &Form::KeyComes, this, [this] { rowsBeforeKey = grd->Rows(); });
   grd = ogrd.Table(this, "grd", "txtGrd",
                    GridColumns{{{"", 600},
@@ -216,7 +216,7 @@ bool frmSequencer::SaveProgramFile(bool binary) {
   if (path.isEmpty()) return ShowMessage("Type the name of the file first."), false;
   const bool isShown = path == shownFile;
   if (binary && path.endsWith(".seq")) path += 'b';
-  // A name that was typed may be that of another script.
+  // The typed name may belong to another script.
   if (!isShown && QFile::exists(FindPath(path)) &&
       (!AskBeforeDestroying(path + "\r\n" + LangText(texts::AskToOverwriteTest)) || !IsLoaded())) {
     return false;
@@ -233,7 +233,7 @@ bool frmSequencer::SaveProgramFile(bool binary) {
     return false;
   }
   MarkProgramChanged(false);
-  LoadSequenceScript(path);  // what is shown is what will run, under the numbers that GOTO goes by
+  LoadSequenceScript(path);  // read back, so that the rows show what will run, under the numbers that GOTO goes by
   return true;
 }
 

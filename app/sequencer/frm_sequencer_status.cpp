@@ -17,7 +17,7 @@ using namespace shared;
 
 constexpr int statusGreen = 0x00FF00, statusBlack = 0;
 
-// What blinks or comes and goes must not move the rest.
+// Controls that blink or come and go keep their room, so that the others stand still.
 static void KeepRoomOf(std::initializer_list<QWidget*> controls) {
   for (QWidget* control : controls) {
     QSizePolicy policy = control->sizePolicy();
@@ -71,13 +71,13 @@ void frmSequencerStatus::Load() {
   const Loading loading(this);
   Topmost(true);
   chkDisableSeq->setChecked(!Config.ShowSequencerStatus);
-  chkDisableSeq->setVisible(SequencerState.SequencerRunning);  // step tests can not do without the window
+  chkDisableSeq->setVisible(SequencerState.SequencerRunning);  // step tests always need this window
   if (!AnyKeyStops()) lblKeysMessage->setText("(Press Esc to stop the Sequencer)");
   if (!SequencerState.SequencerRunning) UpdateTimerStatus();
   if (!WasPlaced() && MainWindow.window) {
     resize(minimumWidth(), 240);
     const QPoint frame(0, 30);  // its title bar
-    // Over the vehicle's data, which rest during a run: Stop and the sliders stand on the right.
+    // Over the vehicle's data, which nobody needs during a run; Stop and the sliders, on the right, stay in sight.
     const auto* setup = dynamic_cast<QWidget*>(OpenTestSetup());
     move(setup && setup->isVisible() ? setup->mapToGlobal(setup->rect().bottomLeft() - rect().bottomLeft()) - frame
                                      : MainWindow.window->geometry().bottomRight() - rect().bottomRight() - frame);
@@ -86,7 +86,7 @@ void frmSequencerStatus::Load() {
 }
 
 void frmSequencerStatus::KeyDown(int& key, int shift) {
-  if (key == keys::Shift || key == keys::Ctrl || key == keys::Alt) return;  // a relay's key may follow
+  if (key == keys::Shift || key == keys::Ctrl || key == keys::Alt) return;  // the first half of a relay's key
   const bool isStart = key == keys::F5 && !shift, isStep = key == keys::F8 && !shift;
   // This window has taken the focus from the one in which a script is being stepped through.
   auto* sequencer = Loaded<frmSequencer>();
@@ -113,7 +113,7 @@ void DismissSequencerStatus() {
 }
 
 void frmSequencerStatus::Blink() {
-  // So that the next key gets here; but not one that is meant for a question, or for a sequence that stands.
+  // Brings the keyboard back to this window, unless a question or a paused sequence needs it.
   if (!QuestionOpen() && !IsSequencerPaused()) activateWindow();
   lblKeysMessage->setVisible(lblKeysMessage->isHidden());
   ShowControlBar();
@@ -176,7 +176,7 @@ void frmSequencerStatus::UpdateTimerStatus() {
 }
 
 void frmSequencerStatus::ShowStability(float speed, float load, bool stable, double secondsLeft) {
-  // Far off, the marker stays at the edge and shows the way.
+  // A value far off the target leaves the marker at the edge.
   const auto place = [](float off, int room, int own) {
     return std::clamp(ToLong((off + 0.5) * room - own / 2.0), 0, std::max(room - own, 0));
   };

@@ -13,12 +13,12 @@ class frmSequencerStatus : public ProgramWindow {
   void UpdateStatusText(const QString& txt);
   void UpdateLblLoop(int loop_val, bool visible_);
   void UpdateTimerStatus();
-  void ShowTime(const QString& text);  // of a wait; empty when there is none
-  // Speed and load are off by so many thresholds.
+  void ShowTime(const QString& text);  // that is left of a wait; empty when there is none
+  // Speed and load: their distance from the target, in thresholds.
   void ShowStability(float speed, float load, bool stable, double secondsLeft);
 
   bool done = false;        // the steady test has recorded its target
-  bool stopsTheRun = true;  // when it closes
+  bool stopsTheRun = true;  // closing the window stops the run
 
   QLabel *lblSequencer, *lblKeysMessage;
   platform::PictureBox* picStep;

@@ -24,10 +24,10 @@ static void EndSequence(bool endsRecording);
 
 namespace {
 
-// Of the fixed profile, in their order.
+// The phases of the fixed profile, in their order.
 enum FixedPhase : int { HoldsStartSpeed, RampsUp, HoldsTopSpeed, RampsDown, HoldsEndSpeed, ProfileIsOver };
 
-// Lives as long as the engine.
+// The sequence that runs, or none. The object lives as long as the engine.
 struct SequenceRun : QObject {
   using QObject::QObject;
 
@@ -36,10 +36,10 @@ struct SequenceRun : QObject {
   Timer tmrSteadyTimer{1000, SteadyTimerTick};
 
   bool isPaused = false, isStopping = false;
-  bool isBusy = false;       // in a line or phase, where events may run
-  bool lostItsLink = false;  // so the unit may not have heard of the stop
+  bool isBusy = false;       // a line or phase is being carried out, and events may run in it
+  bool lostItsLink = false;  // the link was lost during the sequence: the unit may not have heard of its stop
   bool startsWithPause = false;
-  int mode = SEQ_SCRIPT;       // of the last start: the window's page changes sequencer_type afterwards
+  int mode = SEQ_SCRIPT;       // what was started last; sequencer_type follows the page that the window shows
   int16_t testTypeBefore = 0;  // a sequence changes the type by which the power of new tests is computed
   Borrowed borrowed;
   std::shared_ptr<ScriptInterpreter> script;
@@ -94,7 +94,7 @@ bool ScriptRecord(const QString& argument) {
     StopSequencer();
     if (MainWindow.estado) MainWindow.estado->Text("comment", "Sequencer Stopped: the recording could not start");
   } else if (!SequenceGoesOn()) {
-    StopRun();  // it was stopped while the test was being made
+    StopRun();  // the sequence was stopped while the test was being made
   }
   return IsRecording();
 }
@@ -113,7 +113,7 @@ static void AdvanceScript(ScriptInterpreter::Next (ScriptInterpreter::*step)()) 
   if (!SequenceGoesOn()) return;
 
   if (next.what == Next::End) {
-    next.error.isEmpty() ? EndSequence(true) : StopSequencer();  // the brake stays as its last line has left it
+    next.error.isEmpty() ? EndSequence(true) : StopSequencer();  // a script's last line has set the brake
     if (!next.error.isEmpty()) ShowMessage(next.error, MessageIcon::Warning);
   } else if (next.what == Next::Pause || sequence->isPaused) {
     PauseSequencer();
@@ -149,7 +149,7 @@ ScriptProgram RunningScript() {
 
 // --- Fixed profile ---------------------------------------------------------------------------------------------------
 
-// Percent in each of the unit's 50 steps a second.
+// The unit moves the throttle in 50 steps a second, each of so many percent.
 static float ThrottleRate(float seconds) {
   return seconds <= 0 ? 50 : std::min(SequencerSettings.seqThrottle_full / seconds / 50, 50.F);
 }
@@ -173,7 +173,7 @@ static void RunProfilePhase(int phase) {
                           {CMD_MODE, TM_STEADY},
                           {CMD_THR1_OPR, ThrottleRate(is.seqOPR_time)}});
     case RampsUp:
-      // The power of an inertial test would lack the brake, that of a steady or step test the acceleration.
+      // Marked as inertial, a test would lack the brake's power; as steady or step test, that of the acceleration.
       if (Config.ActiveTestType <= TM_STEADY || Config.ActiveTestType == TM_STEP_TEST) Config.ActiveTestType = TM_RAMP;
       ScriptRecord("ON");
       return SendInOrder({{CMD_MAX_RPM, is.seqMax}, {CMD_RAMP_RATE, rates.rising}, {CMD_MODE, TM_RAMP}});
@@ -226,9 +226,9 @@ static bool MayStartSequence() {
 void StartSequencer(int mode) {
   const bool pauses = std::exchange(sequence->startsWithPause, false);
   if (!MayStartSequence()) return;
-  // A unit that came later would get the rest of the sequence only: its throttle, perhaps, without its brake.
+  // A unit that connects during a sequence would get only the rest of it: perhaps the throttle without the brake.
   if (ConnectionState < LINK_STOPPED) return ShowMessage("The Sequencer needs a connected unit.", MessageIcon::Warning);
-  // Its throttle comes from the engine, step by step.
+  // The engine replays the throttle of a drive profile by itself, past every later check.
   if (mode == SEQ_DRIVE_PROFILE && !hooks::MayOpenThrottle()) {
     return ShowMessage("An alarm keeps the throttle closed: no drive profile can start.", MessageIcon::Warning);
   }
@@ -239,12 +239,12 @@ void StartSequencer(int mode) {
   std::optional<ScriptProgram> program;
   if (mode == SEQ_SCRIPT && !(program = LoadSequenceScript(file))) return;
   if (mode == SEQ_DRIVE_PROFILE && !IsProfileLoaded(file) && !LoadCsvProfile(file)) return;
-  if (!MayStartSequence()) return;  // events have run
+  if (!MayStartSequence()) return;  // events have run under the questions about the file
 
   TakeBench();
   SequencerState.SequencerRunning = true;
   sequence->mode = SequencerState.sequencer_type = int16_t(mode);
-  sequence->borrowed.Item(CTRL_ramp_map_enabled, 0);  // its ramps are its own
+  sequence->borrowed.Item(CTRL_ramp_map_enabled, 0);  // the set-up's ramp map is not for sequences
   sequence->lostItsLink = false;
   sequence->testTypeBefore = Config.ActiveTestType;
   // Only what is in the sequence ends its recordings, not the speeds of the set-up.
@@ -280,8 +280,8 @@ static void EndSequence(bool endsRecording) {
   sequence->tmrSequencer.stop();
   sequence->tmrSequencerStep.stop();
   StopScriptRun();
-  // First: the end of a recording may ask the operator.
-  sequence->borrowed.GiveBack();  // the throttle closes as fast as he has set it up
+  // Everything is given back before the recording ends, for that may ask the operator something.
+  sequence->borrowed.GiveBack();  // with it the throttle's rate, by which it closes now
   ParseGearList();
   ReleaseSequenceOutputs();
   TestSetupWindow* setup = OpenTestSetup();
@@ -319,7 +319,7 @@ void PauseSequencer() {
   if (!SequenceGoesOn()) return;
   sequence->tmrSequencer.stop();
   sequence->tmrSequencerStep.stop();
-  StopMotors();  // nobody watches whether the engine has started, or where the bed is
+  StopMotors();  // starter and bed would run on unwatched
   SetSequencerPaused(true);
 }
 
@@ -329,7 +329,7 @@ void ResumeSequencer() {
   SetSequencerInterval(sequence->mode == SEQ_DRIVE_PROFILE ? 100 : 30);
 }
 
-// The run ends its recording itself on these ways.
+// When the link is lost or the program ends, the run control ends the recording.
 static void LeaveSequence(WayOut way) {
   if (way == WayOut::LinkBack && std::exchange(sequence->lostItsLink, false)) ReleaseSequenceOutputs();
   if (way == WayOut::LinkLost && SequencerState.SequencerRunning) sequence->lostItsLink = true;

@@ -10,7 +10,7 @@ namespace app {
 void StartSequencer(int mode);  // SequencerType. What can not be loaded is reported, and starts nothing
 void StopSequencer();           // applies the stop options, once for a run, and ends its recording
 
-void PauseSequencer();  // the bench keeps its outputs, but for bed and starter
+void PauseSequencer();  // bed and starter stop, all other outputs stay
 void ResumeSequencer();
 bool IsSequencerPaused();
 void RequestStepPause(bool on);  // the script that runs, or is started next, pauses after one line

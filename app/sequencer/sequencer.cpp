@@ -23,7 +23,7 @@ static QString SequenceFileName() {
   return SequencerState.sequencer_type == SEQ_DRIVE_PROFILE ? SequencerSettings.FileName_csv : QString();
 }
 
-// A sequence that stands goes on with it, and its status window ends all.
+// Start resumes a paused sequence, and in the status window it stops whatever runs.
 static bool SequencerTakesStart() {
   auto* status = platform::Loaded<frmSequencerStatus>();
   return IsSequencerPaused() || (status && status->isActiveWindow());

@@ -31,7 +31,7 @@ static std::vector<std::pair<QString, NumberBinding>> SequencerNumbers() {
   return numbers;
 }
 
-// These belong to one installation, as their files do: no exported configuration holds them.
+// No exported configuration holds these settings: they name files of this computer.
 void LoadSequencerSettings() {
   const auto stored = [](const QString& key, const QString& fallback = {}) {
     return platform::Settings().Get(settingsOwner, "sequencer", key, fallback);

@@ -6,7 +6,7 @@
 
 namespace app {
 
-// Section "sequencer". What the run needs of it too is in SequencerState.
+// The settings of section "sequencer". SequencerState has those that the run control needs as well.
 struct SequencerValues {
   // The fixed profile: hold the start speed, ramp up, hold, ramp down, hold the end speed.
   float seqStart = 3000, seqMax = 12000, seqEnd = 2000;

@@ -41,7 +41,7 @@ struct AlarmRecord {
   float level = 0;  // 0 is none
   int16_t action = 0;
   bool onlyIfRunning = false;
-  int16_t tenth = 0;  // only kept
+  int16_t tenth = 0;  // meaning unknown: kept as it was read
 
   bool operator==(const AlarmRecord&) const = default;
   bool Warns(float value, bool warnedBefore) const;
@@ -51,7 +51,7 @@ struct AlarmRecord {
 // Nothing when the text is damaged: cut off, with fields out of their places, or numbers that do not fit.
 std::optional<AlarmRecord> ReadAlarmRecord(const QString& text);
 AlarmRecord InOtherUnits(AlarmRecord record, const UnitChange& units);
-QString InOtherUnits(const QString& text, const UnitChange& units);  // a damaged one stays as it is
+QString InOtherUnits(const QString& text, const UnitChange& units);  // a damaged text stays as it is
 int ReadAlarmKey(const QString& field);                              // "31", "5-"; 0 when it names no live channel
 
 }  // namespace app

@@ -39,7 +39,7 @@ void LoadAlarms() {
     slot.isFree = slot.text.isEmpty();
     const AlarmRecord record = ReadAlarmRecord(slot.text).value_or(AlarmRecord());
     if (!slot.isFree && record.key == 0) damaged << QString("Alarm %1: %2").arg(i + 1).arg(slot.text.left(120));
-    // Another alarm must not act on leaving what it has never entered.
+    // A changed alarm begins anew: it must not act on leaving a band that only the old one had entered.
     if (record != slot.record) slot.warningOn = slot.alarmOn = false;
     slot.record = record;
   }
@@ -74,16 +74,16 @@ static void ApplyEmergencyBrake() {
   if (HasUnitParameter(CMD_BRAKE_PANIC)) SendBrakes(GetUnitParameter(CMD_BRAKE_PANIC), SendByProgram);
   SendByProgram(CMD_MODE, float(TM_BRAKE));
   KeepEmergencyBrake(true);
-  if (SequencerState.SequencerRunning) hooks::StopSequencer();  // its next line or phase would take the brake away
+  if (SequencerState.SequencerRunning) hooks::StopSequencer();  // the sequence's next line would free the brake
   FreeBrakeWhenSlow();
 }
 
 void ExecuteAlarmAction(int code, bool on) {
   const SafetyOrders goOut;
   if (code >= ALARM_FIRST_RELAY && code <= ALARM_LAST_RELAY) return SetRelay(ALARM_LAST_RELAY - code, on, true);
-  if (!on) return;  // the engine may have been started again meanwhile: only relays follow the value both ways
+  if (!on) return;  // only relays switch back when the value is good again; the engine may have been restarted by then
   if (ClosesThrottle(code)) {
-    SendUnitParameter(CMD_THR1, 0);  // first: the brake would work against it
+    SendUnitParameter(CMD_THR1, 0);  // before the brake, which would work against an open throttle
     // A self-tune or the start of a run would open the throttle again, and take the emergency brake away.
     EndBenchTests();
     HaltRuns();
@@ -94,7 +94,7 @@ void ExecuteAlarmAction(int code, bool on) {
     if (SequencerState.SequencerRunning) hooks::StopSequencer();
     BreakOffStepTest();
   } else if (code == ALARM_THROTTLE_CLOSED) {
-    // A drive profile sets the throttle anew at every step: the alarm would have no effect at all.
+    // A drive profile would open the throttle again with its next step.
     if (EngineControl->SimulationTime() != 0) hooks::StopSequencer();
   } else if (code == ALARM_EMERGENCY_BRAKE) {
     ApplyEmergencyBrake();
@@ -103,7 +103,7 @@ void ExecuteAlarmAction(int code, bool on) {
   }
 }
 
-// Its channel has a value now, and the bench is in the state that it is meant for.
+// The alarm's channel has a live value, and the rollers turn if the alarm wants that.
 static bool IsWatched(const AlarmRecord& alarm) {
   return alarm.key != 0 && EngineControl->ChTimeout(alarm.key) > 0 &&
          (!alarm.onlyIfRunning || !IsSpeedCurrent() || EngineControl->ChValue(CH_ROLLER_M) > 0);
@@ -120,7 +120,7 @@ bool AlarmClosesThrottle() {
   return false;
 }
 
-// An emergency brake that a dying link has swallowed is ordered again, if its reason still stands.
+// The order for an emergency brake may have been lost with the link: it goes out again if the reason still stands.
 void LookAgainAfterLoss(WayOut way) {
   if (way != WayOut::LinkBack) return;
   for (AlarmSlot& slot : Alarms.slot) {

@@ -10,7 +10,7 @@ namespace app {
 
 struct AlarmSlot {
   QString text;        // as it is stored; it holds from the next LoadAlarms on
-  bool isFree = true;  // the check ends here
+  bool isFree = true;  // the first free slot ends the list
   AlarmRecord record;  // watches nothing when the text is damaged
   bool warningOn = false, alarmOn = false;
 };
@@ -27,12 +27,12 @@ extern AlarmTable Alarms;
 QString AlarmSettingKey(int slot);  // in section "alarms"; slots count from 0
 void LoadAlarms();                  // tells the operator of those that are damaged
 void SaveAlarms();
-void ConvertAlarms(const UnitChange& units);  // what is on stays on
+void ConvertAlarms(const UnitChange& units);  // into other units; alarms that are on stay on
 
 void CheckAlarms();                          // one pass: acts on every change, and shows what is on
 void ExecuteAlarmAction(int code, bool on);  // AlarmAction
-void LookAgainAfterLoss(WayOut way);         // of the link
-bool AlarmClosesThrottle();                  // the level of one that has closed it still stands
+void LookAgainAfterLoss(WayOut way);         // checks the emergency brake once the link is back
+bool AlarmClosesThrottle();                  // an alarm that has closed the throttle still stands
 
 void ShowAlarmEditor();   // frmAlarms
 void ShowAlarmWarning();  // frmAlarmWarning

@@ -15,7 +15,7 @@ void HandleEmergencyStop() {
   {
     const SafetyOrders goOut;
     EndBenchTests();
-    SendUnitParameter(shared::CMD_THR1, 0);  // motor controller, CAN throttle and throttle box do not hear the button
+    SendUnitParameter(shared::CMD_THR1, 0);  // the red button stops no motor controller or throttle box
     StopRelayMotors();
     if (Alarms.em_stop_relays_off) SwitchAllRelaysOff();
     if (SequencerState.SequencerRunning) {
@@ -26,7 +26,7 @@ void HandleEmergencyStop() {
     HaltRuns();
   }
   auto* warning = platform::Get<frmWarning>();
-  // What a change of the relays has left for the window to do would replace this text.
+  // A change of the relays may have left the window a text of its own to show next.
   warning->timer0.stop();
   warning->show_close_option = false;
   warning->show_warning_code = texts::EmergencyStop;

@@ -14,7 +14,7 @@ using namespace platform;
 
 frmAlarmWarning::frmAlarmWarning()
     : ProgramWindow("frmAlarmWarning", "Alarm Warning", {}, Translated | Placed | BenchKeys | EscCloses) {
-  setAttribute(Qt::WA_ShowWithoutActivating);  // the driver's keys stay with the run
+  setAttribute(Qt::WA_ShowWithoutActivating);  // the driver's keys still go to the run
   const auto storeAudio = [this] {
     if (!cargando) Settings().Set(settingsOwner, "alarms", "audio_on", chkAudio->isChecked() ? "1" : "0");
   };
@@ -40,11 +40,11 @@ void frmAlarmWarning::Load() {
   grd->ColWidths({1600, 3900, 1900});
   grd->setMinimumWidth(int(grd->ColPos(2) + grd->ColWidth(2)) / twipsPerPixel + 20);
   grd->ColAlignment(2, Qt::AlignRight | Qt::AlignVCenter);
-  OnWayOut(this, [this](WayOut way) {  // no pass of the check comes to take the last values away
+  OnWayOut(this, [this](WayOut way) {  // without a link no check runs that would clear the last values
     for (int row = 1; way == WayOut::LinkLost && row < grd->Rows(); ++row) grd->Text(row, 2, "-");
   });
   if (WasPlaced()) return;
-  // Over the list of tests, where no live value is.
+  // The window covers the list of tests, which shows no live values.
   resize(sizeHint().width(), 240);
   move(screen()->availableGeometry().topRight() + QPoint(-width() - 10, 100));
 }
@@ -89,7 +89,7 @@ void frmAlarmWarning::ChooseSound() {
   const QString file = AskOpenFile("Please Choose a Wav File", "Wav Files (*.wav)|*.wav|All Files|*.*", audiofile);
   if (file.isEmpty()) return;
   Settings().Set(settingsOwner, "alarms", "audiofile", file);
-  // The alarm may have ended meanwhile, and this window with it.
+  // The alarm, and this window with it, may have gone while the sound was chosen.
   auto* window = Loaded<frmAlarmWarning>();
   if (!window) return;
   window->audiofile = file;

@@ -18,7 +18,7 @@ class frmAlarmWarning : public ProgramWindow {
   QCheckBox* chkAudio;
 
  private:
-  bool FillList();  // true with an alarm level in it
+  bool FillList();  // true when an alarm level is among them, not only warnings
   void Sound() const;
   void ChooseSound();
   void Clear();

@@ -29,7 +29,7 @@ class frmAlarms : public ProgramWindow {
   void Load() override;
   bool QueryUnload() override;
   void KeyDown(int& key, int shift) override;
-  void TakeUnits(const UnitChange& units);  // also into what is not saved yet
+  void TakeUnits(const UnitChange& units);  // limits that are not saved yet are converted as well
 
   platform::FlexGrid* grd;
   QComboBox *cmbChannel, *cmbHL, *cmbAction;
@@ -57,7 +57,7 @@ class frmAlarms : public ProgramWindow {
 
   grid oGrd;
   bool changed = false;
-  QStringList damagedTexts;  // a row's data counts into it, from 1, until the row is edited
+  QStringList damagedTexts;  // as stored. Until it is edited, a row's data is its place here, from 1
   platform::Timer tmrUpdate{this, 500, [this] { RefreshAlarmValues(); }};
 };
 

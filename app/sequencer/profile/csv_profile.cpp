@@ -19,7 +19,7 @@ std::string_view PopCsvText(std::string_view& line, char end) {
   return text;
 }
 
-// Learnt from the first line that has a separator.
+// How the file writes its numbers, as its first line with a separator shows.
 struct CsvDialect {
   char csv_sepparator = 0;
   bool quoted = false;
@@ -43,7 +43,7 @@ bool IsBlankField(std::string_view text) {
   return text.find_first_not_of(" \t") == text.npos;
 }
 
-// A gap between two numbers parts columns: read as one field, they would make one number.
+// Blanks or tabs part the columns when they stand between two numbers.
 bool HasColumnsPartedBy(std::string_view gaps, std::string_view line) {
   const auto isNumber = [line](size_t at) {
     return at < line.size() && std::string_view("+-.0123456789").find(line[at]) != line.npos;
@@ -57,7 +57,7 @@ bool HasColumnsPartedBy(std::string_view gaps, std::string_view line) {
   return false;
 }
 
-// Of a field that is a number and nothing else. Long profiles load by this; the rest goes the slower way.
+// The fast way for fields that hold a number and nothing else, as nearly all do; others are parsed.
 std::optional<double> WholeCsvNumber(std::string_view field) {
   std::string text;
   for (const char sign : field) {
@@ -93,7 +93,7 @@ CsvProfile ReadCsvProfile(const QByteArray& file, const std::function<void(int r
 
   CsvProfile profile;
   CsvDialect dialect;
-  std::vector<double> places;  // a time of day needs more digits than a sample has
+  std::vector<double> places;  // as double: a time of day needs more digits than a float has
   std::string text;
   for (int number = 1; !rest.empty(); ++number) {
     std::erase(text = PopCsvText(rest, '\n'), '\r');

@@ -9,7 +9,7 @@ namespace app {
 
 // A drive to be played back, as its CSV file has it.
 struct CsvProfile {
-  // The replay finds them by this order.
+  // The engine's replay expects the columns in this order.
   enum Column { Place, Target, Throttle, Latitude, Longitude, Relays, Gear, ColumnCount };
 
   std::vector<std::array<float, ColumnCount>> rows;
@@ -17,7 +17,7 @@ struct CsvProfile {
   bool byDistance = false, hasGps = false;
   float length = 1;     // seconds or metres
   float frequency = 1;  // rows in one of these
-  QString error;        // then there are no rows
+  QString error;        // why the file was refused; then there are no rows
 };
 
 // `progress` hears of every 500th row, and of how many lines there are.

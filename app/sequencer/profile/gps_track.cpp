@@ -11,7 +11,7 @@ using namespace shared;
 
 namespace {
 
-// Kept with the picture: the main window and the sequencer may show different tracks at once.
+// Each picture keeps the bounds of its own track: main window and sequencer may show two at once.
 constexpr const char* gpsBoundsProperty = "GpsBounds";
 
 class GpsSamples {

@@ -36,7 +36,7 @@ static QDateTime WrittenAt(const QString& path) {
   return QFileInfo(FindPath(path)).lastModified();
 }
 
-// One that has been edited since is not; one whose file is gone can still be played.
+// A profile whose file was edited since counts as not loaded; one whose file is gone can still be played.
 bool IsProfileLoaded(const QString& path) {
   const QDateTime written = WrittenAt(path);
   return loadedProfile.rows > 0 && loadedProfile.path == path &&
@@ -89,7 +89,7 @@ static void SetupProfileChannels(const CsvProfile& profile) {
   EngineControl->SelKey(CH_ENGINE);
 }
 
-// False when the engine has no room for it.
+// False when the engine has no room for the profile.
 static bool FillSimulationTest(const CsvProfile& profile) {
   engine::QVView41& engine = *EngineControl;
   const int rows = int(profile.rows.size());
@@ -148,7 +148,7 @@ bool LoadCsvProfile(const QString& path) {
 
 void StartCsvPlayback() {
   for (const int item : {CTRL_AutomaticStart, CTRL_AutomaticStop}) LentToSequence().Item(item, 0);
-  if (DistanceProfile) LentToSequence().Item(CTRL_road_A);  // the replay writes the load of each place into it
+  if (DistanceProfile) LentToSequence().Item(CTRL_road_A);  // the replay writes each place's load into this item
   SendByProgram(CMD_MODE, DistanceProfile ? TM_ROAD_SIMUL : TM_STEADY);
   if (Config.ConfigureSteady) {
     SendByProgram(CMD_MIN_RPM, 0);
@@ -162,7 +162,7 @@ static float ReplayedValue(int column) {
 }
 
 void UpdateCsvPlayback() {
-  const int microseconds = EngineControl->SimulationTime();  // they are full after 35 minutes
+  const int microseconds = EngineControl->SimulationTime();  // the counter is full after 35 minutes
   const double time =
       microseconds < std::numeric_limits<int>::max() ? microseconds / 1e6 : ReplayedValue(CsvProfile::Place);
   const double distance = RecCtrl(CTRL_Odometer);
@@ -188,7 +188,7 @@ void StopCsvPlayback() {
   SendByProgram(CMD_MAX_RPM, RecCtrl(CTRL_auto_rpm_end));
 }
 
-// The replay sends its masks past the relays' own book.
+// The replay switches relays without telling the relay module, which has to learn their state before it can stop any.
 void StopReplayedMotors() {
   if (EngineControl->Test(TEST_SIMULATION, TD_Channels).toInt() <= CsvProfile::Relays) return;
   if (const int mask = ToLong(EngineControl->ReadCommand(CMD_RELAYS)); mask >= 0) ApplyRelayOutputs(mask);

@@ -83,7 +83,7 @@ bool ScriptInterpreter::SetAtOnce(const QString& keyword, const QString& argumen
                                               {"RAMP_CHANGE_RPM", CTRL_ramp_change_rpm},
                                               {"RAMP_CHANGE_SLOPE", CTRL_ramp_change_slope}};
   if (keyword.startsWith('$')) {
-    // The first value holds for the whole run.
+    // A variable keeps its first value for the whole run.
     if (!Variables.contains(keyword.mid(1))) Variables.insert(keyword.mid(1), ScriptArgumentValue(arguments));
   } else if (numbers.contains(keyword)) {
     bench.Control(numbers[keyword], ScriptArgumentValue(arguments));
@@ -189,7 +189,7 @@ void ScriptInterpreter::Wait(const QString& keyword, const QString& arguments) {
 void ScriptInterpreter::WaitForChannel(const ChannelCondition& condition, bool cranks) {
   const float value = bench.Channel(condition.key);
   const bool isMet = (WaitPending || cranks) && condition.Holds(value, ScriptArgumentValue(condition.value));
-  // Every wait that is over releases the starter: a script may have switched it on as a relay. So does a channel that
+  // A wait that is over releases the starter, which a script may have switched on as a relay; so does a channel that
   // is missing: nobody would see that the engine runs.
   const bool isMissing = std::isnan(value);
   if (cranks || isMet || isMissing) bench.Starter(!isMet && !isMissing);

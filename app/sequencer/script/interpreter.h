@@ -6,7 +6,7 @@
 
 namespace app {
 
-// All that a script does and sees. Events may run in Record and ShowFile, and so the script may be stopped in them.
+// What a script can do to the bench and read from it. Record and ShowFile run events, which may stop the script.
 class ScriptBench {
  public:
   virtual ~ScriptBench() = default;
@@ -15,10 +15,10 @@ class ScriptBench {
   virtual float Control(int item) = 0;          // REC_CTRL_TYPE
   virtual void Control(int item, float value) = 0;
   virtual float Channel(int key) = 0;                  // missingNumber while nobody reports it
-  virtual void Mode(std::optional<int> testType) = 0;  // without one, the present one again
+  virtual void Mode(std::optional<int> testType) = 0;  // without a type, the present one is sent again
   virtual void Ratio(float ratio) = 0;
   virtual void Gears(const QString& list) = 0;
-  virtual float RpmThreshold() = 0;  // by which the unit's limit lies above the end of the test
+  virtual float RpmThreshold() = 0;  // the unit's speed limit lies so far above the end of the test
   virtual void Relay(int relay, bool on) = 0;
   virtual void Starter(bool on) = 0;
   virtual bool Record(const QString& argument) = 0;  // true when a recording has just started
@@ -47,7 +47,7 @@ class ScriptInterpreter {
   const ScriptProgram& Program() const { return program; }
   void Stop() { isStopped = true; }
 
-  bool StepPauseRequested = false;  // after the next line
+  bool StepPauseRequested = false;  // the script pauses after the next line
   static constexpr int mostLoops = 5;
 
  private:

@@ -24,7 +24,7 @@ static ScriptLine ReadScriptLine(const QByteArray& source) {
   return {code, rest.trimmed(), source};
 }
 
-// One that never holds would wait for ever, or crank.
+// What is wrong with a condition: one that can never hold would wait, or crank the engine, for ever.
 static QString ConditionFault(const QString& code) {
   const auto condition = ConditionOfLine(code);
   if (!condition || condition->CanBeRead()) return {};
@@ -39,7 +39,7 @@ ScriptProgram ReadScriptProgram(const QByteArray& file) {
   ScriptProgram program;
   for (QByteArray& bytes : lines) {
     if (program.Lines.size() == mostLines) {
-      // Shown in part, it could be saved in part.
+      // No part of a script is shown: saving that would cut off the rest.
       return {{}, {}, QStringLiteral("Line %1: the script is too long").arg(mostLines + 1)};
     }
     if (bytes.endsWith('\r')) bytes.chop(1);
@@ -69,7 +69,7 @@ ScriptStatement SplitStatement(const QString& code) {
     arguments = keyword;
     keyword = PopToken(arguments, ' ');
   }
-  // Or "start:" would crank the engine.
+  // A label is no command: "start:" would crank the engine.
   if (keyword.contains(':') || (!code.contains('=') && code.trimmed().endsWith(':'))) return {};
   return {keyword.toUpper(), arguments.trimmed()};
 }

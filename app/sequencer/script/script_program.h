@@ -17,7 +17,7 @@ struct ScriptLine {
 struct ScriptProgram {
   std::vector<ScriptLine> Lines;
   QHash<QString, int> Labels;  // in capitals; the first line is 1
-  QString error;               // with it the lines can be shown and mended, but not run
+  QString error;               // why the script cannot run; its lines can still be shown and mended
 };
 ScriptProgram ReadScriptProgram(const QByteArray& file);  // plain, or the binary copy
 
@@ -46,7 +46,7 @@ std::optional<ChannelCondition> ConditionOfLine(const QString& code);  // nothin
 // A line as the editor has it.
 struct ProgramRow {
   QString command, value, comment;
-  QByteArray source;  // what it was read from, empty for a new one
+  QByteArray source;  // the line that the row was read from, empty for a new one
   bool IsBlank() const;
 };
 ProgramRow RowOfLine(const ScriptLine& line);

@@ -62,7 +62,7 @@ class BenchOfScripts : public ScriptBench {
   }
   void Mode(std::optional<int> testType) override {
     if (testType) Config.ActiveTestType = int16_t(*testType);
-    // Above these the types of test are no modes of the unit.
+    // These two kinds of test are no modes of the unit.
     if (Config.ActiveTestType != TM_SEQUENCER && Config.ActiveTestType != TM_STEP_TEST)
       Send(CMD_MODE, Config.ActiveTestType);
   }
@@ -76,7 +76,7 @@ class BenchOfScripts : public ScriptBench {
   }
 
   void AskBarcode() override {
-    DismissSequencerStatus();  // it would take the scanner's keys
+    DismissSequencerStatus();  // the status window would take the scanner's keys
     auto* window = Get<frmWarning>();
     window->barcode_read = false;
     window->ShowBarCode();

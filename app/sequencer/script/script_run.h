@@ -6,7 +6,7 @@
 // Scripts on the real bench.
 namespace app {
 
-// Makes it the sequencer's script and shows it in the window. A failure is shown, and gives no program.
+// Reads the file, makes it the sequencer's script and shows it in the window. A failure is shown, and gives no program.
 std::optional<ScriptProgram> LoadSequenceScript(const QString& path);
 
 // The script's conditions are in shown units, and stay as its author wrote them: he is told of those to adapt.

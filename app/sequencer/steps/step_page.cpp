@@ -25,7 +25,7 @@ static std::function<void(const StepList&)> KeepStepList(QPlainTextEdit* box, QS
     SaveSettingValue(settingsOwner, "step_test", key, stored);
     LoadStepTestData();
   };
-  // Only passed through, it may be older than the list of the set-up window.
+  // Only an edited list is kept: one that was merely looked at may be older than that of the set-up window.
   Give(box, Validate{[box, keep] {
          if (box->document()->isModified()) keep(ReadStepList(box->toPlainText()));
        }});

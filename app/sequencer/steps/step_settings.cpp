@@ -29,7 +29,7 @@ void LoadStepTimerMap() {
     const QString text = steps.timer_map_filename.isEmpty()
                              ? "The recording times of step tests shall come from a file, but none is named."
                              : error + '\n' + steps.timer_map_filename;
-    // Not now: while a settings file is imported, all that runs beside a question would read its settings there.
+    // The message comes later: while a settings file is imported, whatever runs beside a message would read that file.
     return platform::Timer::singleShot(0, EngineControl,
                                        [text] { ShowMessage(text, MessageIcon::Warning, "Step Timer Map"); });
   }

@@ -11,7 +11,7 @@ void SaveStepTestSettings();  // all but the lists, which are saved when they ch
 
 float StepRecTime(int step, int throttleIndex);  // seconds; the first step is 1, the first throttle 0
 
-// From first to last, which always ends it. Empty when the step would never get there.
+// From first to last in equal steps; last always ends the list. Empty when the step would never get there.
 StepList GenerateThrottleList(double first, double last, double step);
 
 }  // namespace app

@@ -32,7 +32,7 @@ using StepValues = std::array<double, stepChannels.size()>;
 
 struct StepRunState {
   StepList speeds;
-  int step = 0;  // of these; the first is 1
+  int step = 0;  // place in the step list; the first is 1
   int target = 0;
   float recordingTime = 1;
   int framesLeft = 0, framesRecorded = 0;
@@ -40,10 +40,10 @@ struct StepRunState {
   int segmentStart = 0, stepEnd = 0;
   float filteredRpm = 0, filteredLoad = 0;
   bool stable = false, resultPending = false, isUsedUp = false, isLeftOut = false;
-  bool hasThrottle = false;  // until a unit has been told to close it
+  bool hasThrottle = false;  // the step test has opened the throttle, and no unit has been told to close it yet
   Deadline resultDue;        // the power of a step's last sample needs the samples after it
   int listIndex = 0;         // of MoveStepIndex
-  Borrowed borrowed;         // for the automatic stop after the last step
+  Borrowed borrowed;         // what the automatic stop after the last step needs otherwise
 } StepRun;
 
 }  // namespace
@@ -63,7 +63,8 @@ float StepRecordTime() {
 static void CloseStepThrottle(WayOut way) {
   if (!StepRun.hasThrottle) return;
   StepRun.hasThrottle = way == WayOut::LinkLost || (way != WayOut::LinkBack && !UnitConnected);
-  if (SequencerSettings.close_throttle && !Config.CloseThrottle) SendUnitParameter(CMD_THR1, 0);  // else the run does
+  if (SequencerSettings.close_throttle && !Config.CloseThrottle)
+    SendUnitParameter(CMD_THR1, 0);  // else the run does it
 }
 
 void PrepareStepRuns() {
@@ -97,7 +98,7 @@ static void UpdateStepStatus() {
 
 // --- Start -----------------------------------------------------------------------------------------------------------
 
-// 0 when the list is used up.
+// The next speed of the list, 0 when that is used up.
 static int NextStepTarget() {
   const auto next = size_t(StepRun.step);
   return next < StepRun.speeds.size() ? ToInteger(StepRun.speeds[next]) : 0;
@@ -112,8 +113,8 @@ static void TakeNextStepTarget() {
 
 static void HoldFirstStep() {
   if (StepRun.target == 0) return;               // the brake would stall the engine
-  if (IsBenchTaken() && !IsRecording()) return;  // the start does it
-  // With the target too: the list need not begin at the speed of the steady phase.
+  if (IsBenchTaken() && !IsRecording()) return;  // the start of the run sends it
+  // The limits too: the first speed of the list may lie outside those of the steady phase.
   for (const int key : {CMD_MIN_RPM, CMD_MAX_RPM}) LendSpeedLimit(key, float(StepRun.target));
   SendByProgram(CMD_PID_TARGET, float(StepRun.target));
   const int ramp = StepTestSettings.ramp;
@@ -181,7 +182,7 @@ static void ClearAverageTimes() {
 void StartSteadyTest() {
   PrepareStepTest();
   if (!Config.steady_show_comments) return;
-  ClearAverageTimes();  // they may be those of the last run, at the same speed
+  ClearAverageTimes();  // left over, they would count for a run at the same speed
   StepRun.target = ToInteger(UnitParameterOr(CMD_PID_TARGET, Config.SteadyTarget));
   ShowStepStatus("Steady Test Status");
 }
@@ -189,9 +190,9 @@ void StartSteadyTest() {
 void StepTargetChanged(float value) {
   if (ToInteger(value) == StepRun.target) return;
   StepRun.resultPending = true;
-  if (Config.TestTypeMode == TM_STEADY && IsRecording()) ClearAverageTimes();  // only the end of a run restores them
+  if (Config.TestTypeMode == TM_STEADY && IsRecording()) ClearAverageTimes();  // outside a run nothing restores them
   StepRun.target = ToInteger(value);
-  StepRun.stable = false;  // so that nothing of the last target is averaged, however near it lies
+  StepRun.stable = false;  // the average begins anew, however near the last target was
   BeginStepWindow();
   UpdateStepStatus();
 }
@@ -211,7 +212,7 @@ int MoveStepIndex(int delta) {
 static void StoreStepResult(double rpm, double power, const QString& times = {}) {
   StepRun.resultPending = false;
   if (!StepTestSettings.step_store_results_comments || EngineControl->TestCount() == 0) return;
-  ApplyTestGridValues(0);  // the scales hold the correction of its weather
+  ApplyTestGridValues(0);  // the scales of the test take the weather correction with them
   const Units& units = MeasurementUnits;
   const double shown = UnitOf(0, EngineControl->FindCh(0, CH_POWER)).Shown(float(power));
   // That of the power, as in the list: the recorded one lacks the slip.
@@ -239,7 +240,7 @@ static void StoreSteadyResult(int pos) {
   StoreStepResult(TestValue(0, TD_AverageRPM), TestValue(0, TD_AverageWHP), times);
 }
 
-// Of the step's samples up to this one. Its first frame came during the pause, and has been overwritten.
+// The mean from the step's second sample on: the first came during the pause and was overwritten.
 static double MeanOfStep(int key, int last) {
   const int channel = EngineControl->FindCh(0, key);
   const int first = std::min(StepRun.stepEnd - StepRun.framesRecorded + 2, last);
@@ -248,7 +249,8 @@ static double MeanOfStep(int key, int last) {
   return sum / (last - first + 1);
 }
 
-// As far as the power is known. Before the interpolation: the filters would carry the slope from the last step into it.
+// Called before the interpolation: the filters would carry its slope into the result. The last samples have no power
+// yet.
 static void StoreResultOfSegment() {
   engine::QVView41& engine = *EngineControl;
   const int last = std::min(StepRun.stepEnd, engine.Info(0, engine.FindCh(0, CH_POWER), ch_pos).toInt());
@@ -336,7 +338,7 @@ static void GoToNextStep(int pos) {
 static void UpdateStepStability() {
   StepTestValues& limits = StepTestSettings;
   const float weight = std::max<float>(limits.filter, 0);
-  const auto follow = [weight](float& filtered, float value) {  // answers the change
+  const auto follow = [weight](float& filtered, float value) {  // returns by how much the filtered value has changed
     const float before = filtered;
     filtered = (value + weight * filtered) / (weight + 1);
     return filtered - before;
@@ -357,7 +359,7 @@ static void MoveLiveMarkers(int pos) {
   constexpr int lag = 10;
   engine::QVView41& engine = *EngineControl;
   if (const int view = engine.Test(0, TD_pos_view).toInt(); view > 0) {
-    // Every curve gets a dot, which would read 0 without a value.
+    // Every curve gets a dot, and with it a value: without one the dot would read 0.
     for (int channel = engine.Test(0, TD_Channels).toInt() - 1; channel >= 0; --channel)
       engine.Info(0, channel, ch_draw_dot, engine.DataMatrix(0, view - lag, channel));
     for (const int key : {CH_ROLLER_M, CH_CALC_RPM, CH_LCELL1})
@@ -391,7 +393,7 @@ void StepTestFrame(int pos) {
   MoveLiveMarkers(pos);
   if (--StepRun.framesLeft > 0) return;
   StepRun.stepEnd = pos;
-  // The power of a sample needs those after it; what follows the last step must do for the widest filter.
+  // The power of a sample needs the samples after it: after the last step as many as the widest filter takes.
   if (!isSteady) return StepRun.resultDue.Set(NextStepTarget() == 0 ? 2.5 : 0.5);
   UpdateStepStatus();
   if (StepRun.resultPending) StoreSteadyResult(pos);
@@ -401,7 +403,7 @@ void EndStepTest() {
   if (StepRun.resultDue.IsSet()) StoreResultOfSegment();
   StepRun.borrowed.GiveBack();
   if (IsStepTest() && RecCtrlInt(CTRL_datarec) == 0) RecCtrl(CTRL_rec_pause, 0);
-  if (IsStepTest() || Config.TestTypeMode == TM_STEADY) {  // the peaks again, in place of the live dots
+  if (IsStepTest() || Config.TestTypeMode == TM_STEADY) {  // the chart shows the peaks again, in place of the live dots
     EngineControl->Test(0, TD_pos_view, -1);
     EngineControl->SetViewOptions(0, VO_SHOW_PEAK_VALUES, Config.show_peak_dots);
   }

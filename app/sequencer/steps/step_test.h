@@ -11,9 +11,9 @@ void SendStepThrottle();
 void StepTestFrame(int pos);          // with every data frame; `pos` is its place in the test
 void StepTargetChanged(float value);  // of a steady test
 void EndStepTest();
-void BreakOffStepTest();  // for an alarm; nothing in other kinds of test
+void BreakOffStepTest();  // ends a step test for an alarm, and no other kind of test
 
-int MoveStepIndex(int delta);  // walks through the step list; the speed that it has come to
+int MoveStepIndex(int delta);  // goes to another place of the step list, and gives its speed
 
 int StepTarget();        // rpm
 float StepRecordTime();  // seconds
