@@ -57,11 +57,11 @@ TEST(EndOfTest, FreesTheBrakesForAnEarlyNextRun) {
   Config.decel_brake = 30;
   on.Record();
   EXPECT_EQ(WM_GAUGES, RunState());
-  EXPECT_EQ(30, GetUnitParameter(CMD_BRAKE1));
+  for (const int brake : BrakesInUse()) EXPECT_EQ(30, GetUnitParameter(brake));
   platform::SkipAhead(1);
   NextRunState(0);
   EXPECT_EQ(WM_START, RunState());
-  EXPECT_EQ(0, GetUnitParameter(CMD_BRAKE1));
+  for (const int brake : BrakesInUse()) EXPECT_EQ(0, GetUnitParameter(brake));
   EXPECT_EQ(0, GetUnitParameter(CMD_MODE));
   on.Frame(100);
   EXPECT_EQ(WM_START, RunState());
