@@ -109,6 +109,7 @@ class PartsFinder {
   }
 
   int32_t FindCoastEnd(int32_t end) const {
+    if (stop < end + second) return end;  // too short to measure any friction
     int32_t first = end + std::max(Whole32(header.clutch_filter * second), second / 2);
     while (first < stop && speed.Filtered(first) > speed.Filtered(end) * 0.98f) ++first;  // it may stay at its limiter
     const int32_t change = FindChangeOfFriction(first);
@@ -125,7 +126,7 @@ class PartsFinder {
       if (friction > 1.5f * least + uncertain || friction < -2 * uncertain)
         return i - second;  // it began before it was felt
     }
-    return first + second / 2 < stop ? header.testsize : 0;  // too short to measure any
+    return header.testsize;
   }
 
   // From the first sample on. Drag fades with the speed, of which no coast-down loses half at once; a brake holds on.

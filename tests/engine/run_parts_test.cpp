@@ -60,6 +60,14 @@ const std::vector<Stretch> heldSpeeds = {
 
 const Case cases[] = {
     {"a pull with its coast-down", TM_INERTIAL, 1000, {{4, 4000}, {15, 1500}}, 0, 4, never, RunParts::Rises},
+    {"one whose heavy rollers have hardly slowed down",
+     TM_INERTIAL,
+     1000,
+     {{4, 4000}, {2, 3960}},
+     0,
+     4,
+     never,
+     RunParts::Rises},
     {"one that ends under power", TM_INERTIAL, 1000, {{4, 4000}}, 0, never, never, RunParts::Rises},
     {"one that begins while the rollers slow down",
      TM_INERTIAL,
