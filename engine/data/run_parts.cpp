@@ -130,17 +130,18 @@ class PartsFinder {
   }
 
   // From the first sample on. Drag fades with the speed, of which no coast-down loses half at once; a brake holds on.
+  // Before the speed has changed enough to tell, a friction that takes much of the power is none to count on.
   bool IsBraked(int32_t first, int32_t last) const {
     constexpr int32_t soonest = 2 * second;
-    constexpr float notable = 0.1f, leastFading = 0.125f;
+    constexpr float little = 0.1f, much = 0.25f, leastFading = 0.125f;
     const float fastest = speed.Filtered(first);
     LineFit friction;
     int32_t i = first;
     for (; i < last - reach && speed.Filtered(i) > fastest / 2; ++i) friction.Add(speed.Filtered(i), -Pull(i));
     if (i < last - reach && i - first < soonest) return true;
-    const bool isLong = speed.Filtered(i) < fastest * 0.8f;  // enough to tell
-    const double atFirst = friction.At(fastest, friction.Slope());
-    return isLong && atFirst * fastest > mostPower * notable && friction.Slope() * fastest < atFirst * leastFading;
+    const double mean = friction.At(fastest, 0), share = mean * fastest / mostPower;
+    if (speed.Filtered(i) > fastest * 0.95f) return share > much;
+    return share > little && friction.Slope() * fastest < mean * leastFading;
   }
 
   // Whether the speed goes back by no more than a small part of its way, in the direction 1 or -1.

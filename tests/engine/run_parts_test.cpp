@@ -135,23 +135,24 @@ TEST(RunParts, AreFoundFromSpeedsAndCells) {
   }
 }
 
-// On light and heavy rollers, with little and much drag, from high and low speed, and whenever he brakes.
+// On light and heavy rollers, with little and much drag, from high and low speed, whenever he brakes and however soon
+// the recording ends.
 TEST(RunParts, TellACoastDownFromTheFootBrake) {
   struct Bench {
     double inertia, strength, drag, fastest;
   };
   struct Foot {
-    double brake, after;
+    double brake, after, recorded;  // s
   };
   std::vector<Bench> benches;
   for (const double inertia : {4.7, 60.})
     for (const auto& [strength, drag] : {std::pair{1., 1.}, {3., 3.}, {6., 1.}})
       for (const double fastest : {3000., 6200.}) benches.push_back({inertia, strength, drag, fastest});
   for (const Bench& bench : benches) {
-    for (const Foot& foot : {Foot{0, 0}, {0.4, 0}, {0.4, 0.4}, {1, 0}}) {
+    for (const Foot& foot : {Foot{0, 0, 400}, {0, 0, 3}, {0.4, 0, 400}, {0.4, 0, 3}, {0.4, 0.4, 400}, {1, 0, 400}}) {
       SCOPED_TRACE(testing::Message() << bench.inertia << " kg*m2, engine x " << bench.strength << ", drag x "
                                       << bench.drag << ", " << bench.fastest << " rpm, brake " << foot.brake
-                                      << " after " << foot.after << " s");
+                                      << " after " << foot.after << " s, recorded for " << foot.recorded << " s");
       virtualbench::Vehicle vehicle{.roughness = 0};
       for (auto& point : vehicle.torque) point.second *= bench.strength;
       vehicle.rolling *= bench.drag;
@@ -175,7 +176,8 @@ TEST(RunParts, TellACoastDownFromTheFootBrake) {
       model.clutchPressed = true;
       drive([&] { return samples.size() < brakes; });
       model.footBrake = foot.brake;
-      drive([&] { return model.RollerRpm() > fastest / 3; });
+      const size_t last = brakes + size_t(foot.recorded * 50);
+      drive([&] { return model.RollerRpm() > fastest / 3 && samples.size() < last; });
       Engine engine;
       DynoTest& test = Record(engine, samples);
       test.header.inertia.fill(float(bench.inertia));
