@@ -12,4 +12,5 @@
 #include "app/channels/hooks.h"
 #include "app/channels/live_channels.h"
 #include "app/channels/load_cells.h"
+#include "app/channels/measured_ratio.h"
 #include "app/channels/test_channels.h"

@@ -14,36 +14,6 @@ namespace app {
 
 using namespace shared;
 
-int RatioUpdateFlag = 0;
-
-void TrackGearRatio() {
-  constexpr int lowestRatio = 51;  // thousandths
-  constexpr double pause = 0.2;    // s between two values
-  static int lastRatio = 0;
-  static platform::Deadline next;
-
-  const float mode = EngineControl->RecCtrl(CTRL_RatioMode);
-  if (mode == 0 || mode == 1) Bench.GearRatio = EngineControl->RecCtrl(CTRL_get_calc_ratio);
-  if (Config.enable_gears) hooks::UpdateCurrentGear(Bench.GearRatio);
-  if (CanRatioChannel < 1) return;
-  const int ratio = ToLong(EngineControl->ChRaw(CanRatioChannel));
-  if (ratio < lowestRatio || ratio == lastRatio || (next.IsSet() && !next.Passed())) return;
-  lastRatio = ratio;
-  Bench.GearRatio = float(ratio) / 1000;
-  next.Set(pause);
-}
-
-void SetRatioEnabled(RatioUpdate update) {
-  if (update != RatioUpdate::ShownAgain) EngineControl->RecCtrl(CTRL_enable_ratio, float(update));
-  const int enabled = int(EngineControl->RecCtrl(CTRL_enable_ratio));
-  if (OpenTestSetup()) RatioUpdateFlag = enabled;
-  TellWindows(&ShowsRatioUpdate::RatioUpdateSwitched, enabled != 0);
-}
-
-void ToggleRatioUpdate() {
-  SetRatioEnabled(EngineControl->RecCtrl(CTRL_enable_ratio) != 0 ? RatioUpdate::Off : RatioUpdate::On);
-}
-
 void SetAnalogResolution(bool high) {
   static int lastResolution = -1;  // none yet
   if (lastResolution == int(high)) return;

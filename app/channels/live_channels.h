@@ -5,14 +5,6 @@
 
 namespace app {
 
-void TrackGearRatio();  // on every data frame
-
-// Whether the engine takes the gear ratio from the rollers.
-enum class RatioUpdate { ShownAgain = -2, Off = 0, On = 2 };  // ShownAgain: on the buttons only, nothing changes
-void SetRatioEnabled(RatioUpdate update);
-void ToggleRatioUpdate();
-extern int RatioUpdateFlag;  // the same, for the set-up window
-
 // The unit's high resolution reads finer on analogue inputs and thermocouples.
 void SetAnalogResolution(bool high);
 

@@ -99,6 +99,15 @@ void Borrowed::Parameter(int key, float value) {
   SendLoan(key, value);
 }
 
+// At a connection the unit gets the program's.
+void Borrowed::Ratio(float ratio) {
+  settings.push_back([own = Bench.GearRatio, ratio] {
+    if (Bench.GearRatio != ratio) return;
+    own > unknownRatio ? SendByProgram(CMD_RATIO, own) : void(Bench.GearRatio = own);
+  });
+  SendByProgram(CMD_RATIO, ratio);
+}
+
 void Borrowed::Item(int item) {
   const auto isItem = [item](const LentItem& one) { return one.item == item; };
   if (std::ranges::none_of(items, isItem)) items.push_back({item, RecCtrl(item), {}});

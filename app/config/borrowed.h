@@ -14,6 +14,7 @@ namespace app {
 class Borrowed {
  public:
   void Parameter(int key, float value);  // of the unit: sends it
+  void Ratio(float ratio);               // of engine to rollers, above 0.05 and at most 127
   void Item(int item, float value);      // of the engine's run control
   void Item(int item);                   // the same for an item that others will change on behalf of the borrower
   template <class T>

@@ -122,17 +122,15 @@ bool IsCarDyno() {
 
 bool IsRpmMeasured() {
   const int mode = RecCtrlInt(CTRL_RatioMode);
-  return mode == RM_USE_CLAMP || mode == RM_OBDII_KLN;
+  return mode == RM_OBDII_KLN || (mode == RM_USE_CLAMP && RecCtrl(CTRL_simulateRPM) == 0);
 }
 
 void SetFixedRatio(float ratio) {
-  if (!EngineControl) return;
-  EngineControl->RecCtrl(CTRL_fixed_ratio, ratio);
-  TellWindows(&TestSetupWindow::ShowRatio, ratio);
+  if (!EngineControl || ratio <= unknownRatio) return;
+  SendUnitParameter(CMD_RATIO, ratio);
   if (RecCtrlInt(CTRL_RatioMode) == RM_FIXED_RATIO) return;
   RecCtrl(CTRL_RatioMode, RM_FIXED_RATIO);
   TellWindows(&TestSetupWindow::ChooseFixedRatio);
-  TellWindows(&TestSetupWindow::ShowRatio, ratio);  // choosing the fixed ratio may have shown another
 }
 
 void ApplyLiveTestInertias() {

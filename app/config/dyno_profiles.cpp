@@ -107,7 +107,6 @@ static std::vector<Setting> ProfileSettings() {
       {"store_all_rollers", "0", Item(CTRL_Record_all_rollers)},
       {"torque_mode", "3", Item(CTRL_aux_torque_mode)},
       {"add_aux_torque", "1", c.AddAuxTorque},
-      {"ratio", "1", Spaced(Bench.GearRatio)},
       {"PID_KP", "1", Spaced(Cached(CMD_KP))},
       {"PID_TI", "1", Spaced(Cached(CMD_TI))},
       {"PID_TD", "0", Spaced(Cached(CMD_TD))},
@@ -151,6 +150,15 @@ static std::vector<Setting> ProfileSettings() {
   return settings;
 }
 
+// Any other one is that of the vehicle, whatever the bench.
+static const Setting& FixedRatio() {
+  static const Setting setting = {"ratio", "1", Spaced(Ratio(0))};
+  return setting;
+}
+static bool IsRatioFixed() {
+  return RecCtrlInt(CTRL_RatioMode) == RM_FIXED_RATIO;
+}
+
 static const std::vector<Setting>& Profile() {
   static const std::vector<Setting> settings = ProfileSettings();
   return settings;
@@ -185,7 +193,7 @@ static void ApplyProfile() {
   ApplyLiveTestDiameters();
   ApplyTyreDiameter();
   // Last: the engine works the run's limits out anew, with these diameters.
-  RecCtrl(CTRL_fixed_ratio, IsRpmMeasured() ? RecCtrl(CTRL_fixed_ratio) : Bench.GearRatio);
+  RecCtrl(CTRL_fixed_ratio, RecCtrl(CTRL_fixed_ratio));
 }
 
 int LoadDynoProfile(int profile) {
@@ -200,6 +208,7 @@ int LoadDynoProfile(int profile) {
     if (Bench.RollerDiameter[i] == 0) Bench.RollerDiameter[i] = 325;
   }
   for (const Setting& setting : Profile()) LoadSetting(section, setting);
+  if (IsRatioFixed()) LoadSetting(section, FixedRatio());
   ApplyProfile();
   hooks::UpdateQVxEnables();
 
@@ -220,6 +229,7 @@ void SaveDynoProfile(int profile) {
     Bench.RollerDiameter[i + 2] = Bench.RollerDiameter[i];
   }
   for (const Setting& setting : Profile()) SaveSetting(SectionName(profile), setting);
+  if (IsRatioFixed() && Bench.GearRatio > unknownRatio) SaveSetting(SectionName(profile), FixedRatio());
   SaveLossesSettings(profile);
 }
 
@@ -297,7 +307,7 @@ void MatchUnitWithProfile() {
       cell.value = UnitParameterOr(cell.key, cell.value);
     }
   }
-  if (Bench.GearRatio > 0) wanted.emplace_back(CMD_RATIO, Bench.GearRatio);
+  if (Bench.GearRatio > unknownRatio) wanted.emplace_back(CMD_RATIO, Bench.GearRatio);
   if (RecCtrlInt(CTRL_qvx_device) >= DEVICE_QV5) {
     // A profile without a drive mode takes and keeps the unit's: else it would always get that of the profile before.
     if (Config.DriveMode < 0) {

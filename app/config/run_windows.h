@@ -22,7 +22,6 @@ class TestSetupWindow {
   virtual void TakeSteadyTarget(float rpm) = 0;         // into txtSteadyRPM, with its validate step
   virtual void ShowTestTypeTab() = 0;                   // tab 3 of stab
   virtual void ReleaseBrakeSlider() = 0;                // vBrake goes to 0
-  virtual void ShowRatio(float /*ratio*/) {}            // in txtRatio
   virtual void ChooseFixedRatio() {}                    // optRatioMode, with its handler
   virtual void ShowEngineInertia() {}                   // txtEngInertia, as the configuration has it
   virtual void UpdateBrakeMapButton() {}                // a map of the brake was switched on or off

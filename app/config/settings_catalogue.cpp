@@ -28,9 +28,6 @@ static ConfigValues& c = Config;
 static NextTest& next = Config.CurrentTestHeader;
 
 static Rows NextTestSettings() {
-  // The engine works with it at once.
-  const Place ratio([](double value) { EngineControl->RecCtrl(CTRL_fixed_ratio, Bench.GearRatio = float(value)); },
-                    [] { return PlainNumber(Bench.GearRatio); });
   return {{"test_name", "TEST", next.test_name},
           {"test_num", "1", next.test_num, 0, 0, lastTestNumber},
           {"customer", "", next.customer},
@@ -54,7 +51,7 @@ static Rows NextTestSettings() {
           {"add_time_testname", "0", next.add_time_testname},
           {"use_upper_case", "1", next.use_upper_case},
           {"clear_comment", "0", next.clear_comment},
-          {"ratio", "1", ratio},
+          {"ratio", "1", Ratio(1)},
           {"auto_update_ratio_on", "1", next.auto_update_ratio_on},
           {"gears_list", "", next.gears_list},
           {"temperature", "25", next.temperature},

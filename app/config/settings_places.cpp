@@ -96,6 +96,15 @@ Place Scale(int item) {
           [item] { return PlainNumber(EngineControl->ScaleInfo(item)); }};
 }
 
+Place Ratio(float none) {
+  return {[none](double number) {
+            auto ratio = float(number);
+            Bench.GearRatio = 0;
+            if (ratio > unknownRatio && ratio != none) TakeRatio(ratio);
+          },
+          [none] { return PlainNumber(Bench.GearRatio > unknownRatio ? Bench.GearRatio : none); }};
+}
+
 Place Cached(int key) {
   return {[key](double number) {
             if (float(number) != unsetParameter) SetUnitParameter(key, float(number));

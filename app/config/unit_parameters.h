@@ -44,6 +44,11 @@ inline void SetUnitParameter(int key, const float& value) {
   SetUnitParameter(key, kept);
 }
 
+// The ratio of engine to rollers stands in three places: the program works out torque by it, the engine the limits of a
+// run, and the unit the speeds that its brake holds. SendUnitParameter puts a new one into all three, and no unknown
+// one into any. Without the unit, while the settings are loaded:
+void TakeRatio(float& ratio);
+
 void AllowDifferentTeeth(int second);              // which the operator has given
 float PlausibleTeeth2(float second, float first);  // some units report a count that nobody set
 

@@ -134,7 +134,6 @@ void frmSemaphore::ShowMessage(LightsMode mode) {
   }
   switch (mode) {
     case LightsMode::Start: {
-      SetRatioEnabled(RatioUpdate::Off);
       if (RunState() != WM_RED) OpenRunThrottle();  // the red light asks for less speed
       const bool isAutomatic = EngineControl->RecCtrl(CTRL_AutomaticStart) != 0;
       if (isAutomatic && EngineControl->RecCtrl(CTRL_auto_rpm_ini) == 0)
@@ -145,7 +144,6 @@ void frmSemaphore::ShowMessage(LightsMode mode) {
       break;
     }
     case LightsMode::Steady:
-      SetRatioEnabled(RatioUpdate::Off);
       ShowPrompt("Stabilization / Precharge", LangText(texts::HoldTargetSpeed), GetSteadyDisplayTarget());
       steady.Begin();
       break;

@@ -36,8 +36,13 @@ static float RatioOfRun() {
 }
 
 // By more than the tyres slip.
-static bool DiffersClearly(float ratio, double other) {
-  return std::abs(ratio - other) > ratio * 0.03;
+static bool DiffersClearly(float ratio, double other, double margin = 0.03) {
+  return std::abs(ratio - other) > ratio * margin;
+}
+
+// The vehicle's diagnostics lag behind: their ratio is too low while it accelerates.
+static bool IsLate() {
+  return RecCtrlInt(CTRL_RatioMode) == RM_OBDII_KLN;
 }
 
 // A clutch that slips passes through many ratios and stays near none.
@@ -51,29 +56,21 @@ static bool IsHeld(float ratio) {
 // By the histogram; whoever asks works out the ratio itself only then.
 static bool MayOverrule() {
   const float found = EngineControl->GetHisto(0);
-  return IsRpmMeasured() && found > unknownRatio && DiffersClearly(found, Tests.Number(0, column::Ratio)) &&
-         IsHeld(found);
+  return IsRpmMeasured() && found > unknownRatio && IsHeld(found) &&
+         DiffersClearly(found, Tests.Number(0, column::Ratio), IsLate() ? 0.3 : 0.03);
 }
 
-static void TakeRatio(float ratio) {
+static void ListRatio(float ratio) {
   Tests.Text(0, column::Ratio, PlainNumber(ratio));
   EngineControl->Test(0, TD_Ratio, ratio);  // without it there is no torque
 }
 
 void FollowRunRatio() {
   if (!Run.isRecording || RunState() != WM_RECORD || !HasTests()) return;
-  if (!MayOverrule()) return;
-  const float ratio = RatioOfRun();
-  if (!DiffersClearly(ratio, Tests.Number(0, column::Ratio))) return;
-  TakeRatio(ratio);
+  if (!IsRpmMeasured() || !DiffersClearly(Bench.GearRatio, Tests.Number(0, column::Ratio))) return;
+  ListRatio(Bench.GearRatio);
   ApplyTestGridValues(0);
   EngineControl->ScaleAdjust();
-  Bench.GearRatio = ratio;
-  ApplyUnitScaleFactors();  // the live torque goes by it too
-  // For the unit's calculated engine speed; never under a brake that is controlled by it, or the set-up's limits.
-  const bool isFree = Config.ActiveTestType == TM_INERTIAL &&
-                      int(UnitParameterOr(CMD_MODE, TM_INERTIAL)) == TM_INERTIAL && !OpenTestSetup();
-  if (isFree) SendByProgram(CMD_RATIO, ratio);
 }
 
 // The unit worked it out by the ratio that it had at the time.
@@ -92,16 +89,12 @@ void SettleRunRatio() {
   const float ratio = RatioOfRun();
   const double listed = Tests.Number(0, column::Ratio);
   const bool isUnknown = std::min(double(Bench.GearRatio), listed) <= unknownRatio;
-  const bool isOverruled = DiffersClearly(float(listed), Tests.Number(0, column::FirstRatio)) ||
+  const bool isOverruled = (!IsLate() && DiffersClearly(float(listed), Tests.Number(0, column::FirstRatio))) ||
                            (MayOverrule() && DiffersClearly(ratio, listed));
-  if (ratio > 0 && (isUnknown || isOverruled || Config.recalculate_ratio)) TakeRatio(ratio);
-  if (ratio > 0 && isUnknown) Bench.GearRatio = ratio;
+  if (ratio > 0 && (isUnknown || isOverruled || Config.recalculate_ratio)) ListRatio(ratio);
   const auto taken = float(Tests.Number(0, column::Ratio));
   if (!IsRpmMeasured() || taken <= unknownRatio) return;
   RecalculateEngineSpeed(taken);
-  // What the engine has done since the clutch opened says nothing about the gear.
-  Bench.GearRatio = taken;
-  EngineControl->Core().link->Item(CTRL_get_calc_ratio) = taken;
 }
 
 }  // namespace app

@@ -71,8 +71,11 @@ bool FollowsAtOnce() {
 }
 
 static void LeaveGauges() {
-  // The unit still has the last vehicle's ratio. The set-up says what to do: a question would lock the console out.
-  if (OpenTestSetup() && AwaitsRatio()) return SetRatioEnabled(RatioUpdate::On);
+  // A question would lock the console out.
+  if (AwaitsRatio()) {
+    if (MainWindow.estado) MainWindow.estado->Text("comment", QString(noRatioYet).simplified());
+    return SetRatioEnabled(RatioUpdate::On);
+  }
   if (!IsReadyToStart()) return;
 
   if (StartsWithoutLights()) {

@@ -16,7 +16,7 @@ using namespace shared;
 constexpr float band = 30;  // rpm of the rollers around the target
 
 static float GearRatio() {
-  return Bench.GearRatio = std::max(Bench.GearRatio, unknownRatio);
+  return std::max(Bench.GearRatio, unknownRatio);
 }
 
 static float Shown(float rollerRpm) {
@@ -61,7 +61,9 @@ void SteadyPhase::Begin() {
 }
 
 void SteadyPhase::SendTestMode() {
-  if (std::exchange(resendPending, false)) SendTestModeToUnit(SendByProgram);
+  // Speeds of the rollers are other engine speeds when a new ratio is measured.
+  const float before = std::exchange(target, Config.SteadyTarget);
+  if (std::exchange(resendPending, false) || target != before) SendTestModeToUnit(SendByProgram);
   if (!std::exchange(hasThrottle, true)) OpenRunThrottle();
 }
 

@@ -27,6 +27,7 @@ class SteadyPhase {
  private:
   void SendTestMode();
   bool resendPending = true;    // the unit waits for its mode until the speed has come down to the target
+  float target = 0;             // that the unit has
   bool hasThrottle = false;     // which waits for the mode: without the brake the engine would race
   platform::Deadline deadline;  // not set before the first step
 };

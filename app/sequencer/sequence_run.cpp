@@ -69,7 +69,7 @@ void SetSequencerStatus(const QString& text) {
 }
 
 void SendOfSequence(int key, float value) {
-  static constexpr int settings[] = {CMD_THR1_OPR, CMD_THR1_CLR, CMD_KP, CMD_TI, CMD_TD, CMD_RATIO};
+  static constexpr int settings[] = {CMD_THR1_OPR, CMD_THR1_CLR, CMD_KP, CMD_TI, CMD_TD};
   if (std::ranges::find(settings, key) != std::end(settings)) return sequence->borrowed.Parameter(key, value);
   if (key == CMD_MIN_RPM || key == CMD_MAX_RPM) return LendSpeedLimit(key, value);
   SendByProgram(key, value);
@@ -240,6 +240,12 @@ void StartSequencer(int mode) {
   if (mode == SEQ_SCRIPT && !(program = LoadSequenceScript(file))) return;
   if (mode == SEQ_DRIVE_PROFILE && !IsProfileLoaded(file) && !LoadCsvProfile(file)) return;
   if (!MayStartSequence()) return;  // events have run under the questions about the file
+  const bool needsRatio = program ? NeedsKnownRatio(*program) : mode == SEQ_FIXED_PROFILE || !DistanceProfile;
+  if (needsRatio && Bench.GearRatio <= unknownRatio) return ShowMessage(noRatioYet, MessageIcon::Warning);
+  if (program && CranksByEngineSpeed(*program) && RecCtrl(CTRL_simulateRPM) != 0) {
+    return ShowMessage("The sequence would crank for ever: \"Simulate RPM\" does not tell whether the engine runs.",
+                       MessageIcon::Warning);
+  }
 
   TakeBench();
   SequencerState.SequencerRunning = true;

@@ -275,7 +275,6 @@ void frmRatio::StartSteadyStep() {
   shownRatio = Bench.GearRatio;
   ShowRatioValue(true);
   ShowRatioMessage(LangText(texts::BrakeHoldsEngine));
-  if (UnitTakesCommands()) SendUnitParameter(CMD_RATIO, float(Bench.GearRatio));
   lblMode->setText("STEADY");
   BackColour(lblMode, 0x0000FF);
   SendByHand(CMD_PID_TARGET, float(engineRpm));
@@ -293,24 +292,20 @@ void frmRatio::Trim(float by) {
   if (CalibrationStep == Inertial) return;
   TrimmedRatio = shownRatio = std::clamp(shownRatio + by, 2 * unknownRatio, highestRatio);
   ShowRatioValue(true);
-  borrowed.Parameter(CMD_RATIO, float(shownRatio));
+  borrowed.Ratio(shownRatio);
 }
 
 void frmRatio::cmdContinue_Click() {
   const Step step = CalibrationStep;
   // After F7 without the two steps no confirmation follows: what was trimmed counts now.
   const bool stores = step != Steady || !chkTwoStepCal->isChecked();
-  float ratio = !stores ? Bench.GearRatio : step == Confirm ? TrimmedRatio : shownRatio;
-  if (ratio == 0) ratio = 1;
+  const float ratio = step == Confirm ? TrimmedRatio : shownRatio;
   if (stores) borrowed.Keep();
-  if (UnitTakesCommands() && stores) SendUnitParameter(CMD_RATIO, ratio);  // while somebody is held, his own holds
-  Bench.GearRatio = ratio;
-  if (RecCtrlInt(CTRL_RatioMode) == RM_TEST_RATIO) {
-    RecCtrl(CTRL_fixed_ratio, ratio);  // the limits of this run follow it
-  } else {
-    SetFixedRatio(ratio);
-    SaveDynoProfile();
+  if (RecCtrlInt(CTRL_RatioMode) != RM_TEST_RATIO) {
+    if (stores) TakeFixedRatio(ratio);
     if (auto* setup = Loaded<frmTestData>()) setup->stab->setCurrentIndex(frmTestData::EngineRpmTab);
+  } else if (stores) {
+    SendUnitParameter(CMD_RATIO, ratio);
   }
   if (chkTwoStepCal->isChecked()) {
     if (step == Inertial) return StartSteadyStep();

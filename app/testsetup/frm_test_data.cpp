@@ -87,7 +87,6 @@ void frmTestData::LoadAll() {
 void frmTestData::UpdateQVxEnables() {
   LoadDriveModes();
   ArrangeSliders();
-  MatchUnitRatio();
   LoadTestTypeFields();
   ShowThrottleValue(GetUnitParameter(CMD_THR1));
   ShowAirSpeedValue(GetUnitParameter(CMD_AIR_SPEED_TEST));
@@ -248,9 +247,9 @@ void frmTestData::ShowEnables() {
 
 void frmTestData::UpdateSettings(int& key, float& value) {
   // While the program connects, the unit reports what somebody has left in it: that does not enter the set-up.
-  const bool isSetup = key == CMD_PID_TARGET || key == CMD_MIN_RPM || key == CMD_RATIO;
+  const bool isSetup = key == CMD_PID_TARGET || key == CMD_MIN_RPM;
   if (isSetup && ConnectionState < LINK_STOPPED) return;
-  if (SequencerState.SequencerRunning && key != CMD_RATIO && isSetup) return;  // nor do the orders of a sequence
+  if (isSetup && SequencerState.SequencerRunning) return;  // nor do the orders of a sequence
   switch (key) {
     case CMD_PID_TARGET:
       // The ratio window holds a speed of its own.
@@ -266,9 +265,7 @@ void frmTestData::UpdateSettings(int& key, float& value) {
       return RefreshRampUnitFields();
     }
     case CMD_RATIO:
-      if (value <= unknownRatio) return;
-      RecCtrl(CTRL_fixed_ratio, value);
-      return ShowRatio(value);
+      return ShowRatio();
     case CMD_PID_TARGET2:
       return txtSteadyRPM2->Echo(std::floor(value));
     case CMD_TQ_DEMAND:

@@ -59,7 +59,7 @@ class frmTestData : public ProgramWindow,
   void TakeSteadyTarget(float rpm) override;
   void ShowTestTypeTab() override { stab->setCurrentIndex(TestTypeTab); }
   void ReleaseBrakeSlider() override { ShowBrakeValue(0); }
-  void ShowRatio(float ratio) override;
+  void ShowRatio();
   void ChooseFixedRatio() override;
   void ShowEngineInertia() override;
   void UpdateBrakeMapButton() override;
@@ -142,7 +142,6 @@ class frmTestData : public ProgramWindow,
 
   // --- Engine speed --------------------------------------------------------------------------------------------------
   platform::Layout EngineRpmPage();
-  void MatchUnitRatio();
   void ChooseRatioMode(int mode);
   void StoreRatio(float ratio);
   void StoreGearsList();

@@ -20,6 +20,7 @@ static double KnownRatio() {
 Layout frmTestData::EngineRpmPage() {
   const auto simulate = [this] {
     RecCtrl(CTRL_simulateRPM, chkSimulate->isChecked());
+    ShowEnables();
     Interchange_RPM_Controls();
   };
   const Column sources{
@@ -73,20 +74,10 @@ void frmTestData::LoadRatioFields() {
     chkSimulate->setChecked(RecCtrl(CTRL_simulateRPM) != 0);
     FillRpmDividerCombo(cmbRpmDivide);
   }
-  if (!IsRpmMeasured()) RecCtrl(CTRL_fixed_ratio, Bench.GearRatio);  // the bench profile may have brought another
-  ShowRatio(Bench.GearRatio);
+  ShowRatio();
 }
 
-// The brake holds engine speeds by the ratio that the unit has: that may still be the last vehicle's.
-void frmTestData::MatchUnitRatio() {
-  if (ConnectionState < LINK_STOPPED || RecCtrl(CTRL_has_commands) == 0) return;
-  if (!IsRpmMeasured() && Bench.GearRatio > unknownRatio) {
-    SendUnitParameter(CMD_RATIO, float(Bench.GearRatio));
-  }
-}
-
-void frmTestData::ShowRatio(float ratio) {
-  Bench.GearRatio = std::max(ratio, unknownRatio);
+void frmTestData::ShowRatio() {
   txtRatio->Refresh();
   RecalcRampTimeRate();
   RefreshRampUnitFields();
@@ -106,9 +97,11 @@ void frmTestData::ChooseRatioMode(int mode) {
     if (Config.TestTypeMode == TM_INERTIAL) SetRatioEnabled(RatioUpdate::On);
     return;
   }
-  ShowRatio(RecCtrl(CTRL_fixed_ratio));
+  if (mode == RM_FIXED_RATIO) {
+    SendUnitParameter(CMD_RATIO, RecCtrl(CTRL_fixed_ratio));
+    txtRatio->setFocus();
+  }
   SaveDynoProfile();  // it may have been measured
-  if (mode == RM_FIXED_RATIO) txtRatio->setFocus();
   if (mode != RM_TEST_RATIO || !Config.enable_direct_ratio_mode) return;
   CloseGaugeFrame();
   ShowRatioWindow(false);
@@ -116,15 +109,7 @@ void frmTestData::ChooseRatioMode(int mode) {
 
 void frmTestData::StoreRatio(float ratio) {
   if (ratio <= unknownRatio) return optRatioMode.Index(RM_USE_CLAMP);
-  RecCtrl(CTRL_fixed_ratio, Bench.GearRatio = ratio);
-  if (RecCtrl(CTRL_has_commands) != 0) {
-    ratio = TypedNumber(SendUnitParameter(CMD_RATIO, ratio), {unknownRatio, highestRatio}).value_or(ratio);
-    RecCtrl(CTRL_fixed_ratio, ratio);
-  } else {
-    SetUnitParameter(CMD_RATIO, ratio);
-    ApplyUnitParameter(CMD_RATIO, ratio);
-  }
-  ShowRatio(ratio);
+  SendUnitParameter(CMD_RATIO, ratio);
   ApplyUnits();
   UpdateCorrectionFactor();
   if (optRatioMode.Index() == RM_FIXED_RATIO) SaveDynoProfile();
@@ -159,16 +144,7 @@ void frmTestData::tmrRatio_Timer() {
   const bool isHeld = IsRpmMeasured() && !updates;
   BackColour(lblCalcRatio, updates ? red : isHeld ? 0 : windowColour);
   ForeColour(lblCalcRatio, isHeld ? 0x00FF00 : 0);
-  // Until the rollers have turned there is no ratio, and the unit keeps the one that it has.
-  if (updates && Bench.GearRatio > unknownRatio) {
-    SendByProgram(CMD_RATIO, std::min(Bench.GearRatio, highestRatio));
-    lblGearVal->setText(NumberOrDash(EngineControl->ChValue(CH_CURRENT_GEAR), 0));
-  }
-  if (!IsRpmMeasured()) {
-    lblGearVal->setText(NumberOrDash(missingNumber, 0));
-    if (RecCtrl(CTRL_RatioChanged) != 0) ShowRatio(RecCtrl(CTRL_fixed_ratio));
-    RecCtrl(CTRL_RatioChanged, 0);
-  }
+  lblGearVal->setText(NumberOrDash(updates ? double(EngineControl->ChValue(CH_CURRENT_GEAR)) : missingNumber, 0));
   lblNoRatio->setVisible(AwaitsRatio());
   ShowWheelBaseDrive();
 }

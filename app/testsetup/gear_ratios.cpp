@@ -39,9 +39,7 @@ void UpdateCurrentGear(float ratio) {
 }
 
 void TakeFixedRatio(float ratio) {
-  ratio = std::min(ratio, highestRatio);
-  if (RecCtrl(CTRL_has_commands) != 0) SendUnitParameter(CMD_RATIO, ratio);  // the one that holds, if somebody is held
-  SetFixedRatio(Bench.GearRatio = ratio);
+  SetFixedRatio(ratio);
   SaveDynoProfile();
 }
 

@@ -89,7 +89,7 @@ static void ImportRun(int test) {
     RecCtrl(CTRL_RatioMode, *source);
   }
   if (const float ratio = RatioOnThisBench(test); ratio > unknownRatio) {
-    RecCtrl(CTRL_fixed_ratio, Bench.GearRatio = ratio);
+    SendUnitParameter(CMD_RATIO, ratio);
     SaveDynoProfile();
   }
   ForEachDetail(cell(column::InertiaDetails), '=', ImportInertiaDetail);

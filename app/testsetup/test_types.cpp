@@ -38,7 +38,9 @@ bool HasBrakes() {
 }
 
 bool AwaitsRatio() {
-  return UnitConnected && !StartsDirectly() && IsRpmMeasured() && Bench.GearRatio <= unknownRatio;
+  const bool startsByEngine = RecCtrl(CTRL_AutomaticStart) != 0 && RecCtrlInt(CTRL_ramp_rpm_mode) == RAM_ENGINE;
+  return UnitConnected && Bench.GearRatio <= unknownRatio && (startsByEngine || !StartsDirectly()) &&
+         RecCtrlInt(CTRL_RatioMode) != RM_TEST_RATIO;
 }
 
 TestTypeOffer OfferOfTestType(int type) {

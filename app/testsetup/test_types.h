@@ -9,7 +9,8 @@ constexpr int testTypeCount = 8;
 bool IsDirectStartTestType();  // the run begins without a steady phase
 bool StartsDirectly();         // and the operator has not asked for one
 bool HasBrakes();              // and a unit that takes orders for them
-bool AwaitsRatio();            // the brake is to hold an engine speed, by a ratio that is not measured yet
+bool AwaitsRatio();            // the run goes by an engine speed, and that by a ratio that nobody knows yet
+inline constexpr char noRatioYet[] = "No ratio yet: drive in the test gear,\nor choose a fixed ratio.";
 
 struct TestTypeOffer {
   bool shown = true, enabled = true;

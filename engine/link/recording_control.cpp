@@ -6,6 +6,7 @@
 #include "engine/link/ramp_control.h"
 #include "engine/link/unit_identity.h"
 #include "engine/trace.h"
+#include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
@@ -31,7 +32,7 @@ void RecordingControl::StartStep(float speed, float filteredSpeed) {
   const float start = link.RecCtrl(CTRL_auto_rol_ini), end = link.RecCtrl(CTRL_auto_rol_end);
   const int state = link.Choice(CTRL_waiting);
   if (state <= WM_RED && speed < (end > 0 ? (start + end) / 2 : start + 50)) {
-    belowStart = 0;
+    fastest = 0;
     ramp.Rearm();
   }
   if (state == WM_START) {
@@ -43,22 +44,32 @@ void RecordingControl::StartStep(float speed, float filteredSpeed) {
   } else if (state == WM_GREEN) {
     // Rollers that are still slowing down do not start the recording.
     wasBelow = wasBelow || filteredSpeed < start - 1;
-    if (filteredSpeed < (wasBelow ? start - 1 : start)) return;
+    if (filteredSpeed < (wasBelow ? start - 1 : start) || IsEngineSlow(CTRL_auto_rpm_ini)) return;
     link.Item(CTRL_datarec) = 1;
     link.EnterState(WM_START_PAUSE);
   }
+}
+
+// By the clamp: the vehicle's diagnostics lag behind. The limits of the rollers go by the last ratio, which may be that
+// of another vehicle or a lower gear.
+bool RecordingControl::IsEngineSlow(int limit) const {
+  const bool isMeasured = link.Choice(CTRL_RatioMode) == RM_USE_CLAMP && link.LiveValue(CH_ENGINE) > 0;
+  return isMeasured && link.Choice(CTRL_ramp_rpm_mode) == RAM_ENGINE && link.LiveValue(CH_ENGINE) < link.RecCtrl(limit);
 }
 
 void RecordingControl::StopStep(float speed) {
   const bool automatic = link.RecCtrl(CTRL_AutomaticStop) != 0 || link.Choice(CTRL_test_mode) == TM_RAMP;
   if (automatic && link.RecCtrl(CTRL_datarec) != 0 && link.Choice(CTRL_waiting) > WM_START_PAUSE) {
     const float end = link.RecCtrl(CTRL_auto_rol_end);
+    const bool isPulling = speed >= fastest;
+    fastest = std::max(fastest, speed);
+    const bool isAbove = speed > end && !(isPulling && IsEngineSlow(CTRL_auto_rpm_end));
     switch (link.Choice(CTRL_stopmode)) {
       case SM_STOP_LOWER:
-        StopBelow(speed);
+        StopBelow(speed, isAbove);
         break;
       case SM_STOP_HIGHER:
-        if (IsStopReady(speed > end) && postFrames == 0) BeginPostCount();
+        if (IsStopReady(isAbove) && postFrames == 0) BeginPostCount();
         break;
       case SM_STOP_REVERSED:
         if (IsStopReady(speed < end) && postFrames == 0) BeginPostCount();
@@ -86,17 +97,18 @@ bool RecordingControl::IsStopReady(bool condition) {
 }
 
 // The run goes up to the end speed and is over when the rollers have coasted down.
-void RecordingControl::StopBelow(float speed) {
+void RecordingControl::StopBelow(float speed, bool isAbove) {
   const float start = link.RecCtrl(CTRL_auto_rol_ini), end = link.RecCtrl(CTRL_auto_rol_end);
   if (link.Choice(CTRL_waiting) == WM_RECORD) {
     brakeSent = false;
-    if (belowStart == 0 && speed > (end > 0 ? (start + end) / 2 : start + 1000)) belowStart = 1;
-    if (belowStart > 0 && speed >= start) belowStart = 1;
-    if (IsStopReady(speed > end)) {
+    // A newly measured gear ratio moves the limits.
+    const bool isHalfPassed = fastest > (end > 0 ? (start + end) / 2 : start + 1000);
+    belowStart = isHalfPassed && speed < start ? belowStart + 1 : 0;
+    if (IsStopReady(isAbove)) {
       stopFrames = framesToStop;
       link.SendCommand(CMD_RAMP_OFF_THRES, link.RecCtrl(CTRL_ramp_OFF_threshold));
       link.EnterState(WM_COASTING);
-    } else if (belowStart > 0 && speed < start && ++belowStart > framesBelowStart) {
+    } else if (belowStart >= framesBelowStart) {
       End("half_passed_cnt\r");
       link.EnterState(WM_END_NOW);
     }

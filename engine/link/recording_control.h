@@ -28,8 +28,9 @@ class RecordingControl {
   DynoTest& ReceivingTest() const;  // what the next frame goes into
 
  private:
+  bool IsEngineSlow(int limit) const;
   bool IsStopReady(bool condition);
-  void StopBelow(float speed);
+  void StopBelow(float speed, bool isAbove);
   void BrakeWhileCoasting(float speed);
   void End(const QString& reason);
 
@@ -40,7 +41,8 @@ class RecordingControl {
   int handlers = 0;        // the program's handlers of a change of state that have not returned yet
   bool wasBelow = false;   // clearly below the start speed since the light is green
   int stopFrames = 3;      // frames that still have to meet the condition
-  int belowStart = 0;      // 0 until half way to the end speed, then 1 and the frames that were below the start speed
+  float fastest = 0;       // roller speed of this run
+  int belowStart = 0;      // frames in a row below the start speed, after the run was half way to the end speed
   int postFrames = 0;      // frames that are still to be recorded
   bool brakeSent = false;  // the brake was ordered in this coast-down
 };

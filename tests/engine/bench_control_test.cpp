@@ -257,6 +257,12 @@ TEST_F(ControlTest, EstimatesTheGearRatioWhileTheVehicleAccelerates) {
   EXPECT_EQ(link.RecCtrl(CTRL_RatioChanged), 0);
 }
 
+TEST_F(ControlTest, TakesNoSlippingClutchForAGear) {
+  link.SetKeyValue(CH_ENGINE, 1600);
+  for (int i = 1; i <= 60; ++i) Frame(0, static_cast<float>(i) * 8);
+  EXPECT_EQ(link.RecCtrl(CTRL_get_calc_ratio), 0);
+}
+
 TEST(RatioAverager, AveragesTheLastValues) {
   RatioAverager averager;
   averager.weight = 0;

@@ -43,8 +43,9 @@ class RunTest : public testing::Test {
 
   int State() const { return static_cast<int>(link.RecCtrl(CTRL_waiting)); }
 
-  void Frames(float rollerSpeed, int count = 1) {
+  void Frames(float rollerSpeed, int count = 1, uint16_t engineSpeed = 0) {
     virtualbench::RawChannels raw{};
+    raw[CH_ENGINE] = engineSpeed;
     raw[CH_ROLLER_M] = static_cast<uint16_t>(rollerSpeed * 2);
     const QByteArray frame = virtualbench::CheckedFrame({CH_ENGINE, CH_ROLLER_M}, raw);
     for (const char byte : frame.repeated(count)) link.Receive(static_cast<uint8_t>(byte));
@@ -170,6 +171,37 @@ TEST_F(RunTest, WaitsAsLongAsTheProgramPreparesTheTest) {
   Frames(100, 3);
   Frames(500, 2);
   EXPECT_THAT(states, ElementsAre(WM_START_PAUSE));
+}
+
+// The ratio may still be that of a lower gear.
+TEST_F(RunTest, BeginsNotBeforeTheEngineHasItsSpeed) {
+  link.RecCtrl(CTRL_ramp_rpm_mode, RAM_ENGINE);
+  link.RecCtrl(CTRL_auto_rpm_ini, 2000);
+  link.RecCtrl(CTRL_fixed_ratio, 5);
+  link.RecCtrl(CTRL_waiting, WM_START);
+  Frames(100, 3, 900);
+  Frames(500, 5, 1500);
+  EXPECT_EQ(State(), WM_GREEN);
+  Frames(700, 2, 2100);
+  EXPECT_EQ(State(), WM_RECORD);
+}
+
+// On his way up the driver passes the limits of the lower gear, and those of his own come while he drives.
+TEST_F(RunTest, EndsNotBeforeTheEngineHasItsSpeed) {
+  link.RecCtrl(CTRL_ramp_rpm_mode, RAM_ENGINE);
+  link.RecCtrl(CTRL_auto_rpm_ini, 2000);
+  link.RecCtrl(CTRL_auto_rpm_end, 5000);
+  link.RecCtrl(CTRL_fixed_ratio, 5);
+  link.RecCtrl(CTRL_waiting, WM_START);
+  Frames(100, 3, 900);
+  Frames(500, 2, 2500);
+  for (float speed = 1001; speed < 1100; speed += 5) Frames(speed, 1, uint16_t(speed * 3));
+  EXPECT_EQ(State(), WM_RECORD);
+  link.RecCtrl(CTRL_fixed_ratio, 3);
+  Frames(650, 20, 1950);
+  EXPECT_EQ(State(), WM_RECORD);
+  Frames(1700, 4, 5100);
+  EXPECT_EQ(State(), WM_COASTING);
 }
 
 TEST_F(RunTest, DerivesTheThresholdsFromTheLeadingOnes) {

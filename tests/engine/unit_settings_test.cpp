@@ -125,13 +125,18 @@ TEST_F(SettingsTest, PutLiveValuesOnTheCanBus) {
   raw[CH_ENGINE] = 3000;
   raw[CH_ROLLER_M] = 2000;
   raw[CH_SAMPLE_COUNT] = 258;
-  for (const char byte : virtualbench::BlockFrame(raw)) link.Receive(static_cast<uint8_t>(byte));
+  constexpr int frames = 20;  // before that the gear ratio is not sure
+  link.RecCtrl(CTRL_ratio_only_on_accel, 0);
+  for (int i = 0; i < frames; ++i) {
+    for (const char byte : virtualbench::BlockFrame(raw)) link.Receive(static_cast<uint8_t>(byte));
+  }
+  Sent((frames - 1) * 4 * 15);
   const std::string first = Sent(15), second = Sent(15), third = Sent(15);
   EXPECT_EQ(first.substr(0, 12), "289800010080");
   EXPECT_EQ(first.substr(24), "0201");
   EXPECT_EQ(second,
             "2898010100808813"
-            "5802"
+            "b80b"
             "983a"
             "0300");
   EXPECT_EQ(third.substr(0, 12), "289802010080");

@@ -357,7 +357,8 @@ void Unit::Measure() {
       raw[CH_INTERP0_PUL] = reading.High();
     }
   }
-  const double rollerRpm = MeasuredRpm(), engineRpm = std::max(0.0, model.EngineRpm() + noise(3)) * options.sparks;
+  const double sparks = options.sparks * (1 - missedSparks);
+  const double rollerRpm = MeasuredRpm(), engineRpm = std::max(0.0, model.EngineRpm() + noise(3)) * sparks;
   raw[CH_ROLLER_M] = round(rollerRpm * 2);
   raw[CH_ENGINE] = round(engineRpm);
   raw[CH_CALC_RPM] = round(rollerRpm * Value(CMD_RATIO));

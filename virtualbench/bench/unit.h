@@ -40,6 +40,7 @@ class Unit {
   bool streams = false;
   int stubbornKey = 0;
   bool mute = false;
+  double missedSparks = 0;
 
  private:
   size_t CommandLength() const;

@@ -129,6 +129,7 @@ bool VirtualBench::Chance(double share) {
 
 void VirtualBench::SendFrame() {
   auto below = [this](qsizetype size) { return qsizetype(random() % size); };
+  unit->missedSparks = faults.missedSparks;
   QByteArray frame = unit->DataFrame();
   if (faults.babbles) {
     for (char& byte : frame) byte = char(random());

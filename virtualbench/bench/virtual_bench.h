@@ -46,6 +46,7 @@ struct Faults {
   bool wrongCheck = false;  // every data frame
   bool mute = false;        // echoes no command
   int stubbornKey = 0;      // a parameter that keeps its value whatever is sent
+  double missedSparks = 0;  // share of those that the clamp should count
 };
 
 // A command as it arrived.

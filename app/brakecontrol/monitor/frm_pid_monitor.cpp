@@ -148,7 +148,6 @@ void frmPIDMonitor::Load() {
   ApplySplit();
   ApplyFifoSetting();
   UpdatePidMapButton();
-  tmrRatio.start();
 }
 
 void frmPIDMonitor::Activate() {

@@ -98,7 +98,6 @@ class frmPIDMonitor : public ProgramWindow,
   void ChooseMode(int mode);
   void ChooseDriveMode();
   void ChooseRatioMode();
-  void FollowRatio();
   void UpdateRampSpeedFields();
   void UpdatePrescalerLock();
   void RearAxleEnable();
@@ -155,7 +154,6 @@ class frmPIDMonitor : public ProgramWindow,
 
   platform::Timer timer20{this, 17, [this] { ShowMetrics(); }};
   platform::Timer tmrResize{this, 1000, [this] { ScaleControls(); }};
-  platform::Timer tmrRatio{this, 500, [this] { FollowRatio(); }};
 };
 
 // The backgrounds of its fields and buttons.

@@ -116,7 +116,6 @@ void frmPIDMonitor::SendField(int key, float value) {
   if (key == CMD_RPM_INCREMENT) value = Config.PidRpmStep = ToInteger(value);
   if (key == CMD_TEETH2) AllowDifferentTeeth(ToLong(value));
   SendByHand(key, value);
-  if (key == CMD_RATIO) RecCtrl(CTRL_fixed_ratio, Bench.GearRatio = UnitParameterOr(key, Bench.GearRatio));
   Field(key)->decimals = DecimalsOfKey(key);
   Field(key)->Show(HasUnitParameter(key) ? GetUnitParameter(key) : missingNumber);
 }
@@ -311,19 +310,6 @@ void frmPIDMonitor::ChooseRatioMode() {
 void frmPIDMonitor::RatioUpdateSwitched(bool on) {
   BackColour(cmdUpdateRatio, on ? red : windowColour);
   ForeColour(cmdUpdateRatio, on ? 0 : colours::text);  // only black can be read on this red
-}
-
-void frmPIDMonitor::FollowRatio() {
-  if (IsRpmMeasured() && RecCtrlInt(CTRL_enable_ratio) != 0) {
-    // Until the rollers have turned there is none. With a ratio of 0 the controller would see no speed.
-    if (!(RecCtrl(CTRL_get_calc_ratio) > 0)) return;
-    RecCtrl(CTRL_fixed_ratio, Bench.GearRatio);
-    SendByProgram(CMD_RATIO, Bench.GearRatio);
-    ShowField(*ControllerFieldOf(CMD_RATIO), Bench.GearRatio);
-  } else if (RecCtrlInt(CTRL_RatioChanged) != 0) {
-    RecCtrl(CTRL_RatioChanged, 0);
-    ShowField(*ControllerFieldOf(CMD_RATIO), RecCtrl(CTRL_fixed_ratio));
-  }
 }
 
 }  // namespace app

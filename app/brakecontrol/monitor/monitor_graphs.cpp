@@ -205,9 +205,8 @@ bool frmPIDMonitor::AskFullScale(Gauge* graph) {
 
 void frmPIDMonitor::SupplyDerivedChannels() {
   engine::QVView41& engine = *EngineControl;
-  if (Bench.GearRatio == 0) Bench.GearRatio = 1;
   if (!Config.AvailableChannelKeys.contains(char(CH_CALC_RPM))) {
-    engine.ChValue(CH_CALC_RPM, engine.ChValue(CH_ROLLER_M) * Bench.GearRatio);
+    engine.ChValue(CH_CALC_RPM, engine.ChValue(CH_ROLLER_M) * RecCtrl(CTRL_fixed_ratio));
     if (const int channel = engine.FindGch(CH_CALC_RPM); channel >= 0) engine.Gch(channel, ch_available, AVAIL_HW);
   }
   const float meanBrake = (engine.ChValue(CH_BRAKE1) + engine.ChValue(CH_BRAKE2)) / 2;

@@ -36,7 +36,6 @@ static void TakeIntoProfile(int key, float value) {
     (key == zeros[cell] ? Config.LoadCellZero : Config.LoadCellScale)[cell] = value;
     ApplyLoadCellCalibration();
   }
-  if (key == CMD_RATIO) RecCtrl(CTRL_fixed_ratio, Bench.GearRatio = value);
   if (key == CMD_DRIVE_MODE) Config.DriveMode = ToInteger(value);
   if (key == CMD_PRESCALER) Bench.Prescaler = ToInteger(value);
   if (key == CMD_QVX_OPTIONS2) {

@@ -138,6 +138,24 @@ std::optional<ChannelCondition> ConditionOfLine(const QString& code) {
   return ReadChannelCondition(arguments);
 }
 
+bool NeedsKnownRatio(const ScriptProgram& program) {
+  for (const ScriptLine& line : program.Lines) {
+    const auto [keyword, arguments] = SplitStatement(line.code);
+    if (keyword == "RATIO") return false;
+    const bool holdsSpeed = keyword == "MODE" && QStringLiteral("SR").contains(arguments.left(1).toUpper());
+    const auto condition = ConditionOfLine(line.code);
+    if (holdsSpeed || (condition && condition->key == shared::CH_CALC_RPM)) return true;
+  }
+  return false;
+}
+
+bool CranksByEngineSpeed(const ScriptProgram& program) {
+  return std::ranges::any_of(program.Lines, [](const ScriptLine& line) {
+    const auto condition = ConditionOfLine(line.code);
+    return condition && condition->key == shared::CH_ENGINE && IsStarterKeyword(SplitStatement(line.code).keyword);
+  });
+}
+
 // Blanks before a command stay: they can make a line do nothing.
 ProgramRow RowOfLine(const ScriptLine& line) {
   static const QRegularExpression sign("[=<>]"), blanksBehind("\\s+$");

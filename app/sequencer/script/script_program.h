@@ -43,6 +43,9 @@ struct ChannelCondition {
 ChannelCondition ReadChannelCondition(const QString& arguments);
 std::optional<ChannelCondition> ConditionOfLine(const QString& code);  // nothing for a line that has none
 
+bool NeedsKnownRatio(const ScriptProgram& program);      // for an engine speed that the brake holds or a line waits for
+bool CranksByEngineSpeed(const ScriptProgram& program);  // until it is high enough
+
 // A line as the editor has it.
 struct ProgramRow {
   QString command, value, comment;

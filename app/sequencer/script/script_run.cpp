@@ -67,8 +67,8 @@ class BenchOfScripts : public ScriptBench {
       Send(CMD_MODE, Config.ActiveTestType);
   }
   void Ratio(float ratio) override {
-    LentToSequence().Setting(Bench.GearRatio, ratio);
-    Send(CMD_RATIO, ratio);
+    LentToSequence().Item(CTRL_enable_ratio, 0);  // none is measured while it holds
+    LentToSequence().Ratio(std::min(ratio, highestRatio));
   }
   void Gears(const QString& list) override {
     LentToSequence().Setting(Config.CurrentTestHeader.gears_list, list);

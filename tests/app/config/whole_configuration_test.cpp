@@ -78,7 +78,8 @@ TEST_F(WholeConfiguration, EverySettingHasAPlaceOfItsOwn) {
     const auto before = AllTexts();
     const QString text = setting.place.text();
     if (setting.place.setNumber) {
-      setting.place.setNumber(TextValue(text) == 1 ? 0 : 1);
+      const int none = setting.key == "ratio" ? 2 : 0;  // of gears: neither 0 nor 1 is one
+      setting.place.setNumber(TextValue(text) == 1 ? none : 1);
     } else {
       setting.place.setText(text == "N" ? "Y" : text.startsWith('/') ? "/7" : "7");
     }

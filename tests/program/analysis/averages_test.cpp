@@ -31,6 +31,7 @@ class Averages : public LoadedTests {
 
 TEST_F(Averages, OfRunsOfDifferentLengthAndGearCountThoseThatReachAPoint) {
   const TestId to4000 = AddFlatRun(450, 2, 60000, 100, ""), to6000 = AddFlatRun(850, 4, 80000, 200, "1.25");
+  Bench.GearRatio = 1;
   ASSERT_TRUE(BuildAveragedTest({{to4000, to6000}, {CH_POWER, CH_TORQUE}}));
   EXPECT_EQ(Tests.Number(0, column::Ratio), 3);
   EXPECT_EQ(Bench.GearRatio, 1) << "the next run has the bench's own";

@@ -201,7 +201,7 @@ TEST_F(Configuration, AFileAddsOrReplacesProfilesAndABadOneChangesNothing) {
         {"word.cfg", QByteArray(good).replace("diameter0\t| 500", "diameter0\t|abc")},
         {"teeth.cfg", QByteArray(good).replace("teeth0\t|", "teeth0\t|700")},
         {"type.cfg", QByteArray(good).replace("dyno_type\t|3", "dyno_type\t|77")},
-        {"ratio.cfg", with("dyno2\t|ratio", "-3")},
+        {"ratio.cfg", with("TestData\t|ratio", "-3")},
         {"mode.cfg", with("modes\t|Test_Type_Mode", "77")},
         {"gain.cfg", with("dyno1\t|PID_KP", "1e9")},
         {"weather.cfg", with("TestData\t|pressure", "10090")},

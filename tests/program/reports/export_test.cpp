@@ -113,6 +113,7 @@ TEST_F(Export, ThePowerSummaryHasALineForEveryStep) {
 }
 
 TEST_F(Export, PowerThatEndsBeforeTheRunIsLeftEmpty) {
+  Bench.GearRatio = 1;
   AddCar("Run");
   const int size = EngineControl->testsize(0), power = EngineControl->FindCh(0, CH_POWER);
   for (int i = size / 2; i < size; ++i) EngineControl->DataMatrixF(0, i, power, 0);

@@ -86,6 +86,7 @@ TEST(BenchProfile, ReachesTheUnitAfterAStart) {
   program.Preset("dyno1", "AWD_MODE", "1");
   program.Preset("dyno1", "load_cell_scale0", "4400");
   program.Preset("dyno1", "load_cell_zero3", "32000");
+  program.Preset("menu", "ratio_mode", "2");  // a measured ratio is the vehicle's
   program.Preset("dyno1", "ratio", "3.25");
   program.Connect();
   EXPECT_EQ(program.bench.Parameter(CMD_DRIVE_MODE), WD_REAR);

@@ -31,6 +31,7 @@ struct SafetyBench : WholeProgram {
   }
   // Up to the green light of an automatic start.
   void ShowLights() {
+    app::SendUnitParameter(shared::CMD_RATIO, float(bench.model.Ratio(3)));  // it is not the vehicle's first run
     app::RecCtrl(shared::CTRL_AutomaticStart, app::Config.inertial_auto_start = 1);
     app::RecCtrl(shared::CTRL_ramp_rpm_mode, shared::RAM_ROLLER);
     app::RecCtrl(shared::CTRL_auto_rol_ini, 800);

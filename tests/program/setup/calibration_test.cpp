@@ -82,7 +82,7 @@ TEST(RatioWindow, KeepsWhatWasTrimmedWithoutTheTwoSteps) {
 }
 
 TEST(RatioWindow, FreesTheBrakeAndTheSetupWhenItIsCalledOff) {
-  SetupBench program({{"menu", "ratio_mode", "3"}, {"main", "keep_gauges_open", "1"}});
+  SetupBench program({{"menu", "ratio_mode", "3"}, {"TestData", "ratio", "3.047"}, {"main", "keep_gauges_open", "1"}});
   program.Key(Qt::Key_F5);
   const Hands ratio{Loaded<frmRatio>()};
   ASSERT_TRUE(ratio.window);

@@ -1,0 +1,157 @@
+// Where the engine speed is measured, every run goes by the ratio of the vehicle that stands on the rollers.
+#include "app/gauges/frm_gauge.h"
+#include "app/sequencer/sequencer.h"
+#include "platform/files.h"
+#include "tests/program/setup/setup_bench.h"
+
+using namespace app;
+using namespace shared;
+using platform::Loaded;
+
+namespace {
+
+// As the program is delivered: with the clamp, and without any gear ratio.
+struct DeliveredProgram : WholeProgram, Hands {
+  DeliveredProgram() : WholeProgram({}, Fresh) {
+    Start();
+    EXPECT_TRUE(AwaitConnection());
+    Open();
+  }
+  void Open() {
+    Pass(1.6);
+    if (!Loaded<frmTestData>()) Press(Qt::Key_F5);
+    window = Loaded<frmTestData>();
+    Pass(1);
+  }
+  // Up to the gear of his run; he waits there for the lights.
+  void Drive(int gear) {
+    bench.driver.GetReady(gear);
+    Pass(5);
+  }
+  void Rest() {
+    CloseResultsPopup();
+    bench.driver.Stop();
+    EXPECT_TRUE(Await([this] { return bench.model.Stands() && !IsRecording(); }));
+  }
+  double Rpm(int gear) const { return bench.Now().rollerRpm * bench.model.Ratio(gear); }
+  // Of the dashboard's torque, for each newton metre at the rollers.
+  static double TorqueScale() {
+    for (const auto* box : Loaded<frmGauge>()->ShownBoxes()) {
+      if (box->Key() == CH_TORQUE) return box->ControlScale();
+    }
+    return 0;
+  }
+
+  MessageAnswers messages;
+};
+
+TEST(VehicleOnTheRollers, BeginsAndEndsItsRunAtTheSpeedsOfTheSetup) {
+  DeliveredProgram program;
+  Loaded<frmGauge>()->chkKeepVisible->setChecked(true);
+  program.Click("chkAutomaticStart");
+  program.Click("chkAutomaticStop");
+  program.Click(platform::At("optStopMode", SM_STOP_HIGHER));
+  for (const int gear : {3, 4, 3}) {  // the next vehicle has a lower ratio, the last one a higher one again
+    SCOPED_TRACE(gear);
+    program.Open();
+    program.Drive(gear);
+    program.Press(Qt::Key_F5);
+    ASSERT_TRUE(program.AwaitState(WM_GREEN, 2));
+    program.bench.driver.Pull(gear);
+    ASSERT_TRUE(program.AwaitState(WM_RECORD, 20));
+    EXPECT_NEAR(program.Rpm(gear), 2000, 150);
+    const double ofRollers = TestValue(TEST_GRD, TD_WSCorrFactor) / MeasurementUnits.torqueFactor;
+    EXPECT_NEAR(ofRollers / program.TorqueScale(), program.bench.model.Ratio(gear), 0.03);
+    ASSERT_TRUE(program.Await([] { return !IsRecording(); }, 20));
+    EXPECT_NEAR(program.Rpm(gear), 5000, 250);
+    EXPECT_NEAR(Tests.Number(0, column::Ratio), program.bench.model.Ratio(gear), 0.03);
+    program.Rest();
+  }
+}
+
+TEST(VehicleOnTheRollers, MustHaveBeenDrivenBeforeItsEngineSpeedStartsOrHoldsARun) {
+  DeliveredProgram program;
+  const QString script = platform::HomeFolder() + "hold.seq";
+  platform::WriteFile(script, "MODE = S\nREF = 3000\nTHR = 100\n");
+  SequencerSettings.FileName_seq = script;
+  StartSequencer(SEQ_SCRIPT);
+  EXPECT_FALSE(SequencerState.SequencerRunning);
+  ASSERT_EQ(program.messages.shown.size(), 1U);
+  EXPECT_TRUE(program.messages.shown[0].text.contains("No ratio yet"));
+
+  program.Click("chkAutomaticStart");
+  program.Press(Qt::Key_F5);
+  program.Pass(1);
+  EXPECT_EQ(RunState(), WM_GAUGES);
+  EXPECT_TRUE(program.Control("lblNoRatio").isVisible());
+  EXPECT_EQ(program.bench.LastValue(CMD_RATIO), -1) << "none is sent";
+  program.Drive(3);
+  EXPECT_FALSE(program.Control("lblNoRatio").isVisible());
+  program.Press(Qt::Key_F5);
+  EXPECT_TRUE(program.AwaitState(WM_GREEN, 2));
+}
+
+TEST(VehicleOnTheRollers, IsRememberedUntilAnotherOneIsDriven) {
+  DeliveredProgram program;
+  program.Drive(3);
+  program.bench.driver.Pull(3);  // the clutch opens at the limiter
+  program.Await([&] { return program.bench.driver.Stops(); });
+  program.Rest();
+  const double ratio = program.bench.model.Ratio(3);
+  for (int day = 0; day < 2; ++day) {  // nobody drives on the second one
+    program.Restart();
+    ASSERT_TRUE(program.AwaitConnection());
+    program.Pass(2);
+    EXPECT_NEAR(Bench.GearRatio, ratio, 0.03);
+    EXPECT_NEAR(program.bench.Parameter(CMD_RATIO), ratio, 0.03);
+  }
+}
+
+TEST(VehicleOnTheRollers, KeepsItsRatioWhenTheClampLosesSparks) {
+  DeliveredProgram program;
+  program.Drive(3);
+  program.bench.driver.Pull(3);
+  program.Pass(1);
+  program.bench.faults.missedSparks = 0.5;
+  program.Pass(0.8);
+  program.bench.faults.missedSparks = 0;
+  program.Pass(0.7);
+  EXPECT_NEAR(Bench.GearRatio, program.bench.model.Ratio(3), 0.03);
+}
+
+// Its engine speed comes five times a second, and 0.2 s late.
+TEST(VehicleOnTheRollers, KeepsItsRatioWhileItsDiagnosticsLagBehind) {
+  DeliveredProgram program;
+  std::deque<float> speeds(20);
+  platform::Timer adapter{20, [&] {
+                            speeds.push_back(float(program.bench.Now().engineRpm));
+                            if (speeds.size() < 20) return;
+                            EngineControl->ChValue(CH_OBD_ENGINE, speeds.front());
+                            speeds.erase(speeds.begin(), speeds.begin() + 10);
+                          }};
+  adapter.start();
+  program.Click(platform::At("optRatioMode", RM_OBDII_KLN));
+  program.Drive(3);
+  program.Press(Qt::Key_F5);
+  ASSERT_TRUE(program.AwaitState(WM_RECORD, 2));
+  program.bench.driver.Pull(3);
+  program.Await([&] { return program.bench.driver.Coasts(); });
+  program.Press(Qt::Key_F5);
+  program.Rest();
+  EXPECT_NEAR(Bench.GearRatio, program.bench.model.Ratio(3), 0.05);
+  EXPECT_NEAR(Tests.Number(0, column::Ratio), program.bench.model.Ratio(3), 0.05);
+}
+
+TEST(VehicleOnTheRollers, KeepsItsRatioWhileItsEngineSpeedIsSimulated) {
+  DeliveredProgram program;
+  program.Drive(3);
+  const float ratio = Bench.GearRatio;
+  program.Click("chkSimulate");
+  for (const double rpm : {4500, 2000, 4500}) program.bench.driver.Cruise(rpm), program.Pass(8);
+  EXPECT_EQ(Bench.GearRatio, ratio);
+  program.Type("txtRatio", "2.5");  // nothing measures it now
+  program.Pass(0.2);
+  EXPECT_EQ(program.bench.Parameter(CMD_RATIO), 2.5);
+}
+
+}  // namespace
