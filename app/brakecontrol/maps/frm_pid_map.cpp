@@ -201,8 +201,9 @@ void frmPIDmap::StoreCell(int col, QString& text) {
   const int row = grd->Row();
   if (row < 1) return;
   const ControllerMap& map = controllerMaps[map_type];
-  const float value = float(std::clamp(ParseDecimal(text), -1e6, 1e6));
-  EngineControl->Map(col == XColumn ? map.xMap : map.yMap, row - 1, 0, value);
+  const auto points = col == XColumn ? map.xMap : map.yMap;
+  const float value = TypedNumber(text, {-1e6, 1e6}).value_or(EngineControl->Map(points, row - 1));
+  EngineControl->Map(points, row - 1, 0, value);
   text = PlainNumber(value);
   if (col == YColumn && map_type <= BrakeMap) grd->Text(row, EffectiveColumn, PlainNumber(value * Factor()));
   DrawGraph();

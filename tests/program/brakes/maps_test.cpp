@@ -23,6 +23,7 @@ TEST(ControllerMaps, TableAndGraphShowWhatTheUnitGets) {
   program.Sent();
   program.Enter("txtBase", "2");
   program.EnterCell("grd", 1, 2, "1.5");
+  program.EnterCell("grd", 1, 2, "");  // no number, and no 0 either
   EXPECT_EQ(program.Sent(), "");
   EXPECT_EQ(platform::LoadedForm("frmPIDMonitor")->Find<QLineEdit>("txtP")->text(), "2.00");
   EXPECT_EQ(program.Control<FlexGrid>("grd").Text(1, 3), "3");
