@@ -102,7 +102,7 @@ void ShowUnitParameter(int key, float& value) {
       target = ToLong(value);
       break;
     case CMD_RAMP_RATE:
-      return ShowPidStatus(mode, ToLong(value), brake);
+      return mode == TM_RAMP ? ShowPidStatus(mode, ToLong(value), brake) : void();
     case CMD_MODE:
       if (value < 0 || value > 9) value = 0;
       mode = int(value);

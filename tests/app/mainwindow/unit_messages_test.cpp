@@ -134,6 +134,9 @@ TEST_F(UnitMessages, ShowTheTargetOnceASecondButAModeAtOnce) {
   EXPECT_EQ(Panel("PID_stat"), LangText(texts::SteadyMode) + ": 4000");
   tell(CMD_PID_TARGET, 5000);
   EXPECT_EQ(Panel("PID_stat"), LangText(texts::SteadyMode) + ": 4000");
+  platform::SkipAhead(1.1);
+  tell(CMD_RAMP_RATE, 100);  // of another mode
+  EXPECT_EQ(Panel("PID_stat"), LangText(texts::SteadyMode) + ": 4000");
   tell(CMD_MODE, 2);
   EXPECT_EQ(Panel("PID_stat"), LangText(texts::RampMode) + ": 5000");
   tell(CMD_MODE, 0);
