@@ -87,7 +87,7 @@ TEST(DuringARun, TheSteadyKeyWithoutATargetHoldsThePresentSpeed) {
   EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_INERTIAL) << "the speed of a stopped unit is not known";
 
   program.Record();
-  SendUnitParameter(CMD_PID_TARGET, 0);
+  SendByProgram(CMD_PID_TARGET, 0);
   program.bench.driver.Pull();
   program.Pass(3);
   const float speed = EngineControl->ChValue(CH_CALC_RPM);
