@@ -31,6 +31,7 @@ class frmRatio : public ProgramWindow, public UnitWindow, public RatioWindow, pu
   void Measure();
   void ShowRatioValue(bool isLive);
   void ShowBrakeBars();
+  void ShowMode(int mode);  // of the brake
   void StartInertialStep();
   void StartSteadyStep();
   void StartConfirmStep();
@@ -42,8 +43,9 @@ class frmRatio : public ProgramWindow, public UnitWindow, public RatioWindow, pu
   Step CalibrationStep = Inertial;
   float shownRatio = 0, TrimmedRatio = 0;
   float engineRpm = 0;  // 0 while it is not known
-  bool ContinuedToNextStep = false, brakes = false;
-  Borrowed borrowed;  // the ratio that is being trimmed
+  bool ContinuedToNextStep = false;
+  bool brakes = false;  // has braked itself
+  Borrowed borrowed;    // the ratio that is being trimmed
 
   platform::PictureBox* Picture1;
   gauge::Dialix41 *gaugeECU, *gaugeRoller, *gaugeRATIO, *gaugeDIF;

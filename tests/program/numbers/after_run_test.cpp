@@ -237,6 +237,24 @@ TEST(ADriverWhoIsHeld, IsNotLetGoByAStrongBrakeNorByAnotherRatio) {
   EXPECT_TRUE(ChooseDynoProfile(2));
 }
 
+// The ratio window shows what holds him.
+TEST(ADriverWhoIsHeld, IsNotLetGoByTheWeakerBrakeOfTheRatioWindow) {
+  NumbersBench program(steady);
+  program.Connect();
+  program.Drive();
+  ShowRatioWindow(false);
+  program.Pass(0.5);
+  auto& window = *platform::Loaded<frmRatio>();
+  const auto shown = [&] { return window.Find<QLabel>("lblMode")->text(); };
+  EXPECT_EQ(shown(), "STEADY");
+  window.Find<QPushButton>("cmdBrake")->click();
+  QTest::keyClick(&window, Qt::Key_F7);  // its own speed is 6000 rpm
+  EXPECT_FALSE(program.Await([&] { return program.bench.Now().engineRpm > 3700; }, 5));
+  program.bench.driver.Stop();
+  EXPECT_TRUE(program.Await([&] { return shown() == "INERTIAL"; }, 10));
+  EXPECT_EQ(program.bench.Parameter(CMD_MODE), 0);
+}
+
 TEST(ADriverWhoIsHeld, IsNotTakenOnByTheRampOrRoadOfAnEndedRun) {
   for (const auto& [type, isLinkLost] : {std::pair(TM_RAMP, false), {TM_ROAD_SIMUL, false}, {TM_RAMP, true}}) {
     SCOPED_TRACE(testing::Message() << type << isLinkLost);
