@@ -106,11 +106,11 @@ void ForgetHold() {
 }
 
 void FreeBrakeWhenSlow() {
-  if (!EndOfTestHold && !RunHasBench()) BeginHold(false);
+  if (!EndOfTestHold && !RunHasBench()) BeginHold(hold.isOfRun);
 }
 
 void KeepBrakeInHand() {
-  if (!hold.isOfRun) ForgetHold();
+  EndOfTestHold = false;  // the end of a run still awaits a slow vehicle
 }
 
 static bool IsBrakedByHand() {
@@ -218,8 +218,7 @@ void RearmAfterRun() {
   RunState(WM_GAUGES);
 }
 
-static void RestBench(const Hold& ended) {
-  if (SequencerState.stop_air_speed) Run.fanStop.Set(SequencerState.time_to_stop_airspeed);
+static void RestBrake(const Hold& ended) {
   const bool isChosen = !ended.isOfRun || Config.TestTypeMode != ended.testType;  // since the last run
   if ((ended.isOfRun || IsGaugeFrameOpen()) && ResumeTestMode(isChosen || Config.keep_brake_after_test > 0)) return;
   TestSetupWindow* setup = OpenTestSetup();
@@ -230,6 +229,7 @@ static void RestBench(const Hold& ended) {
 
 static void ReleaseHold() {
   const Hold ended = hold;
+  const bool isInHand = !EndOfTestHold;
   ForgetHold();
   KeepEmergencyBrake(false);
   if (ended.isOfRun && RunState() <= WM_GAUGES) {
@@ -237,7 +237,8 @@ static void ReleaseHold() {
     if (RunState() != WM_GAUGES || Config.keep_gauges_open > 0) SetRunStateIdle();
     if (IsGaugeFrameOpen()) RearmAfterRun();  // else he has closed it meanwhile
   }
-  RestBench(ended);
+  if (SequencerState.stop_air_speed) Run.fanStop.Set(SequencerState.time_to_stop_airspeed);
+  if (!isInHand) RestBrake(ended);
   DecideOnLiveData();
   EngineControl->Refresh();
   if (SequencerState.stop_engine && ended.isOfRun) RequestRelayState(RELAY_IGNITION, false);
@@ -260,7 +261,9 @@ void CheckStartRpmReached() {
   const bool turns = EngineControl->ChValue(CH_ROLLER_M) > 0;
   if (turns && speed <= 0) return;  // the link has just come back, and not all of the values yet
   idleFrames = BrakeOutput() > 0 ? 0 : std::min(idleFrames + 1, restFrames);
-  if (EndOfTestHold) StepHold(speed < start + (Config.enable_direct_ratio_mode ? 0 : 100), turns);
+  const bool isSlow = speed < start + (Config.enable_direct_ratio_mode ? 0 : 100);
+  if (EndOfTestHold) StepHold(isSlow, turns);
+  if (!EndOfTestHold && hold.isOfRun && isSlow) ReleaseHold();  // the operator has the brake
   if (!Config.enable_direct_ratio_mode || speed >= start) return;
   TestSetupWindow* setup = OpenTestSetup();
   if (setup && setup->OffersUnblock()) setup->SetEnable(true);
@@ -271,7 +274,8 @@ bool IsHeldSpeed(float rpm) {
 }
 
 bool AwaitsSlowVehicle() {
-  return EndOfTestHold && (BrakeMode() > TM_INERTIAL || SequencerState.stop_air_speed || SequencerState.stop_engine);
+  return (EndOfTestHold || hold.isOfRun) &&
+         (BrakeMode() > TM_INERTIAL || SequencerState.stop_air_speed || SequencerState.stop_engine);
 }
 
 // --- Messages and the fan --------------------------------------------------------------------------------------------

@@ -33,9 +33,10 @@ void ProgramWindow::AfterKeyDown(int& key, int shift) {
   const QPointer<Form> self = this;
   // They move the slider, and not the bench's target as well.
   const bool isOfSlider = (key == PageUp || key == PageDown) && qobject_cast<QAbstractSlider*>(focusWidget());
+  const bool choosesMode = key >= F6 && key <= F9 && shift == 0;  // the brake's, whatever window has come up
   const bool closes = key == Escape && HasTrait(EscCloses);
   if (closes && !ClickButtonFor(key)) close();
-  if (self && HasTrait(BenchKeys) && !isOfSlider) hooks::HandleRemoteKey(*this, key, shift);
+  if (self && (choosesMode || (HasTrait(BenchKeys) && !isOfSlider))) hooks::HandleRemoteKey(*this, key, shift);
   if (closes) key = 0;
 }
 

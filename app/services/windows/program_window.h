@@ -10,7 +10,7 @@ enum WindowTrait : int {
   Translated = 1,          // TranslateForm, before Load
   KeepsFontSizes = 2 | 1,  // translated, but a control with a FontSize keeps it
   Placed = 4,              // opens where it was closed: restored before Load, saved after Unload
-  BenchKeys = 8,           // the function keys of the bench work in it
+  BenchKeys = 8,           // all keys of the bench work in it; those of the brake's mode do in every window
   NumericKeys = 16,        // "," types ".", Enter goes to the next control
   EscCloses = 32,          // by the button that Closes, if it has one
 };

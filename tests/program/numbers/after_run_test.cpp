@@ -255,6 +255,26 @@ TEST(ADriverWhoIsHeld, IsNotLetGoByTheWeakerBrakeOfTheRatioWindow) {
   EXPECT_EQ(program.bench.Parameter(CMD_MODE), 0);
 }
 
+// Who presses it wants a standstill. The results of the run have just come up, and have the keyboard.
+TEST(ADriverWhoIsHeld, IsStoppedByF9) {
+  NumbersBench program(steady);
+  program.Connect();
+  Config.keep_gauges_open = 1;
+  program.Drive();
+  program.Pass(0.2);
+  auto* results = platform::Loaded<frmPopup>();
+  ASSERT_TRUE(results);
+  QTest::keyClick(results, Qt::Key_F9);
+  EXPECT_TRUE(program.Await([&] { return program.bench.Now().rollerRpm < 100; }, 20));
+  program.Pass(3);
+  EXPECT_EQ(int(program.bench.Parameter(CMD_MODE)), TM_BRAKE);
+  EXPECT_NEAR(program.bench.Parameter(CMD_BRAKE1), Config.fixed_brake_Value, 0.1);
+  EXPECT_EQ(RunState(), WM_GAUGES) << "the next run may begin";
+  HandleEscape(true);
+  program.bench.driver.Stop();
+  EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_MODE) == 0; }, 10));
+}
+
 TEST(ADriverWhoIsHeld, IsNotTakenOnByTheRampOrRoadOfAnEndedRun) {
   for (const auto& [type, isLinkLost] : {std::pair(TM_RAMP, false), {TM_ROAD_SIMUL, false}, {TM_RAMP, true}}) {
     SCOPED_TRACE(testing::Message() << type << isLinkLost);
