@@ -6,6 +6,7 @@
 #include "app/config/config_values.h"
 #include "app/config/connection.h"
 #include "app/config/frm_connecting.h"
+#include "app/config/hooks.h"
 #include "app/config/number_text.h"
 #include "app/config/profile_tuning.h"
 #include "app/config/unit_parameters.h"
@@ -15,6 +16,7 @@
 #include "shared/bench.h"
 #include "shared/config_exchange.h"
 #include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 
 using namespace shared;
@@ -169,6 +171,17 @@ void PrepareParametersForModel() {
   }
 }
 
+// Somebody may be in it, also after a program that was killed: until he is slow he keeps the brake that he has.
+static void LeaveBrakeToUnit() {
+  if (ConnectionState >= LINK_STOPPED || OfUnit(CMD_MODE) <= float(TM_INERTIAL)) return;
+  std::vector<int> keys = {CMD_MODE, CMD_RATIO, CMD_MIN_RPM, CMD_MAX_RPM};
+  keys.insert(keys.end(), BrakesInUse().begin(), BrakesInUse().end());
+  for (const int key : keys) {
+    if (WasReceived(key)) SetUnitParameter(key, OfUnit(key));
+  }
+  hooks::FreeBrakeWhenSlow();
+}
+
 // A PC that was never told a parameter learns it from the unit, instead of setting it to 0 there.
 static void LearnFromUnit() {
   if (!HasUnitParameter(CMD_CONFIG_ID)) LearnTuningFromUnit();  // no unit has been here before
@@ -221,6 +234,7 @@ void OnUnitConfigFrame() {
   if (OfUnit(CMD_CONFIG_ID) != 0) {
     Trace("\r\nQVx: its config is OK");
     ShowConnectionStep(ConnectionStep::Configuration, "Frame OK");
+    LeaveBrakeToUnit();
     LearnFromUnit();
     PrepareParametersForModel();
     agreed = CompareUnitConfig() == 0;

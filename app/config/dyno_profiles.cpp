@@ -324,7 +324,7 @@ void MatchUnitWithProfile() {
   for (const auto& [key, value] : wanted) {
     if (!EngineControl) return;
     if (std::abs(GetUnitParameter(key) - value) < EngineControl->ReadConfig(CFG_GET_ACCURACY, key)) continue;
-    SendByProgram(key, value);
+    SendUnitParameter(key, value);
     LetSlowUnitFollow();
   }
 }

@@ -250,8 +250,8 @@ void LoadUnitParameterCache() {
     if (name.isEmpty()) continue;
     float value =
         float(TextValue(GetSettingValue(settingsOwner, "QVX_data", name, QString::number(int(unsetParameter)))));
-    if (key == CMD_RELAYS) value = 0;  // relays start off
-    if (key == CMD_RATIO) continue;    // the vehicle's
+    if (std::ranges::count(outputs, key) > 0) value = 0;  // what is on now, only the unit knows
+    if (key == CMD_RATIO) continue;                       // the vehicle's
     if (value > unsetParameter) SetUnitParameter(key, value);
   }
 }

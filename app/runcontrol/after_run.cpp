@@ -75,22 +75,32 @@ static std::optional<float> PresentSpeed() {
   return EngineControl->ChValue(CH_ROLLER_M) * ratio;
 }
 
-static void HoldSpeed(float speed) {
+static void HoldSpeed(float speed, UnitSender send = SendByProgram) {
   hold.speed = std::round(speed);
-  SendByProgram(CMD_PID_TARGET, hold.speed);
-  SendByProgram(CMD_MODE, TM_STEADY);
+  send(CMD_PID_TARGET, hold.speed);
+  send(CMD_MODE, TM_STEADY);
 }
 
 // A ramp or road would go on, up to the limiter of a driver with his foot down.
-static void HoldSpeedReached() {
-  const int mode = BrakeMode();
-  if (mode != TM_RAMP && (mode != TM_ROAD_SIMUL || IsRoadSimulationOpen())) return;
-  if (const std::optional<float> speed = PresentSpeed()) HoldSpeed(*speed);
+static void HoldSpeedReached(UnitSender send = SendByProgram) {
+  if (BrakeMode() != TM_RAMP && BrakeMode() != TM_ROAD_SIMUL) return;
+  if (const std::optional<float> speed = PresentSpeed()) HoldSpeed(*speed, send);
+}
+
+static void EndRampOrRoad() {
+  if (BrakeMode() != TM_ROAD_SIMUL || !IsRoadSimulationOpen()) HoldSpeedReached();
 }
 
 static void FreeBrake() {
   SendBrakes(0, SendByProgram);
   SendByProgram(CMD_MODE, TM_INERTIAL);
+}
+
+void LeaveBrake(UnitSender send) {
+  const bool isHeld = hold.isOfRun ? BrakeWorks() : HoldsDriver();  // what slows an ended run down may idle by now
+  if (isHeld) return HoldSpeedReached(send);
+  SendBrakes(0, send);
+  if (BrakeMode() > TM_INERTIAL) send(CMD_MODE, TM_INERTIAL);
 }
 
 // --- The hold begins -------------------------------------------------------------------------------------------------
@@ -172,7 +182,7 @@ void HoldAfterRun() {
   if (IsEmergencyBraked()) return;
   if (Config.Brake_end_of_test) return ApplyEndOfTestBrake();
   if (RecCtrl(CTRL_braked_coasting_val) > 0) SendByProgram(CMD_MODE, TM_INERTIAL);
-  HoldSpeedReached();
+  EndRampOrRoad();
 }
 
 // --- The hold ends ---------------------------------------------------------------------------------------------------
@@ -248,7 +258,7 @@ static void ReleaseHold() {
 static void StepHold(bool isSlow, bool turns) {
   if (IsEmergencyBraked()) return turns ? void() : ReleaseHold();
   if (hold.slowDown == hold.AwaitsLift) ApplyEndOfTestBrake();
-  if (hold.slowDown == hold.No) HoldSpeedReached();
+  if (hold.slowDown == hold.No) EndRampOrRoad();
   if (!isSlow) return;
   if (!BrakeWorks()) return ReleaseHold();
   const std::optional<float> speed = PresentSpeed();

@@ -2,18 +2,21 @@
 
 #include <QString>
 
+#include "app/config/config.h"
+
 namespace app {
 
 // After a run the engine still turns the rollers fast. The bench is held in the mode that slows them down until the
 // engine has come below its start speed.
 extern bool EndOfTestHold;
-void CheckStartRpmReached();  // on every data frame
-bool HoldsDriver();           // the brake: freed, the engine would race to its limiter
-void FreeBrakeWhenSlow();     // unless somebody else has the bench by then
-void KeepBrakeInHand();       // the operator has ordered it anew since
-bool EndWhatIsOn();           // by hand, and bench tests: the throttle before the brake. False when nothing was on
-void DropEndOfTestHold();     // the next run begins, maybe before the last one has slowed down
-void TakeBench();             // for a run, a sequence or a drive cycle: that, and all that is being tried out ends
+void CheckStartRpmReached();       // on every data frame
+bool HoldsDriver();                // the brake: freed, the engine would race to its limiter
+void FreeBrakeWhenSlow();          // unless somebody else has the bench by then
+void KeepBrakeInHand();            // the operator has ordered it anew since
+void LeaveBrake(UnitSender send);  // when the program ends: the unit goes on holding whom it holds
+bool EndWhatIsOn();                // by hand, and bench tests: the throttle before the brake. False when nothing was on
+void DropEndOfTestHold();          // the next run begins, maybe before the last one has slowed down
+void TakeBench();                  // for a run, a sequence or a drive cycle: that, and all that is being tried out ends
 
 // A message that nobody needs during the run: its box would have the keyboard. None holds up the end of the program.
 void TellAfterRun(const QString& text);

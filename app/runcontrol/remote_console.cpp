@@ -2,6 +2,7 @@
 
 #include "app/corrections/corrections.h"
 #include "app/gauges/gauges.h"
+#include "app/runcontrol/after_run.h"
 #include "app/runcontrol/frm_semaphore.h"
 #include "app/runcontrol/hooks.h"
 #include "app/runcontrol/recording.h"
@@ -97,20 +98,19 @@ void ReleaseDynoControls() {
   if (!EngineControl) return;
   const SafetyOrders goOut;
   const auto pause = [] { platform::Pause(0.05); };
-  const auto release = [&](int key) {
-    SendByProgram(key, 0);
-    pause();
+  const UnitSender send = [](int key, float value) {
+    SendByProgram(key, value);
+    platform::Pause(0.05);
   };
   if (SequencerState.stop_engine) {
     RequestRelayState(RELAY_IGNITION, false);
     pause();
   }
-  release(CMD_THR1);
+  send(CMD_THR1, 0);
   TellWayOut(WayOut::ProgramEnds);
   if (SequencerState.stop_air_speed) SendUnitParameter(CMD_AIR_SPEED_TEST, 0);
   pause();
-  for (const int brake : BrakesInUse()) release(brake);
-  if (UnitParameterOr(CMD_MODE, 0) > 0) release(CMD_MODE);
+  LeaveBrake(send);
 }
 
 }  // namespace app

@@ -43,18 +43,18 @@ static bool IsHandKeyOn(int key) {
   return GetUnitParameter(key) > 0;
 }
 
-void ReleaseHandControls(UnitSender send) {
+void ReleaseHandControls() {
   for (const int key : HandKeys()) {
-    if (IsHandKeyOn(key)) send(key, 0);
+    if (IsHandKeyOn(key)) SendUnitParameter(key, 0);
   }
   if (std::exchange(Hand.runsFan, false)) SendUnitParameter(CMD_AIR_SPEED_TEST, 0);
 }
 
 // Orders again what a dead link has swallowed: all off. False when nothing was on.
-static bool RepeatLostRelease(UnitSender send = SendUnlessTaken) {
+static bool RepeatLostRelease() {
   if (!std::exchange(Hand.wereOn, false)) return false;
-  for (const int key : HandKeys()) send(key, 0);
-  ReleaseHandControls(send);
+  for (const int key : HandKeys()) SendUnitParameter(key, 0);
+  ReleaseHandControls();
   return true;
 }
 
@@ -73,8 +73,8 @@ static void RestHandControls(WayOut way) {
     if (window && Config.TestTypeMode == TM_BRAKE) window->ChooseInertialTest();  // or it would brake again unasked
   }
   if (way == WayOut::ProgramEnds) {
-    ReleaseHandControls(SendByProgram);
-    RepeatLostRelease(SendByProgram);  // the link may be coming back, and the unit hears us already
+    ReleaseHandControls();
+    RepeatLostRelease();  // the link may be coming back, and the unit hears us already
   }
   if (way != WayOut::LinkBack) return;
   // The program may last have ended without a link, or been killed, while anything was on.

@@ -10,7 +10,7 @@ void RunFanByHand(float percent);
 void SendManualBrake(UnitSender send = SendUnlessTaken);  // Config.manual_brake_Value, to every axle
 
 // Switches off what is on, when the window closes and no run takes it over.
-void ReleaseHandControls(UnitSender send = SendUnlessTaken);
+void ReleaseHandControls();
 void WatchHandControls();  // from the start of the program on: they rest after a lost link, and at its end
 
 }  // namespace app

@@ -275,6 +275,40 @@ TEST(ADriverWhoIsHeld, IsStoppedByF9) {
   EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_MODE) == 0; }, 10));
 }
 
+// Its last orders arrive, or it was killed and knows nothing of them. Its next start takes the brake over.
+TEST(ADriverWhoIsHeld, IsNotLetGoWhenTheProgramEnds) {
+  for (const auto& [type, isKilled] :
+       {std::pair(TM_STEADY, false), {TM_STEADY, true}, {TM_RAMP, false}, {TM_BRAKE, true}}) {
+    SCOPED_TRACE(testing::Message() << type << isKilled);
+    NumbersBench program(steady);
+    program.Connect();
+    ChooseKind(program, type);
+    OpenTestSetup()->TakeSteadyTarget(3500);
+    if (type == TM_BRAKE) hands::Reach<QAbstractSlider>(*platform::Loaded<frmTestData>(), "vBrake")->setValue(30);
+    program.bench.driver.Hold();
+    NextRunState(0);
+    ASSERT_TRUE(program.AwaitState(WM_RECORD, 40));
+    program.Pass(type == TM_RAMP ? 4 : 15);
+    const double held = program.bench.Now().engineRpm;
+    const auto races = [&] { return program.bench.Now().engineRpm > held + 200; };
+    if (isKilled) program.bench.Unplug();
+    program.Restart([&, isKilled = isKilled] {
+      EXPECT_FALSE(program.Await(races, 5));
+      EXPECT_EQ(program.Throttle(), isKilled ? 100 : 0);
+      if (!isKilled) return;
+      program.bench.Plug();
+      program.Preset("QVX_data", "Ratio", "1");
+      program.Preset("QVX_data", "Brake 1", "0");
+    });
+    EXPECT_TRUE(program.AwaitConnection());
+    EXPECT_FALSE(program.Await(races, 5));
+    EXPECT_EQ(program.Throttle(), 0);
+    program.bench.driver.Stop();
+    EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_MODE) == 0; }, 10));
+    EXPECT_EQ(program.bench.Parameter(CMD_BRAKE1), 0);
+  }
+}
+
 TEST(ADriverWhoIsHeld, IsNotTakenOnByTheRampOrRoadOfAnEndedRun) {
   for (const auto& [type, isLinkLost] : {std::pair(TM_RAMP, false), {TM_ROAD_SIMUL, false}, {TM_RAMP, true}}) {
     SCOPED_TRACE(testing::Message() << type << isLinkLost);
