@@ -259,10 +259,10 @@ static void StepHold(bool isSlow, bool turns) {
   if (IsEmergencyBraked()) return turns ? void() : ReleaseHold();
   if (hold.slowDown == hold.AwaitsLift) ApplyEndOfTestBrake();
   if (hold.slowDown == hold.No) EndRampOrRoad();
-  if (!isSlow) return;
-  if (!BrakeWorks()) return ReleaseHold();
+  const bool isBrakeOff = !hold.isOfRun && BrakeMode() == TM_BRAKE;  // at 0 %, unlike one that waits for his foot
+  if (!BrakeWorks() && (isSlow || isBrakeOff)) return ReleaseHold();
   const std::optional<float> speed = PresentSpeed();
-  if (BrakeMode() != TM_STEADY && speed) HoldSpeed(*speed);
+  if (isSlow && BrakeMode() != TM_STEADY && speed) HoldSpeed(*speed);
 }
 
 void CheckStartRpmReached() {

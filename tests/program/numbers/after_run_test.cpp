@@ -369,6 +369,21 @@ TEST(ADriverWhoIsHeld, IsNotLetGoAfterABrakeTestThatWasSlow) {
   EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_MODE) == 0; }, 10));
 }
 
+// He drives on, and nobody needs it any more.
+TEST(ABrakeThatWasTriedOut, IsFreeAsSoonAsItStandsAtZero) {
+  NumbersBench program(steady);
+  program.Connect();
+  ChooseKind(program, TM_BRAKE);
+  program.bench.driver.Cruise(3000);
+  auto* slider = hands::Reach<QAbstractSlider>(*platform::Loaded<frmTestData>(), "vBrake");
+  slider->setValue(10);
+  program.Pass(20);
+  slider->setValue(0);
+  hands::Reach<QAbstractButton>(*platform::Loaded<frmTestData>(), "optTestType(0)")->click();
+  EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_MODE) == 0; }, 3));
+  EXPECT_GT(program.bench.Now().engineRpm, 2500);
+}
+
 TEST(ABrakeThatWasChosen, StaysWhenTheRollersOfTheLastRunAreSlow) {
   NumbersBench program(steady);
   program.Connect();
