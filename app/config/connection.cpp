@@ -45,6 +45,12 @@ static enum { Down, Open, Up } link = Down;
 static bool sequenceRuns = false;  // the connect sequence is at work, and runs events
 static int framesWhenSilent = -1;  // ConfigFrameCount at the moment when the unit fell silent during the sequence
 
+static bool isExpected = false;  // no unit has told anything since the start of the program or the loss of the link
+
+bool AwaitsUnit() {
+  return isExpected;
+}
+
 // The last event that came during the sequence or the debounce time: FollowMissedEvent looks at it afterwards.
 static enum { Nothing, Connected, Disconnected } missed = Nothing;
 
@@ -259,6 +265,7 @@ static void Connect() {
   ConnectDebounceTime.Set(debounceTime);
   if (good) {
     link = Up;
+    isExpected = false;
     TraceMoment(QString("Connected: QV%1, firmware %2").arg(RecCtrlInt(CTRL_qvx_device)).arg(RecCtrlInt(CTRL_vFW)));
     SetConnectionState(LINK_DECIDE);
   } else {
@@ -305,6 +312,7 @@ void OnUnitDisconnected() {
   if (sequenceRuns) framesWhenSilent = ConfigFrameCount;
   if (sequenceRuns || !ConnectDebounceTime.Passed()) return Miss(Disconnected);
   link = Down;
+  isExpected = true;
   missed = Nothing;
   TraceMoment("Disconnected");
   UnloadSafe(platform::Loaded<frmConnecting>());

@@ -19,6 +19,7 @@ void DecideOnLiveData();  // a window that needs live values has come or gone; n
 
 // What the main window hands over from the engine.
 void RunConnectSequence();  // OnConnected
+bool AwaitsUnit();          // since the program has started or the link was lost: nobody knows what its brake does
 void OnUnitDisconnected();  // OnDisconnected
 void OnUnitIdentified();    // it begins to say what it is
 void OnUnitData();          // a data frame

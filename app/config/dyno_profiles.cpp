@@ -324,7 +324,8 @@ void MatchUnitWithProfile() {
   for (const auto& [key, value] : wanted) {
     if (!EngineControl) return;
     if (std::abs(GetUnitParameter(key) - value) < EngineControl->ReadConfig(CFG_GET_ACCURACY, key)) continue;
-    SendUnitParameter(key, value);
+    if (MovesBrake(key) && IsBenchTaken()) continue;  // somebody is in the brake of the unit that has just come
+    SendByProgram(key, value);
     LetSlowUnitFollow();
   }
 }

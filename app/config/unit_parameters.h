@@ -7,8 +7,8 @@
 namespace app {
 
 // Limits, tells, keeps and sends a parameter, and gives it as text. The value is corrected in place. While somebody has
-// the bench, nothing that the brake goes by leaves here: value, text and windows show what holds. While the
-// configuration is being loaded nothing happens, and the text is empty.
+// the bench, nothing that the brake goes by leaves here: value, text and windows show what holds. Nor does it while the
+// unit is awaited. While the configuration is being loaded nothing happens, and the text is empty.
 QString SendUnitParameter(int key, float& value, bool doNotCache = false);
 inline QString SendUnitParameter(int key, const float& value, bool doNotCache = false) {
   float sent = value;

@@ -281,6 +281,7 @@ TEST(ADriverWhoIsHeld, IsNotLetGoWhenTheProgramEnds) {
        {std::pair(TM_STEADY, false), {TM_STEADY, true}, {TM_RAMP, false}, {TM_BRAKE, true}}) {
     SCOPED_TRACE(testing::Message() << type << isKilled);
     NumbersBench program(steady);
+    program.Preset("main", "keep_gauges_open", "1");  // its set-up opens before the unit has told anything
     program.Connect();
     ChooseKind(program, type);
     OpenTestSetup()->TakeSteadyTarget(3500);
@@ -299,6 +300,7 @@ TEST(ADriverWhoIsHeld, IsNotLetGoWhenTheProgramEnds) {
       program.bench.Plug();
       program.Preset("QVX_data", "Ratio", "1");
       program.Preset("QVX_data", "Brake 1", "0");
+      program.Preset("modes", "Test_Type_Mode", "0");
     });
     EXPECT_TRUE(program.AwaitConnection());
     EXPECT_FALSE(program.Await(races, 5));
