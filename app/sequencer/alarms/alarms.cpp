@@ -7,6 +7,8 @@
 #include "app/sequencer/alarms/frm_alarm_warning.h"
 #include "app/sequencer/alarms/frm_alarms.h"
 #include "app/sequencer/steps/step_test.h"
+#include "engine/engine.h"
+#include "engine/link/daq_link.h"
 #include "shared/channel_keys.h"
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
@@ -70,8 +72,25 @@ static bool ClosesThrottle(int action) {
   return action == ALARM_IGNITION_OFF || action == ALARM_THROTTLE_CLOSED || action == ALARM_EMERGENCY_BRAKE;
 }
 
+static float brakedSpeed = 0;  // the slowest of the rollers since the emergency brake got its force
+
+static void ForceEmergencyBrake(float percent) {
+  brakedSpeed = EngineControl->ChValue(CH_ROLLER_M);
+  SendBrakes(std::min(percent, 100.f), SendByProgram);
+}
+
+// A driver whom it lets get faster needs more of it.
+static void WatchEmergencyBrake() {
+  if (!IsEmergencyBraked() || !IsSpeedCurrent()) return;
+  const float speed = EngineControl->ChValue(CH_ROLLER_M);
+  brakedSpeed = std::min(brakedSpeed, speed);
+  if (speed > brakedSpeed * 1.03f + 5) ForceEmergencyBrake(UnitParameterOr(CMD_BRAKE1, 0) + 10);
+}
+
+// It is never weaker than the brake that works already.
 static void ApplyEmergencyBrake() {
-  if (HasUnitParameter(CMD_BRAKE_PANIC)) SendBrakes(GetUnitParameter(CMD_BRAKE_PANIC), SendByProgram);
+  const float working = EngineControl->Core().link->BrakeOutput();
+  ForceEmergencyBrake(std::max(UnitParameterOr(CMD_BRAKE_PANIC, 0), working));
   SendByProgram(CMD_MODE, float(TM_BRAKE));
   KeepEmergencyBrake(true);
   if (SequencerState.SequencerRunning) hooks::StopSequencer();  // the sequence's next line would free the brake
@@ -142,6 +161,7 @@ void HideAlarmWarning() {
 
 void CheckAlarms() {
   if (ProgramClosing || !Alarms.alarm_enabled || !EngineControl) return;
+  WatchEmergencyBrake();
   bool acted = false, show = false;
   // The state is kept first: events may run inside the action, and with them the next pass.
   const auto change = [&acted](bool& state, bool on, int action) {
