@@ -316,7 +316,7 @@ void OnUnitDisconnected() {
   missed = Nothing;
   TraceMoment("Disconnected");
   UnloadSafe(platform::Loaded<frmConnecting>());
-  UnloadSafe(platform::Loaded<frmWarning>());
+  if (!TellsOfEmergencyStop()) UnloadSafe(platform::Loaded<frmWarning>());
   RecCtrl(CTRL_echo_cmd_enabled, 0);
   UnitVersionText = UnitPidTypeText = UnitAwdText = UnitMacText = "---";
   SetConnectionState(LINK_DOWN);

@@ -15,6 +15,7 @@
 #include "app/testsetup/testsetup.h"
 #include "engine/engine.h"
 #include "engine/link/daq_link.h"
+#include "engine/link/unit_transport.h"
 #include "shared/rec_ctrl.h"
 
 namespace app {
@@ -33,6 +34,8 @@ void Supervisor::Tick() {
   RelayTimersTick();
   if (auto* window = platform::Loaded<frmMain>()) window->editor.CheckHideBoxes();
   if (UnitConnected) {
+    wasConnected = true;
+    nextReconnect.Clear();
     KeepUnitGoing();
     WatchOrders();
   } else if (Config.reconnect && !OpenWindow<UnitSearchWindow>()) {
@@ -74,9 +77,12 @@ void Supervisor::WatchOrders() {
       "The unit does not confirm an order to close the throttle, to brake or to switch off: use the emergency stop");
 }
 
+// A unit that was lost may still have the throttle open, and at rest it speaks only when it is asked.
 void Supervisor::Reconnect() {
+  const bool isGone = EngineControl->Core().transport->IsGone();
+  if (!isGone && RecCtrlInt(shared::CTRL_vFW) == 0) TellUnit('S');
   if (!nextReconnect.IsSet()) nextReconnect.Set(5);
-  if (!nextReconnect.Passed()) return;
+  if (!nextReconnect.Passed() && !(wasConnected && isGone)) return;
   nextReconnect.Set(5);
   ReconnectUnit();
 }

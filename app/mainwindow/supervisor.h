@@ -22,7 +22,7 @@ class Supervisor {
   void WatchOrders();
 
   int closingTicks = 0;
-  bool wasUnheard = false;
+  bool wasUnheard = false, wasConnected = false;
   platform::Deadline nextReconnect, silence{0};
 };
 

@@ -31,7 +31,9 @@ static void EndRunWithoutLink(WayOut way) {
   static const QString news = "The link to the unit was lost: the test ends there";
   if (MainWindow.estado) MainWindow.estado->Text("comment", news);
   // Later, for the disconnection that goes on here closes the unit's warnings.
-  platform::Timer::singleShot(0, EngineControl, [] { platform::Get<frmWarning>()->ShowWarning(news); });
+  platform::Timer::singleShot(0, EngineControl, [] {
+    if (!TellsOfEmergencyStop()) platform::Get<frmWarning>()->ShowWarning(news);
+  });
 }
 
 // F5 and Esc end what runs, whatever window or box has the keyboard.

@@ -19,7 +19,7 @@ namespace {
 constexpr int16_t tcpPort = 0;
 constexpr char stopCommand = 'S';
 constexpr double deliveryTime = 1.2;  // later an order may surprise somebody
-constexpr int redialTime = 1000;      // ms
+constexpr int redialTime = 500;       // ms
 const QStringList adapterDescriptions{"MIRELCO USB", "FT232R USB UART", "USB Serial Converter"};
 
 }  // namespace
@@ -131,6 +131,10 @@ int16_t UnitTransport::WriteSerial(const char* bytes, int length) {
   if (isAdapter) return written || !serial->isOpen() ? 0 : 1;
   connected = written;
   return written;
+}
+
+bool UnitTransport::IsGone() const {
+  return !connected || (serial && !serial->isOpen());
 }
 
 int UnitTransport::ReadByte() {

@@ -30,6 +30,7 @@ class UnitTransport {
   int16_t Write(const QByteArray& data, int16_t length);
   int ReadByte();  // -1 when nothing waits
   int16_t Connected() const { return connected; }
+  bool IsGone() const;  // the device that was open, or its connection
 
   static QString FtdiDevices();  // description:location:serial number|
 

@@ -244,8 +244,8 @@ static void WarnOfLift(int before, int now) {
   if (!IsCarDyno() || ConnectionState <= LINK_CONNECTING) return;
   // A window that comes or goes would end the press that holds the bed or the starter.
   if (((before ^ now) & ~Board().momentary) == 0) return;
+  if (TellsOfEmergencyStop()) return;
   frmWarning* warning = platform::Loaded<frmWarning>();
-  if (warning && warning->show_warning_code == texts::EmergencyStop) return;
   if (ConsoleRelayMode != 0 && (now & RelayBit(RELAY_LIFT))) {
     if (DoNotShowRollersBlocked) return;
     warning = platform::Get<frmWarning>();

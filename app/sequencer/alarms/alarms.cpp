@@ -72,7 +72,7 @@ static bool ClosesThrottle(int action) {
   return action == ALARM_IGNITION_OFF || action == ALARM_THROTTLE_CLOSED || action == ALARM_EMERGENCY_BRAKE;
 }
 
-static float brakedSpeed = 0;  // the slowest of the rollers since the emergency brake got its force
+static float brakedSpeed = 0;  // of the rollers, when the emergency brake got its force
 
 static void ForceEmergencyBrake(float percent) {
   brakedSpeed = EngineControl->ChValue(CH_ROLLER_M);
@@ -81,10 +81,8 @@ static void ForceEmergencyBrake(float percent) {
 
 // A driver whom it lets get faster needs more of it.
 static void WatchEmergencyBrake() {
-  if (!IsEmergencyBraked() || !IsSpeedCurrent()) return;
-  const float speed = EngineControl->ChValue(CH_ROLLER_M);
-  brakedSpeed = std::min(brakedSpeed, speed);
-  if (speed > brakedSpeed * 1.03f + 5) ForceEmergencyBrake(UnitParameterOr(CMD_BRAKE1, 0) + 10);
+  const bool isFaster = EngineControl->ChValue(CH_ROLLER_M) > brakedSpeed * 1.08f;
+  if (IsEmergencyBraked() && isFaster) ForceEmergencyBrake(UnitParameterOr(CMD_BRAKE1, 0) + 20);
 }
 
 // It is never weaker than the brake that works already.

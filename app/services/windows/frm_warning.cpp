@@ -5,6 +5,7 @@
 #include "app/services/hooks.h"
 #include "app/services/settings/settings.h"
 #include "app/services/text/language.h"
+#include "app/services/text/texts.h"
 #include "app/services/windows/messages.h"
 #include "platform/places.h"
 #include "platform/wait.h"
@@ -108,6 +109,11 @@ void frmWarning::DoNotShowAgain() {
   DoNotShowRollersBlocked = 1;
   Settings().Set(settingsOwner, "enables", "do_not_show_rollers_blocked", "1");
   close();
+}
+
+bool TellsOfEmergencyStop() {
+  const auto* window = Loaded<frmWarning>();
+  return window && window->show_warning_code == texts::EmergencyStop;
 }
 
 }  // namespace app

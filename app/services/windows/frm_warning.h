@@ -41,6 +41,7 @@ class frmWarning : public ProgramWindow {
 inline bool WarningWindowOpen() {
   return platform::Loaded<frmWarning>();
 }
+bool TellsOfEmergencyStop();  // that stays when relays change, or the link is lost
 
 // Settings that the configuration loads and saves.
 extern int16_t DoNotShowRollersBlocked;  // 1: that warning is turned off

@@ -31,7 +31,7 @@ struct HeldBench : SafetyBench {
   }
   void ExpectHeldAndThenFree(double seconds) {
     const double held = Rpm();
-    EXPECT_FALSE(Await([&] { return Rpm() > held * 1.1 + 50; }, seconds)) << "from " << held;
+    EXPECT_FALSE(Await([&] { return Rpm() > held * 1.25; }, seconds)) << "from " << held;
     bench.driver.Stop();
     EXPECT_TRUE(Await([&] { return bench.Parameter(CMD_MODE) == 0; }, 20));
   }

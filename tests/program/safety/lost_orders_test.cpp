@@ -1,6 +1,7 @@
 // Whatever makes the bench safe arrives, acts once and ends, though the line loses commands.
 #include "app/devices/devices.h"
 #include "app/sequencer/alarms/alarms.h"
+#include "app/sequencer/alarms/emergency_stop.h"
 #include "tests/program/safety/safety_bench.h"
 
 using namespace app;
@@ -208,6 +209,40 @@ TEST(LostOrders, TheEmergencyBrakeComesWhenTheLinkIsBackThatDiedWithIt) {
       program.bench.driver.Stop();
       program.EndAlarm();
       EXPECT_TRUE(program.Await([&] { return program.Mode() == TM_INERTIAL; }, 10));
+    }
+  }
+}
+
+// Only the main window is open: a unit at rest speaks when it is asked.
+TEST(LostOrders, ABenchAtRestIsSafeWithinASecondOfTheLineBeingBack) {
+  const std::pair<const char*, void (*)(virtualbench::VirtualBench&)> lines[] = {
+      {"loses commands", [](auto& bench) { bench.faults.lost = 1; }},
+      {"is silent", [](auto& bench) { bench.faults = {.silent = true, .lost = 1}; }},
+      {"is unplugged", [](auto& bench) { bench.Unplug(); }},
+  };
+  for (const auto& unit : unitsOfTable) {
+    OrderBench program(unit);
+    KeepUnitRunning = false;
+    program.Pass(3);
+    for (const auto& [name, fail] : lines) {
+      for (const double loss : {0.7, 1.0, 1.3, 2.5, 6.0}) {
+        SCOPED_TRACE(testing::Message() << "model " << unit.model << ", line " << name << " for " << loss << " s");
+        SendUnitParameter(CMD_THR1, 30);
+        SetRelay(RELAY_START, 1, true);
+        program.Pass(0.7);
+        ASSERT_TRUE(program.IsOn(RELAY_START));
+        fail(program.bench);
+        HandleEmergencyStop();
+        program.Pass(loss);
+        program.bench.faults = {};
+        program.bench.Plug();
+        program.Pass(1);
+        EXPECT_EQ(program.bench.Parameter(CMD_THR1), 0);
+        EXPECT_FALSE(program.IsOn(RELAY_START));
+        EXPECT_TRUE(TellsOfEmergencyStop() || loss > 5) << "it goes after ten seconds";
+        ASSERT_TRUE(program.AwaitConnection());
+        program.Pass(3);
+      }
     }
   }
 }
