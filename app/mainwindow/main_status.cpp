@@ -73,17 +73,24 @@ void OpenPanelWindow(const QString& key) {
   if (key == "CAN") ShowExternalDataSources();
 }
 
-// What the unit's controller does. Its target may change many times a second.
+// What the unit's controller does. Its target may change many times a second: the panel follows once a second.
 static void ShowPidStatus(int mode, int target, int brake) {
   static Deadline next(0);
   static int lastMode = 0;
-  if (!next.Passed() && mode == lastMode) return;
-  if (mode == TM_INERTIAL) Show("PID_stat", LangText(texts::IdleMode));
-  if (mode == TM_STEADY) Show("PID_stat", LangText(texts::SteadyMode) + ": " + QString::number(target));
-  if (mode == TM_RAMP) Show("PID_stat", LangText(texts::RampMode) + ": " + QString::number(target));
-  if (mode == TM_BRAKE) Show("PID_stat", LangText(texts::BrakeMode) + ": " + QString::number(brake));
-  next.Set(1);
-  lastMode = mode;
+  static QString text;
+  static bool follows = false;
+  if (mode == TM_INERTIAL) text = LangText(texts::IdleMode);
+  if (mode == TM_STEADY) text = LangText(texts::SteadyMode) + ": " + QString::number(target);
+  if (mode == TM_RAMP) text = LangText(texts::RampMode) + ": " + QString::number(target);
+  if (mode == TM_BRAKE) text = LangText(texts::BrakeMode) + ": " + QString::number(brake);
+  const auto show = [] { Show("PID_stat", text); };
+  if (next.Passed() || mode != lastMode) {
+    show();
+    next.Set(1);
+    lastMode = mode;
+  } else if (!std::exchange(follows, true)) {
+    platform::Timer::singleShot(1000, qApp, [show] { follows = false, show(); });
+  }
 }
 
 void ShowUnitParameter(int key, float& value) {

@@ -3,9 +3,11 @@
 
 #include "app/mainwindow/main_status.h"
 #include "platform/clock.h"
+#include "platform/wait.h"
 #include "shared/rec_ctrl.h"
 #include "shared/unit_commands.h"
 #include "tests/app/mainwindow/opened_window.h"
+#include "tests/support/pump.h"
 
 using namespace app;
 using namespace shared;
@@ -137,6 +139,8 @@ TEST_F(UnitMessages, ShowTheTargetOnceASecondButAModeAtOnce) {
   platform::SkipAhead(1.1);
   tell(CMD_RAMP_RATE, 100);  // of another mode
   EXPECT_EQ(Panel("PID_stat"), LangText(texts::SteadyMode) + ": 4000");
+  const Pump pump;
+  EXPECT_TRUE(platform::WaitUntil([this] { return Panel("PID_stat") == LangText(texts::SteadyMode) + ": 5000"; }, 2));
   tell(CMD_MODE, 2);
   EXPECT_EQ(Panel("PID_stat"), LangText(texts::RampMode) + ": 5000");
   tell(CMD_MODE, 0);
