@@ -172,23 +172,26 @@ void frmSequencer::Unload() {
 
 Layout frmSequencer::StandardPage() {
   SequencerValues& values = SequencerSettings;
-  const auto box = [this](const QString& name, float& value, double most) {
-    return Locked(NumberBox(name, BoundTo(value), NumberLimits{0, most}, Chars{6}, [this] { DrawFixedProfile(); }));
+  const auto number = [this](const QString& name, float& value, const auto& range) {
+    return Locked(NumberBox(name, BoundTo(value), range, Chars{6}, [this] { DrawFixedProfile(); }));
+  };
+  const auto speed = [&](const char* name, float& value) { return number(name, value, engineSpeedOrNone); };
+  const auto box = [&](const QString& name, float& value, double most) {
+    return number(name, value, NumberLimits{0, most});
   };
   const auto time = [&](int phase) { return box(At("txtTime", phase), values.seqTime[size_t(phase)], 86400); };
   const auto rate = [this](int index) {
     return lblRamp[size_t(index)] = Label(At("lblRamp", index), "", RightAligned, Bold, Chars{6});
   };
-  constexpr double fastest = 32000;
   pic = Named(new Plot, "pic", Growing);
   pic->xAxis.title = LangText(texts::Time) + " (s)";
   pic->yAxis.title = "RPM";
   pic->rightAxis = {.title = LangText(texts::Throttle) + " (%)", .to = 100, .colour = colours::ready};
   return Column{
       Row{Frame("fraSpeeds", "RPM", 49,
-                Fields{{Caption("Starting RPM", 290), box("txtStart", values.seqStart, fastest)},
-                       {"Max RPM", box("txtMax", values.seqMax, fastest)},
-                       {Caption("Ending RPM", 291), box("txtEnd", values.seqEnd, fastest)}}),
+                Fields{{Caption("Starting RPM", 290), speed("txtStart", values.seqStart)},
+                       {"Max RPM", speed("txtMax", values.seqMax)},
+                       {Caption("Ending RPM", 291), speed("txtEnd", values.seqEnd)}}),
           Frame("fraTimes", "Time", 183,
                 Fields{{Caption("Stabilization", 285), time(0), "s"},
                        {Caption("Acceleration (RPM/s)", 286), time(1), "s", rate(0), Caption("RPM/s", 650)},

@@ -216,7 +216,7 @@ void frmRatio::Measure() {
     txtRPM->setText(isLive(key) ? NumberOrDash(EngineControl->ChValue(key), 0) : "-");
   }
   txtRPM->setReadOnly(chkRpmOBDII->isChecked());
-  engineRpm = std::round(TypedNumber(txtRPM->text(), {1, highestRpm}).value_or(0));
+  engineRpm = std::round(TypedNumber(txtRPM->text(), engineSpeeds).value_or(0));
   if (engineRpm > 0) Config.rpm_for_ratio = ToLong(engineRpm);
   gaugeECU->enabled(engineRpm > 0);
   gaugeECU->Value(1, shownRatio * roller);

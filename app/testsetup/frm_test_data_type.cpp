@@ -123,7 +123,7 @@ QWidget* frmTestData::RampAdvancedFrame() {
                             NumberDecimals{1}, Chars{5}, [] { SaveRampSettings(); }),
                   "s"},
                  {"Change RPM",
-                  NumberBox("txtRampChangeRPM", BoundToItem(CTRL_ramp_change_rpm), Plausible{0, highestRpm}, Chars{5})},
+                  NumberBox("txtRampChangeRPM", BoundToItem(CTRL_ramp_change_rpm), engineSpeedOrNone, Chars{5})},
                  {"Change Slope",
                   NumberBox("txtRampChangeSlope", BoundToItem(CTRL_ramp_change_slope),
                             Plausible{-highestRpm / 2, highestRpm / 2}, Chars{5}),
@@ -181,18 +181,18 @@ QWidget* frmTestData::StopFrame() {
 
 QWidget* frmTestData::SteadyFrame() {
   static constexpr Presets targets = {
-      "cmdTarget",  "target_",  "Enter new RPM Target",
-      "RPM Target", highestRpm, {1500, 2000, 2500, 3000, 3500, 4000, 4500, 5000, 5500, 6000}};
+      "cmdTarget",  "target_",    "Enter new RPM Target",
+      "RPM Target", engineSpeeds, {1500, 2000, 2500, 3000, 3500, 4000, 4500, 5000, 5500, 6000}};
   const auto hold = [this](float rpm) { HoldTarget(rpm); };
-  return fraSteady = Frame(
-             "fraSteady", "Steady",
-             Column{Fields{{"Target RPM", LimitBox("txtSteadyRPM", Limit::Steady, false), "RPM",
-                            txtSteadyRPM2 = NumberBox("txtSteadyRPM2", SentAs(CMD_PID_TARGET2),
-                                                      Plausible{0, highestRpm}, Chars{5}, Tip{"Second RPM target"})},
-                           {"Target Speed", LimitBox("txtSteadySpeed", Limit::Steady, true),
-                            lblKmh[0] = Label(At("lblKmh", 0), "Kmh"),
-                            cmdGo = Button("cmdGo", "Go", Deliberate, [] { SetModeNow(); })}},
-                    Row{PresetButtons(targets, 0, 5, hold)}, Row{PresetButtons(targets, 5, 5, hold)}});
+  return fraSteady =
+             Frame("fraSteady", "Steady",
+                   Column{Fields{{"Target RPM", LimitBox("txtSteadyRPM", Limit::Steady, false), "RPM",
+                                  txtSteadyRPM2 = NumberBox("txtSteadyRPM2", SentAs(CMD_PID_TARGET2), engineSpeedOrNone,
+                                                            Chars{5}, Tip{"Second RPM target"})},
+                                 {"Target Speed", LimitBox("txtSteadySpeed", Limit::Steady, true),
+                                  lblKmh[0] = Label(At("lblKmh", 0), "Kmh"),
+                                  cmdGo = Button("cmdGo", "Go", Deliberate, [] { SetModeNow(); })}},
+                          Row{PresetButtons(targets, 0, 5, hold)}, Row{PresetButtons(targets, 5, 5, hold)}});
 }
 
 QWidget* frmTestData::StepFrame() {
@@ -212,19 +212,18 @@ QWidget* frmTestData::StepFrame() {
   const auto box = [](const char* name, int16_t& value, const auto&... rest) {
     return NumberBox(name, BoundTo(value), NumberDecimals{1}, rest...);
   };
-  fraStep = Frame(
-      "fraStep", "Step",
-      Row{Fields{
-              {Caption("Min RPM", 241), box("txtStepMinRPM", steps.min_RPM, Plausible{1, highestRpm}, prepare)},
-              {Caption("Max RPM", 242), box("txtStepMaxRPM", steps.max_RPM, Plausible{1, highestRpm}, Tip{"Max RPM"})},
-              {Caption("RPM Step", 206),
-               box("txtStepRPM", steps.RPM_step, NumberLimits{smallestRpmStep, largestRpmStep}),
-               Button("cmdGenerateStepList", "-->", Tip{"Generate Step Test List"}, generate)},
-              {Caption("Throttle", 292),
-               cmbTHR = Combo("cmbTHR", Tip{"Throttle for current Step Test sequence"}, chooseThrottle)}},
-          Column{Caption("Step List", 643),
-                 txtStepList = SmallMemo("txtStepList", Tip{"Step Test List"}, Chars{10},
-                                         Validate{[this] { StoreStepList(txtStepList->toPlainText()); }})}});
+  fraStep =
+      Frame("fraStep", "Step",
+            Row{Fields{{Caption("Min RPM", 241), box("txtStepMinRPM", steps.min_RPM, engineSpeeds, prepare)},
+                       {Caption("Max RPM", 242), box("txtStepMaxRPM", steps.max_RPM, engineSpeeds, Tip{"Max RPM"})},
+                       {Caption("RPM Step", 206),
+                        box("txtStepRPM", steps.RPM_step, NumberLimits{smallestRpmStep, largestRpmStep}),
+                        Button("cmdGenerateStepList", "-->", Tip{"Generate Step Test List"}, generate)},
+                       {Caption("Throttle", 292),
+                        cmbTHR = Combo("cmbTHR", Tip{"Throttle for current Step Test sequence"}, chooseThrottle)}},
+                Column{Caption("Step List", 643),
+                       txtStepList = SmallMemo("txtStepList", Tip{"Step Test List"}, Chars{10},
+                                               Validate{[this] { StoreStepList(txtStepList->toPlainText()); }})}});
   return fraStep;
 }
 
@@ -286,7 +285,8 @@ void frmTestData::optTestType_Click(int type) {
 void frmTestData::LoadTestTypeFields() {
   if (!HasBrakes()) Config.steady_inertia_on = 0;
   if (Config.TestTypeMode == TM_INERTIAL && Config.DisableInertialMode) Config.TestTypeMode = TM_RAMP;
-  if (LimitIn(RAM_ENGINE, Limit::Steady) < 1) SetLimitRpm(Limit::Steady, LimitIn(RAM_ENGINE, Limit::Start));
+  if (!engineSpeeds.Allow(LimitIn(RAM_ENGINE, Limit::Steady)))
+    SetLimitRpm(Limit::Steady, LimitIn(RAM_ENGINE, Limit::Start));
   const auto show = [](NumberField* box, int key) {
     box->Echo(HasUnitParameter(key) ? GetUnitParameter(key) : missingNumber);
   };
@@ -477,12 +477,12 @@ void frmTestData::LoadStepTestData() {
     cmbTHR->addItem(PlainNumber(throttle) + '%');
   }
   cmbTHR->setCurrentIndex(chosen);
-  txtStepList->setPlainText(StepListLines(ReadStepList(steps.step_list_RPM)));
+  txtStepList->setPlainText(StepListLines(ReadStepList(steps.step_list_RPM, engineSpeeds)));
   RefreshNumberFields(fraStep);
 }
 
 void frmTestData::StoreStepList(const QString& lines) {
-  SaveStepList(ReadStepList(lines));
+  SaveStepList(ReadStepList(lines, engineSpeeds));
   LoadStepTestData();
 }
 

@@ -63,7 +63,7 @@ void SetLimit(Limit limit, float value) {
   }
   if (!(value >= 0 && value <= highestRpm)) return;
   RecCtrl(item, value);
-  if (LimitIn(RAM_ENGINE, limit) > highestRpm) RecCtrl(item, before);
+  if (!engineSpeedOrNone.Allow(LimitIn(RAM_ENGINE, limit))) RecCtrl(item, before);
 }
 
 void SetLimitRpm(Limit limit, float rpm) {

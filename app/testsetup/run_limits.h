@@ -6,8 +6,6 @@ namespace app {
 
 enum class Limit { Start, End, Steady };
 
-constexpr float highestRpm = 32000;  // that the unit can be told
-
 int SpeedMasterUnit();             // AUTO_RPM_MODE: vehicle speed, on an engine bench roller speed
 void SetRampMasterUnit(int unit);  // AUTO_RPM_MODE
 void ApplyRampUnitMode();          // a master unit that this bench lacks becomes the one that it has

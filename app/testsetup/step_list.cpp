@@ -21,11 +21,11 @@ float ThrottleOfSteps() {
   return StepsHaveThrottle() ? StepTestSettings.StepThrottle : UnitParameterOr(shared::CMD_THR1, 0);
 }
 
-StepList ReadStepList(const QString& text) {
+StepList ReadStepList(const QString& text, const Plausible& range) {
   static const QRegularExpression ends("[|\r\n]");
   StepList list;
   for (QString entry : text.split(ends)) {
-    if (const auto value = TypedNumber(entry.remove('%'), {0, highestRpm})) list.push_back(*value);
+    if (const auto value = TypedNumber(entry.remove('%'), range)) list.push_back(*value);
   }
   return list;
 }

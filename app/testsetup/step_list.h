@@ -4,13 +4,15 @@
 #include <cstdint>
 #include <vector>
 
+#include "app/services/services.h"
+
 namespace app {
 
 // The engine speeds or throttle openings of a step test.
 using StepList = std::vector<float>;
 
-// Entries end at "|" or at the end of a line; blanks and "%" do not count, and what is no number is no entry.
-StepList ReadStepList(const QString& text);
+// Entries end at "|" or at the end of a line; blanks and "%" do not count, and what can not be is no entry.
+StepList ReadStepList(const QString& text, const Plausible& range = {0, highestRpm});
 // As settings keep it: "2000|\n2500|\n", with the unit "%" "10%|\n20%|\n".
 QString WriteStepList(const StepList& list, const QString& unit = {});
 QString StepListLines(const StepList& list, const QString& unit = {});  // as a window shows it, one on each line

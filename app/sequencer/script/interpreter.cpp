@@ -106,13 +106,19 @@ void ScriptInterpreter::SendOrder(const QString& keyword, const QString& argumen
                                                  {"BRAKE", CMD_BRAKE1},   {"KP", CMD_KP},
                                                  {"TI", CMD_TI},          {"TD", CMD_TD}};
   const auto value = [&] { return ScriptArgumentValue(arguments); };
+  const auto speed = [&] {
+    const float rpm = value();
+    if (engineSpeedOrNone.Allow(rpm)) return rpm;
+    throw ScriptFault{QStringLiteral("Line %1: no engine can be held at %2 rpm").arg(CurrentLine).arg(rpm)};
+  };
   const auto setLimit = [&](int item) {
     bench.Control(CTRL_ramp_rpm_mode, RAM_ENGINE);
-    bench.Control(item, value());
+    bench.Control(item, speed());
     return bench.Control(item);
   };
   if (parameters.contains(keyword)) {
-    bench.Send(parameters[keyword], value());
+    const int key = parameters[keyword];
+    bench.Send(key, key == CMD_PID_TARGET ? speed() : value());
   } else if (keyword == "MODE") {
     const qsizetype type = QStringList{"I", "S", "R", "T", "B"}.indexOf(arguments.left(1).toUpper());
     bench.Mode(type < 0 ? std::nullopt : std::optional(int(type)));

@@ -17,8 +17,8 @@ static QCheckBox* StepOption(const char* name, const char* caption, const Tag& t
 
 // Shows a list and keeps it, in the variable and in the settings.
 static std::function<void(const StepList&)> KeepStepList(QPlainTextEdit* box, QString& stored, const char* key,
-                                                         const char* unit) {
-  box->setPlainText(StepListLines(ReadStepList(stored), unit));
+                                                         const char* unit, const Plausible& range) {
+  box->setPlainText(StepListLines(ReadStepList(stored, range), unit));
   const auto keep = [box, &stored, key, unit](const StepList& list) {
     box->setPlainText(StepListLines(list, unit));
     stored = WriteStepList(list, unit);
@@ -26,8 +26,8 @@ static std::function<void(const StepList&)> KeepStepList(QPlainTextEdit* box, QS
     LoadStepTestData();
   };
   // Only an edited list is kept: one that was merely looked at may be older than that of the set-up window.
-  Give(box, Validate{[box, keep] {
-         if (box->document()->isModified()) keep(ReadStepList(box->toPlainText()));
+  Give(box, Validate{[box, keep, range] {
+         if (box->document()->isModified()) keep(ReadStepList(box->toPlainText(), range));
        }});
   return keep;
 }
@@ -72,8 +72,8 @@ QWidget* NewStepTestPage() {
   QPlainTextEdit *txtStepList = Memo("txtStepList"), *txtTHRList = Memo("txtTHRList");
   txtStepList->setPlaceholderText("One speed a line: type them, or let the arrow above fill the list.");
   txtTHRList->setPlaceholderText("One throttle a line: type them, or let the arrow above fill the list.");
-  const auto keepSpeeds = KeepStepList(txtStepList, steps.step_list_RPM, "step_list_RPM", "");
-  const auto keepThrottles = KeepStepList(txtTHRList, steps.step_list_THR, "step_list_THR", "%");
+  const auto keepSpeeds = KeepStepList(txtStepList, steps.step_list_RPM, "step_list_RPM", "", engineSpeeds);
+  const auto keepThrottles = KeepStepList(txtTHRList, steps.step_list_THR, "step_list_THR", "%", {0, 100});
   const auto generateSpeeds = [keepSpeeds] {
     keepSpeeds(GenerateStepList(steps.min_RPM, steps.max_RPM, steps.RPM_step));
   };
@@ -83,7 +83,7 @@ QWidget* NewStepTestPage() {
     keepThrottles(list);
   };
   const auto showLists = [keepSpeeds, keepThrottles] {
-    keepSpeeds(ReadStepList(steps.step_list_RPM));
+    keepSpeeds(ReadStepList(steps.step_list_RPM, engineSpeeds));
     keepThrottles(ReadStepList(steps.step_list_THR));
   };
   const auto prepare = [] {
@@ -108,13 +108,15 @@ QWidget* NewStepTestPage() {
                                 steps.step_store_results_comments),
                      StepOption("chkAutopause", "Pause the recording until a step is stable", 898, steps.autopause),
                      TimerMapPanel(showLists)}),
-          Frame("fraStep", "RPM Step", 206,
-                Column{Fields{{Caption("Min RPM", 241), box("txtStepMinRPM", steps.min_RPM, 0, most, one, prepare)},
-                              {Caption("Max RPM", 242), box("txtStepMaxRPM", steps.max_RPM, 0, most, one)},
-                              {Caption("RPM Step", 206),
-                               box("txtStepRPM", steps.RPM_step, smallestRpmStep, largestRpmStep, one),
-                               Button("cmdGenerateStepList", "-->", Tip{"Generate Step Test List"}, generateSpeeds)}},
-                       Caption("Step List", 643), txtStepList}),
+          Frame(
+              "fraStep", "RPM Step", 206,
+              Column{Fields{{Caption("Min RPM", 241),
+                             box("txtStepMinRPM", steps.min_RPM, 0, most, engineSpeeds, one, prepare)},
+                            {Caption("Max RPM", 242), box("txtStepMaxRPM", steps.max_RPM, 0, most, engineSpeeds, one)},
+                            {Caption("RPM Step", 206),
+                             box("txtStepRPM", steps.RPM_step, smallestRpmStep, largestRpmStep, one),
+                             Button("cmdGenerateStepList", "-->", Tip{"Generate Step Test List"}, generateSpeeds)}},
+                     Caption("Step List", 643), txtStepList}),
           Frame("fraTHR", "THR Step", 640,
                 Column{Fields{{Caption("Min THR", 540), box("txtMinTHR", steps.min_THR, 0, 100)},
                               {Caption("Max THR", 541), box("txtMaxTHR", steps.max_THR, 0, 100)},

@@ -20,7 +20,8 @@ double ParseDecimal(QString text);  // the same, with "," for "."
 // What a number can be at all. Anything else is a slip of the finger, a broken sensor or a damaged file.
 struct Plausible {
   double least = std::numeric_limits<float>::lowest(), most = std::numeric_limits<float>::max();
-  constexpr bool Allow(double value) const { return value >= least && value <= most; }
+  bool orNone = false;  // which 0 stands for
+  constexpr bool Allow(double value) const { return (value >= least && value <= most) || (orNone && value == 0); }
   constexpr float Clamp(float value) const { return std::clamp(value, float(least), float(most)); }
 };
 // The number at the start of a text, as ParseDecimal reads it; nothing when there is none, or when it can not be. What

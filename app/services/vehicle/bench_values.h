@@ -10,6 +10,10 @@ namespace app {
 
 constexpr Plausible rollerInertiaLimits{0, 10000};  // kg·m²
 
+constexpr float highestRpm = 32000;  // that the unit can be told
+// What an engine can be held at. None idles slower: at the 2.5 of a "2.500" the brake would stall it.
+constexpr Plausible engineSpeeds{450, highestRpm}, engineSpeedOrNone{450, highestRpm, true};
+
 inline constexpr float unknownRatio = 0.05F;      // or less: no gear ratio yet
 inline constexpr float highestRatio = 127;        // that the unit can be told
 inline constexpr float unsetParameter = -999999;  // of the unit: it has no value yet

@@ -58,8 +58,8 @@ TEST(Script, DoesWhatItsLinesSay) {
   const std::pair<const char*, const char*> scripts[] = {
       {"THR = 10 - 2 - 3|THR = 2 * 3 + 4|THR = -5|THR = 3 * -2|THR = 1 / 0", "212=11 212=14 212=-5 212=-6 212=1000"},
       {"$X = 5|$x = 7|thr = $X*2 ; twice|BRAKE $none // none", "212=10 194=0"},
-      {"MAX_RPM = 5000|REF = MAX_RPM|REF = MAX_RPM + 100|DO_NOT_HOLD|DO_NOT_HOLD = OFF",
-       "200=5100 210=5000 210=100 200=0"},
+      {"MAX_RPM = 5000|REF = MAX_RPM|THR = MAX_RPM + 10|DO_NOT_HOLD|DO_NOT_HOLD = OFF",
+       "200=5100 210=5000 212=10 200=0"},
       {"RELAY (7) = ON|REL2 OFF|RELAY3 = 1|THR  = 40%|MODE = steady|MODE = x", "rel7+ rel2- rel3+ 212=40 mode1 mode-1"},
       {"GEAR_LIST = 3.2-2.1|SET_GEARS 4-3|RATIO = 1.25", "3.2-2.1 4-3 ratio1.25"},
       {"start:|release:|start2: THR = 50| RECORD ON|\tTHR = 5|START_PARAMS", "212=5"},
@@ -102,6 +102,11 @@ TEST(Script, EndlessOneGivesWayAndFaultyOneStops) {
   EXPECT_EQ(nested.error, "Max number of nested loops has been exceeded!");
   EXPECT_EQ(huge.Run("|THR = 1E30 * 1E30"), "");
   EXPECT_TRUE(huge.error.startsWith("Line 2"));
+  for (const char* slip : {"REF = 2.500", "MIN_RPM = 200", "MAX_RPM = 5.5", "REF = MAX_RPM + 100"}) {
+    PaperBench stalled;
+    EXPECT_EQ(stalled.Run(QByteArray("MODE = S|") + slip), "mode1") << slip;
+    EXPECT_TRUE(stalled.error.startsWith("Line 2")) << slip;
+  }
 }
 
 TEST(Script, OnlyLabelsInCodeCanClash) {

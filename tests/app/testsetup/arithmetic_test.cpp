@@ -50,6 +50,7 @@ TEST(StepLists, AreReadInEveryFormAndWrittenInOne) {
   for (const char* text : {"20|40|60|", "20|\n40|\n60|\n", "20.0%|40%|60", " 20\r\n\r\n40\nmany\n60\n"}) {
     EXPECT_THAT(ReadStepList(text), ElementsAre(20, 40, 60)) << text;
   }
+  EXPECT_THAT(ReadStepList("2.500\n200\n3000\n", engineSpeeds), ElementsAre(3000));
   EXPECT_EQ(WriteStepList(GenerateStepList(2000, 3000, 500)), "2000|\n2500|\n3000|\n");
   EXPECT_THAT(ReadStepList(WriteStepList({12.5, 100}, "%")), ElementsAre(12.5, 100));
   EXPECT_THAT(GenerateStepList(2000, 2900, 500), ElementsAre(2000, 2500));

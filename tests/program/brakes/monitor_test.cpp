@@ -114,7 +114,10 @@ TEST(PidMonitor, KeysAndWheelStepTheField) {
     return program.Sent();
   };
   EXPECT_EQ(press("txtSteadyRPM", "3040", Qt::Key_PageDown), "210=3500");
-  EXPECT_EQ(press("txtSteadyRPM", "30", Qt::Key_PageUp), "210=0");
+  program.Enter("txtSteadyRPM", "2.500");  // a slip for 2500
+  EXPECT_EQ(program.Sent(), "");
+  EXPECT_EQ(program.Shown("txtSteadyRPM"), "3500");
+  EXPECT_EQ(press("txtSteadyRPM", "450", Qt::Key_PageUp), "210=0");
   EXPECT_EQ(press("txtBrake(0)", "98", Qt::Key_PageDown), "194=100");
   EXPECT_EQ(press("txtRPMStep", "150", Qt::Key_PageUp), "");
   EXPECT_EQ(Config.PidRpmStep, 100);
