@@ -131,6 +131,7 @@ void frmCorrections::AfterCorrectionChange() {
   if (!self) return;
   lblHPnew->setText(Tests.Text(sel_test(), column::PeakPower));
   lblTQnew->setText(Tests.Text(sel_test(), column::PeakTorque));
+  ShowFormula();
   tmrDelay.start();
 }
 

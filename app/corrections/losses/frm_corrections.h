@@ -42,6 +42,7 @@ class frmCorrections : public ProgramWindow, public FollowingWindow {
 
   // --- Static losses
   platform::Layout StaticLossesPage();
+  void ShowFormula();
   void ShowLossesTable();
   void FillLossesGrid(const std::vector<LossPoint>& points);  // the rows after them are empty
   StaticLossesTable ReadLossesGrid() const;
@@ -62,7 +63,7 @@ class frmCorrections : public ProgramWindow, public FollowingWindow {
   bool lossesChanged = false, compensationChanged = false;
   bool isAskingToFill = false;
   platform::Deadline nextFillQuestion{0};
-  QString shownCoastingData;
+  QString shownFormula, shownCoastingData;
 
   QTabWidget* stab;
   QListWidget* lst;

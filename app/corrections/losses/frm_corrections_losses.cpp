@@ -38,7 +38,7 @@ Layout frmCorrections::StaticLossesPage() {
   };
   chkEnableLosses = Check("chkEnableLosses", "Enable Losses Compensation", 506, [this] { EnableLosses(); });
   txtFormula = Text("txtFormula", Chars{22}, Validate{[this] {
-                      if (cargando) return;
+                      if (cargando || txtFormula->text() == shownFormula) return;
                       Config.LossesFormula = txtFormula->text();
                       FillFromCoefficients();
                     }});
@@ -56,11 +56,16 @@ static void SwitchStaticLosses(int test, bool isOn) {
   EngineControl->Test(test, shared::TD_Static_Loss_Enabled, int(isOn));
 }
 
+void frmCorrections::ShowFormula() {
+  shownFormula = sel_test() < 0 ? Config.LossesFormula : Tests.Text(sel_test(), column::Losses);
+  txtFormula->setText(shownFormula);
+}
+
 void frmCorrections::ShowLossesTable() {
   const Loading loading(this);
   const int test = sel_test();
   if (test < 0) LoadLossesSettings(shared::TEST_GRD);
-  txtFormula->setText(test < 0 ? Config.LossesFormula : Tests.Text(test, column::Losses));
+  ShowFormula();
   const bool isOn = test < 0 ? EngineControl->AddStaticLosses() : TestValue(test, shared::TD_Static_Loss_Enabled);
   chkEnableLosses->setChecked(isOn);
   lossesChanged = false;
@@ -151,10 +156,13 @@ void frmCorrections::FillFromCoefficients() {
   // A click on the button also leaves the field, and so does the question itself: it is asked once.
   if (isAskingToFill || !nextFillQuestion.Passed() || ProgramClosing || EngineControl->running()) return;
   const QPointer<Form> self = this;
+  const QString formula = txtFormula->text();
+  if (!TellsLosses(formula)) return ShowMessage("The coasting data tell no losses beyond those of the table.");
   const HoldAutomaticSaves untilCalculated;
   isAskingToFill = true;
   if (AskBeforeDestroying("Do you want to update the Static Losses Table?") && self) {
-    const StaticLossesTable table = LossesFromCoefficients(txtFormula->text(), Config.max_roller);
+    const int measuredIn = formula == shownFormula && !formula.startsWith('K') ? sel_test() : -1;
+    const StaticLossesTable table = LossesFromCoefficients(formula, Config.max_roller, measuredIn);
     FillLossesGrid({table.begin(), table.end()});
     StoreLossesTableAsking();
     if (self) AfterCorrectionChange();

@@ -51,13 +51,6 @@ static StaticLossesTable ExponentialLosses(double a, double b, int maxRpm) {
   return table;
 }
 
-StaticLossesTable LossesFromCoefficients(const QString& text, int maxRpm) {
-  const auto [a, b] = LossCoefficients(text);
-  StaticLossesTable table = ExponentialLosses(a, b, maxRpm);
-  for (LossPoint& point : table) point.loss = float(std::round(point.loss * 10.0) / 10);
-  return table;
-}
-
 StaticLossesTable CoastingCurve(const QString& text, int maxRpm) {
   const auto [a, b] = LossCoefficients(text);
   return ExponentialLosses(std::min(a, 10.0), std::min(b, 0.1), maxRpm);
@@ -65,10 +58,19 @@ StaticLossesTable CoastingCurve(const QString& text, int maxRpm) {
 
 // What the test's own table has added to the torque in its samples.
 static float AddedLoss(int test, float rpm) {
-  if (TestValue(test, shared::TD_Static_Loss_Enabled) == 0) return 0;
+  if (test < 0 || TestValue(test, shared::TD_Static_Loss_Enabled) == 0) return 0;
   float loss = 0;
   for (const auto& calculator : EngineControl->Core().Test(test)->calculators) loss += calculator.StaticLoss(rpm);
   return loss;
+}
+
+StaticLossesTable LossesFromCoefficients(const QString& text, int maxRpm, int measuredIn) {
+  const auto [a, b] = LossCoefficients(text);
+  StaticLossesTable table = ExponentialLosses(a, b, maxRpm);
+  for (LossPoint& point : table) {
+    if (point.loss > 0) point.loss = std::round((point.loss + AddedLoss(measuredIn, point.rpm)) * 10) / 10;
+  }
+  return table;
 }
 
 std::vector<LossPoint> LossesOfCoastDown(int test) {

@@ -22,8 +22,9 @@ StaticLossesTable LossesOfTest(int test);
 void StoreLossesTable(int test, const StaticLossesTable& table);
 
 // Both take the coefficients of e^(A + B × ω) as "A;B" or "KA;B", and give a point every 250 rpm.
-StaticLossesTable LossesFromCoefficients(const QString& text, int maxRpm);  // with one decimal
-StaticLossesTable CoastingCurve(const QString& text, int maxRpm);           // held within what a chart can show
+StaticLossesTable CoastingCurve(const QString& text, int maxRpm);  // held within what a chart can show
+// With one decimal. Those measured in a test tell what was lost beyond its own table, which is added to them.
+StaticLossesTable LossesFromCoefficients(const QString& text, int maxRpm, int measuredIn = -1);
 
 // A point for each 500 rpm of a test's coast-down; none without one. They may be more than a table holds.
 std::vector<LossPoint> LossesOfCoastDown(int test);

@@ -147,6 +147,31 @@ TEST_F(CorrectionsBench, WithTheTrueLossesTheEnginesPowerIsThatOfTheVehicle) {
   for (size_t i = 0; i < again.size(); ++i) EXPECT_NEAR(again[i].loss, imported[i].loss, 0.5) << again[i].rpm;
 }
 
+TEST_F(CorrectionsBench, TheCoastDownFillsTheTableAlikeWhenItIsInTheSamplesAlready) {
+  Pull();
+  Choose("mnCorrections");
+  const auto fill = [] {
+    Pass(1);
+    Corrections().Find<QToolButton>("picDN")->click();
+    return LossesOfTest(0);
+  };
+  const StaticLossesTable measured = fill();
+  ASSERT_GT(measured[4].loss, 5);
+  const auto expectAlike = [&](const char* when) {
+    const StaticLossesTable again = fill();
+    for (int i = 0; i < lossPoints; ++i) EXPECT_NEAR(again[i].loss, measured[i].loss, 0.5) << when << i;
+  };
+  Tick("chkEnableLosses");
+  const double compensated = Peak();
+  expectAlike("ticked");
+  Corrections().sel_test(-1);
+  Corrections().sel_test(0);
+  expectAlike("chosen again");
+  EXPECT_NEAR(Peak(), compensated, compensated * 0.01);
+  Tick("chkEnableLosses", false);
+  expectAlike("no longer ticked");
+}
+
 TEST_F(CorrectionsBench, TheOpenWindowBecomesModalWhenItIsAskedForSo) {
   Choose("mnCorrections");
   QTimer::singleShot(0, [] {
