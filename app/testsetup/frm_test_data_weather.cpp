@@ -27,8 +27,8 @@ Layout frmTestData::WeatherPage() {
   const auto temperature = typed([this, take](double shown) {
     take(TemperatureToCelsius(float(shown)), roomTemperature, [this](float celsius) { weather.Temperature(celsius); });
   });
-  const auto humidity = typed([take](double shown) {
-    take(shown, humidityLimits, [](float percent) { Config.CurrentTestHeader.humidity = percent; });
+  const auto humidity = typed([this, take](double shown) {
+    take(shown, humidityLimits, [this](float percent) { weather.Humidity(percent); });
   });
   const auto pressure = typed([take](double shown) {
     take(shown / MeasurementUnits.pressureFactor, pressureLimits,
@@ -95,10 +95,9 @@ void frmTestData::tmrWeather_Timer() {
 
 // Without a station the boxes of the first one hold what was typed; those of a station that is silent are empty.
 void frmTestData::ShowWeatherValues(int station) {
-  const NextTest& next = Config.CurrentTestHeader;
   const StationReadings readings = WeatherReadings(station);
   const bool isTyped = readings.port == 0, isRead = readings.IsValid();
-  const Weather shown = isTyped ? Weather{weather.Temperature(), next.pressure, next.humidity} : readings.weather;
+  const Weather shown = isTyped ? weather.Room() : readings.weather;
   const auto i = size_t(station);
   const std::pair<NumberField*, double> boxes[] = {{txtTemp[i], ShownTemperature(shown.temperature)},
                                                    {txtHumedad[i], shown.humidity},
@@ -139,7 +138,7 @@ void frmTestData::UpdateCorrectionFactor() {
 // A typed factor holds until the weather gives the next one.
 void frmTestData::StoreCorrectionFactor() {
   txtCorrFact->setModified(false);
-  if (const auto factor = TypedNumber(txtCorrFact->text(), {0.1, 10})) ApplyCorrectionFactor(*factor);
+  if (const auto factor = TypedNumber(txtCorrFact->text(), typedCorrection)) ApplyCorrectionFactor(*factor);
 }
 
 }  // namespace app

@@ -9,11 +9,9 @@ namespace app {
 
 using namespace shared;
 
-NextWeather::NextWeather() : airTemperature(Config.CurrentTestHeader.temperature) {}
+static NextTest& next = Config.CurrentTestHeader;
 
-void NextWeather::Temperature(float celsius) {
-  Config.CurrentTestHeader.temperature = airTemperature = celsius;
-}
+NextWeather::NextWeather() : room{next.temperature, next.pressure, next.humidity} {}
 
 void NextWeather::use_intake_temp(int key) {
   SaveSettingValue(settingsOwner, "weather", "use_intake_temp", WeatherSetup.use_intake_temp = key);
@@ -28,14 +26,13 @@ std::optional<float> NextWeather::IntakeTemperature() const {
 }
 
 AirCorrection NextWeather::Update() {
-  NextTest& next = Config.CurrentTestHeader;
-  Weather weather = {airTemperature, next.pressure, next.humidity};
+  room.pressure = next.pressure;
   // A station that has just been opened reports zeros.
-  if (const StationReadings station = WeatherReadings(0); station.IsValid()) {
-    weather = station.weather;
-    airTemperature = weather.temperature;
-  }
-  weather.temperature = IntakeTemperature().value_or(airTemperature);
+  if (const StationReadings station = WeatherReadings(0); station.IsValid()) room = station.weather;
+  // The intake's sensor tells no humidity: that of the room holds for the room's temperature.
+  Weather weather = room;
+  weather.temperature = IntakeTemperature().value_or(room.temperature);
+  weather.humidity = HumidityAt(weather.temperature, room);
   const AirCorrection correction = CorrectionFactor(weather, next.engine_type, Config.correction);
   next.temperature = weather.temperature;
   next.pressure = weather.pressure;

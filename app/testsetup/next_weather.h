@@ -11,8 +11,9 @@ class NextWeather {
  public:
   NextWeather();
 
-  void Temperature(float celsius);                      // typed
-  float Temperature() const { return airTemperature; }  // of the room
+  void Temperature(float celsius) { room.temperature = celsius; }  // typed
+  void Humidity(float percent) { room.humidity = percent; }        // typed
+  const Weather& Room() const { return room; }
 
   // The channel whose temperature counts in place of the room's; 0 for none.
   void use_intake_temp(int key);
@@ -22,7 +23,7 @@ class NextWeather {
   AirCorrection Update();
 
  private:
-  float airTemperature;
+  Weather room;
 };
 
 void ApplyCorrectionFactor(float factor);  // to live power and torque

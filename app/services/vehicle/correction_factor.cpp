@@ -43,10 +43,26 @@ bool IsCorrectionStandard(const QString& name) {
   return name.isEmpty() || &Find(KeyOf(name)) != &standards[0];
 }
 
+QString StandardName(const QString& text) {
+  const QString name = Find(KeyOf(text)).name;
+  return name.isEmpty() ? text : name;
+}
+
 void ClampWeatherInputs(Weather& weather) {
   weather.temperature = temperatureLimits.Clamp(weather.temperature);
   weather.humidity = humidityLimits.Clamp(weather.humidity);
   if (weather.pressure != 0) weather.pressure = pressureLimits.Clamp(weather.pressure);
+}
+
+static double VapourPressure(double celsius, double humidity) {  // mbar
+  return (std::pow(0.00738 * celsius + 0.8072, 8) * 33.8639 - (std::abs(1.8 * celsius + 48) * 0.000018 + 0.001316)) *
+         humidity / 100;
+}
+
+float HumidityAt(float temperature, const Weather& measured) {
+  if (temperature == measured.temperature) return measured.humidity;
+  const double vapour = VapourPressure(measured.temperature, measured.humidity);
+  return humidityLimits.Clamp(std::round(float(1000 * vapour / VapourPressure(temperature, 100))) / 10);
 }
 
 AirCorrection CorrectionFactor(Weather& weather, int engineType, const QString& standard) {
@@ -66,9 +82,7 @@ AirCorrection CorrectionFactor(Weather& weather, int engineType, const QString& 
   const Standard& limits = Find(key);
   const float celsius = weather.temperature;
   const float kelvin = within(celsius + 273, limits.coldest, limits.hottest);
-  const auto vapour =
-      float((std::pow(0.00738 * celsius + 0.8072, 8) * 33.8639 - (std::abs(1.8 * celsius + 48) * 0.000018 + 0.001316)) *
-            weather.humidity / 100);
+  const auto vapour = float(VapourPressure(celsius, weather.humidity));
   float pressure = within(weather.pressure, 800, limits.highestPressure);
   const double dry = within(pressure - vapour, 50, unlimited);
 

@@ -12,7 +12,8 @@ struct Weather {
 };
 
 constexpr Plausible temperatureLimits{-60, 120}, humidityLimits{0, 100}, pressureLimits{300, 1200};
-constexpr Plausible roomTemperature{-60, 60};  // only the intake air is hotter
+constexpr Plausible roomTemperature{-60, 60};                                 // only the intake air is hotter
+constexpr Plausible typedCorrection{0.5, 2}, correctionOrNone{0.5, 2, true};  // none follows from the weather
 
 // Refers power to the reference atmosphere of a standard.
 struct AirCorrection {
@@ -26,7 +27,9 @@ struct AirCorrection {
 // test's set-up.
 AirCorrection CorrectionFactor(Weather& weather, int engineType, const QString& standard);
 bool IsCorrectionStandard(const QString& name);  // also none, which is empty
+QString StandardName(const QString& text);       // as it is listed: settings and older tests hold "ISO1585"
 void ClampWeatherInputs(Weather& weather);
+float HumidityAt(float temperature, const Weather& measured);  // of the same air when it is warmed or cooled
 float TwoStrokeCorrectionFactor(float temperature, float humidity, float pressure);
 
 void FillCorrectionStandards(QComboBox* list);

@@ -126,9 +126,13 @@ TEST(SetupWindow, TakesNoBadInputAsZero) {
       {TM_INERTIAL, "txtTestNum", "", "001"},
       {TM_STEADY, "txtSteadyRPM", "", "2000"},
       {TM_STEADY, "txtSteadyRPM", "1e99", "2000"},
+      {TM_STEADY, "txtSteadyRPM", "2.500", "2000"},
+      {TM_STEADY, "txtSteadyRPM", "200", "2000"},
+      {TM_STEADY, "txtSteadySpeed", "7", "35"},
       {TM_RAMP, "txtRampTime", "", "10"},
       {TM_RAMP, "txtRampRPM_end", "", "7500"},
       {TM_RAMP, "txtRampRPM_end", "70000", "7500"},
+      {TM_RAMP, "txtRampRPM_ini", "2.000", "2000"},
       {TM_RAMP, "txtRampRPM_ini", "", "6000"},
       {TM_RAMP, "txtRampSpeed_end", "9000", "131"},
   };
@@ -209,20 +213,25 @@ TEST(SetupWindow, CorrectsByTheAirThatIsTypedOrMeasured) {
   program.Type("txtTemp(0)", "95");
   EXPECT_NEAR(next.temperature, 35, 0.01);
   EXPECT_GT(TestValue(-1, TD_WSCorrFactor), 1.02);
+  const float percent = next.humidity;
 
   // The unit's fourth thermocouple lies in the intake; nothing delivers the vehicle's own sensor.
   auto& intake = program.Control<QComboBox>("cmbAirIntake");
   intake.setCurrentText("44-TC4");
   EXPECT_NEAR(next.temperature, 22, 1);
+  EXPECT_NEAR(next.humidity, 100, 0.01);  // it cannot hold the 60 % of 35 degrees
   intake.setCurrentText("95-OBDII");
   EXPECT_NEAR(next.temperature, 35, 0.01);
   shared::ValueSlot ecu;
   EngineControl->SetChPeekAddr(CH_OBD_INTAKE_AIR_TEMP, &ecu);
-  for (const auto& [measured, taken] : {std::pair{-2.f, -2.f}, {300.f, 35.f}}) {
+  const std::tuple<float, float, float> intakes[] = {{-2, -2, 100}, {300, 35, percent}, {50, 50, 27.3F}};
+  for (const auto& [measured, temperature, humidity] : intakes) {
     ecu.Store(measured);
     program.Pass(0.7);
-    EXPECT_NEAR(next.temperature, taken, 0.01) << measured;
+    EXPECT_NEAR(next.temperature, temperature, 0.01) << measured;
+    EXPECT_NEAR(next.humidity, humidity, 0.5) << measured;
   }
+  EXPECT_EQ(program.Text("txtHumedad(0)"), "60.0");
   EngineControl->SetChPeekAddr(CH_OBD_INTAKE_AIR_TEMP, nullptr);
 
   intake.setCurrentIndex(0);
