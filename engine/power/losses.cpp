@@ -114,6 +114,34 @@ void CalculateTotals(DynoTest& test) {
   }
 }
 
+// What the transmission takes beside the losses.
+static float TransmissionFactor(const TestDataT& header) {
+  const bool isInLosses = header.update_losses_by_comp && header.trans_corr > 0;
+  return isInLosses ? 1 : 1 + header.trans_corr * 0.01f;
+}
+
+void RestoreWheelPower(DynoTest& test) {
+  const RollerPowerCalc& main = test.calculators[0];
+  if (!main.speedChannel || !main.powerChannel || !main.torqueChannel) return;
+  const ChannelSeries *total = test.ChannelOf(CH_ENGINE_HP), *losses = test.ChannelOf(CH_LOSSES_HP);
+  for (int32_t i = 0; i < test.header.testsize; ++i) {
+    const float engine =
+        total ? total->Filtered(i) : main.torqueChannel->Filtered(i) * main.speedChannel->Filtered(i) * radPerSecond;
+    const float loss = losses ? losses->Filtered(i) : 0;
+    main.powerChannel->Write(i, std::max(engine / TransmissionFactor(test.header) - loss, 0.0f));
+  }
+}
+
+void RestoreTorque(DynoTest& test) {
+  const RollerPowerCalc& main = test.calculators[0];
+  const ChannelSeries* total = test.ChannelOf(CH_ENGINE_HP);
+  if (!main.speedChannel || !main.torqueChannel || !total) return;
+  for (int32_t i = 0; i < test.header.testsize; ++i) {
+    const float speed = main.speedChannel->Filtered(i);
+    main.torqueChannel->Write(i, speed > standstill ? total->Filtered(i) / (speed * radPerSecond) : 0);
+  }
+}
+
 void CompleteTotals(DynoTest& test) {
   const TestDataT& header = test.header;
   const bool hasLosses = test.FindCh(CH_LOSSES_HP) >= 0, hasTotal = test.FindCh(CH_ENGINE_HP) >= 0;
@@ -127,8 +155,7 @@ void CompleteTotals(DynoTest& test) {
   test.AddWithAttributes(hasTotal ? CH_LOSSES_HP : CH_ENGINE_HP, header.testsize, CH_CALC_RPM);
   const RollerPowerCalc& main = test.calculators[0];
   if (!main.powerChannel || !main.lossesChannel || !main.enginePowerChannel) return;
-  const bool isInLosses = header.update_losses_by_comp && header.trans_corr > 0;
-  const float transmission = isInLosses ? 1 : 1 + header.trans_corr * 0.01f;
+  const float transmission = TransmissionFactor(header);
   for (int32_t i = 0; i <= std::min(test.parts.end, header.testsize - 1); ++i) {
     const float wheel = main.powerChannel->Filtered(i);
     if (hasTotal)

@@ -274,6 +274,7 @@ void DynoTest::CalculatePower(int options) {
 }
 
 void DynoTest::Recalculate(int options) {
+  const bool lacksPower = FindCh(CH_POWER) < 0, lacksTorque = FindCh(CH_TORQUE) < 0;
   for (const int key : {CH_POWER, CH_TORQUE}) {
     if (FindCh(key) >= 0) continue;
     AddWithAttributes(key, header.testsize);
@@ -295,7 +296,12 @@ void DynoTest::Recalculate(int options) {
   ChooseRollers(*this);
   const bool keepsPower = options == HPC_CHECK || !header.recalculable;
   parts = isRecorded ? RunParts{} : FindRunParts(*this, Measured(*this), keepsPower ? header.pos_negative : -1);
-  if (keepsPower) return CompleteTotals(*this);
+  if (keepsPower) {
+    if (lacksPower) RestoreWheelPower(*this);
+    CompleteTotals(*this);
+    if (lacksTorque) RestoreTorque(*this);
+    return;
+  }
   if (!main.speedChannel || !main.powerChannel || !main.torqueChannel) return;
   CalculateSamples(*this, end, options);
   FinishSamples(*this);

@@ -124,6 +124,24 @@ TEST(Losses, OfAnOpenedTestComeFromItsEnginePowerAndTheOtherWayRound) {
   }
 }
 
+TEST(Losses, AnAverageSavedWithoutItsPowerHasItAgain) {
+  const std::vector<std::vector<int>> cases = {
+      {CH_POWER}, {CH_POWER, CH_ENGINE_HP}, {CH_TORQUE}, {CH_TORQUE, CH_ENGINE_HP}, {CH_POWER, CH_AUX_TQ}};
+  for (const std::vector<int>& removed : cases) {
+    Engine engine;
+    DynoTest& test = SyntheticRun().AddTo(engine);
+    test.CalculatePower(HPC_ALL);
+    std::map<int, float> before;
+    for (const int key : {CH_POWER, CH_ENGINE_HP, CH_TORQUE}) before[key] = test.ChannelOf(key)->Raw(300);
+    test.header.recalculable = 0;
+    for (const int key : removed) test.RemoveCh(test.FindCh(key));
+    test.CalculatePower(HPC_CHECK);
+    for (const auto& [key, value] : before) {
+      EXPECT_NEAR(test.ChannelOf(key)->Raw(300), value, value * 0.001) << key << " without " << removed[0];
+    }
+  }
+}
+
 TEST(Losses, TheSecondTorqueOfAStoredTestStaysThatOfItsRecording) {
   for (const auto& [recorded, now] : {std::pair(1.F, 4.F), {4.F, 1.F}}) {
     Engine engine;
