@@ -25,6 +25,7 @@ struct NumberProperty {
 };
 using P = NumberProperty;
 constexpr Plausible positive{0, 1e6}, onOrOff{0, 1}, slipLimits{0, 1.05};
+constexpr Plausible inertiaOfRoller{0.001, rollerInertiaLimits.most};  // without one it would deliver no power
 constexpr NumberProperty numberProperties[] = {
     {column::Displacement, noItem, P::AsNumber, {-1, 1e6}},  // -1 is none
     {column::EngineInertia, TD_EngineInertia, P::AsNumber, engineInertiaLimits},
@@ -35,7 +36,7 @@ constexpr NumberProperty numberProperties[] = {
     {column::Temperature, noItem, P::AsTyped, roomTemperature},
     {column::Humidity, noItem, P::AsTyped, humidityLimits},
     {column::Pressure, noItem, P::AsTyped, pressureLimits},
-    {column::CorrectionFactor, noItem, P::AsTyped, {0, 10}},  // 0 works it out from the weather
+    {column::CorrectionFactor, noItem, P::AsTyped, correctionOrNone},
     {column::AirDensity, TD_AirDensity, P::AsTyped, {0, 2}},
     {column::UpdateLosses, TD_UpdateLossesByComp, P::AsTyped, onOrOff},
     {column::TimeOffset, TD_TimeOffset, P::AsInEngine, {-1e6, 1e6}},
@@ -45,10 +46,10 @@ constexpr NumberProperty numberProperties[] = {
     {column::Diameter1 + 1, noItem, P::AsTyped, positive},
     {column::ClutchFilter, TD_ClutchFilter, P::AsInEngine, {}, {0, 3}},
     {column::EnhancedFilter, TD_EnhancedFilter, P::AsInEngine, {}, onOrOff},
-    {column::Inertia1, TD_Inertia1, P::AsInEngine, rollerInertiaLimits},
-    {column::Inertia1 + 1, TD_Inertia2, P::AsInEngine, rollerInertiaLimits},
-    {column::Inertia1 + 2, TD_Inertia3, P::AsInEngine, rollerInertiaLimits},
-    {column::Inertia1 + 3, TD_Inertia4, P::AsInEngine, rollerInertiaLimits},
+    {column::Inertia1, TD_Inertia1, P::AsInEngine, inertiaOfRoller},
+    {column::Inertia1 + 1, TD_Inertia2, P::AsInEngine, inertiaOfRoller},
+    {column::Inertia1 + 2, TD_Inertia3, P::AsInEngine, inertiaOfRoller},
+    {column::Inertia1 + 3, TD_Inertia4, P::AsInEngine, inertiaOfRoller},
     {column::Slip, TD_Slip_Comp, P::AsNumber, slipLimits},
     {column::SlipCompensation, TD_Slip_Comp, P::AsInEngine, slipLimits},
     {column::UnitModel, TD_QVx_device, P::AsTyped, {DEVICE_QV1, DEVICE_QV6}},

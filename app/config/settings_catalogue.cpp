@@ -312,7 +312,7 @@ static Rows CorrectionSettings() {
           {"update_engine_inertia_table", "0", c.update_engine_inertia_table},
           {"drivetrain_corr_enable", "N", YesNo(c.drivetrain_corr_enable)},
           {"engine_corr_enable", "N", YesNo(c.engine_corr_enable)},
-          {"correction", "ISO1585", c.correction},
+          {"correction", "ISO 1585", c.correction},
           {"transmission_correction", "0", c.transmission_correction},
           {"use_comp_table", "0", c.use_comp_table},
           {"table_compensation_str", "90;7|150;10|350;12|450;15", c.table_compensation_str},

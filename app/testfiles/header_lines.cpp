@@ -67,6 +67,10 @@ static void ReadRatio(HeaderReading&, const QString&) {
   EngineControl->Xratio(0, TestValue(0, TD_Ratio));
 }
 
+static void ReadStandard(HeaderReading&, const QString& value) {
+  Tests.Text(0, column::CorrectionStandard, StandardName(value));
+}
+
 static void ReadRecalculable(HeaderReading&, const QString&) {
   if (TestValue(0, TD_Recalculable) != 0) return;
   Tests.Text(0, column::CorrectionFactor, "1");
@@ -150,7 +154,7 @@ static const HeaderLine headerLines[] = {
            return Bench.unit_pressure ? Line("pressure_inhg", Tests.Text(test, column::ShownPressure)) : QString();
          }},
     {.key = "corr_fact", .column = column::CorrectionFactor},
-    {.key = "corr_type", .column = column::CorrectionStandard},
+    {.key = "corr_type", .column = column::CorrectionStandard, .read = ReadStandard},
     {.key = "air_density", .column = column::AirDensity, .item = TD_AirDensity},
     {.key = "transmission_corr", .column = column::TransmissionCorrection, .item = TD_TransCorr},
     {.key = "variable_corr", .column = column::CompensationTable},

@@ -195,8 +195,12 @@ QString GetSavePath(int test, bool& overwritten, const QString& agreed) {
   const bool hasFile = Tests.Is(test, TestList::HasFile), isDamaged = Tests.Is(test, TestList::Damaged);
   QString file = NextSavePath(test);
   const auto is = [&](const QString& other) { return file.compare(other, Qt::CaseInsensitive) == 0; };
-  const bool isOwn = hasFile && is(stored);
   file = is(stored) ? stored : platform::FindPath(file);
+  if (!QDir().mkpath(QFileInfo(file).path())) {  // a drive that was taken away, say: no run is lost for that
+    SetTestFolder(file);
+    file = TestFolder + QFileInfo(file).fileName();
+  }
+  const bool isOwn = hasFile && is(stored);
 
   if (QFile::exists(file)) {
     // Its own file is replaced unasked, unless samples would be lost with it.
@@ -211,7 +215,6 @@ QString GetSavePath(int test, bool& overwritten, const QString& agreed) {
   const bool isMoved =
       Tests.Text(test, column::Mark) == "r" && hasFile && !isDamaged && !isOwn && QFile::exists(stored);
   if (isMoved && !MakeWritable(stored)) return {};
-  if (Config.ManageFolders) QDir().mkpath(QFileInfo(file).path());
   if (Config.backup_files) BackupTestFile(test, file);
   if (!isMoved) return file;
   if (!CopyOrMoveFile(stored, file, false)) return {};

@@ -67,7 +67,7 @@ static void TakeCorrections() {
   SetSpaced(column::Temperature, next.temperature);
   SetSpaced(column::Humidity, next.humidity);
   SetSpaced(column::Pressure, next.pressure);
-  Set(column::CorrectionStandard, Config.correction);
+  Set(column::CorrectionStandard, StandardName(Config.correction));
   if (Config.correction.isEmpty()) Set(column::CorrectionFactor, "1");
   SetSpaced(column::TransmissionCorrection, Config.transmission_correction);
   EngineControl->Test(0, TD_TransCorr, Config.transmission_correction);

@@ -180,6 +180,8 @@ bool ImportConfigFile(const QString& path) {
   const FileSurvey file(platform::FromBytes(bytes));
   if (const QString fault = file.Fault(); !fault.isEmpty())
     return RefuseFile(path, fault, LangText(texts::SettingsFile));
+  const auto mayLoad = [] { return EngineControl && IsBenchFreeFor("another configuration"); };
+  if (!mayLoad()) return false;
   if (!file.unreadable.isEmpty() &&
       !AskBeforeDestroying("These lines of the file cannot be read: " + file.unreadable.mid(0, 20).join(", ") +
                                "\nWhat they held stays as it is here. Do you want to go on?",
@@ -190,7 +192,7 @@ bool ImportConfigFile(const QString& path) {
   // All is asked first: while the file is open, whatever else runs would read its settings there.
   if (file.IsSingleProfile()) ShowMessage(LangText(texts::OneProfileAdded));
   const bool takesProfiles = file.IsSingleProfile() || AskBeforeDestroying(LangText(texts::AskToReplaceProfiles));
-  if (!EngineControl || !IsBenchFreeFor("another configuration")) return false;
+  if (!mayLoad()) return false;
   SaveAllSettings();  // what the file lacks stays as it is now
   SaveDynoProfile();
   bool takesAlarms = false;

@@ -47,6 +47,11 @@ TEST(CorrectionFactor, RefersPowerToTheStandard) {
   }
 }
 
+TEST(CorrectionFactor, KnowsItsStandardsByOneName) {
+  for (const char* text : {"ISO1585", "ISO 1585"}) EXPECT_EQ(StandardName(text), "ISO 1585");
+  for (const char* text : {"", "MINE"}) EXPECT_EQ(StandardName(text), text);
+}
+
 TEST(CorrectionFactor, MendsWhatCanNotBeWeather) {
   for (auto [weather, mended] : {std::pair(Weather{150, 1500, 120}, Weather{120, 1200, 100}),
                                  {{-80, 250, -1}, {-60, 300, 0}},

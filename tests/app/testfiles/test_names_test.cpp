@@ -124,6 +124,20 @@ TEST_F(Names, SaveAsTakesNameAndFolder) {
   EXPECT_EQ(TestFilePath(0), Path("Other/best.qvx"));
 }
 
+TEST_F(Names, ARunIsSavedAlsoWhenItsFolderIsGone) {
+  const std::pair<QString, QString> folders[] = {{Path("away/"), Path("away/run1.qvx")},
+                                                 {"/proc/away/", Path("run2.qvx")}};  // which cannot be made anew
+  for (const auto& [gone, saved] : folders) {
+    Config.save_path = gone;
+    Record(QFileInfo(saved).baseName());
+    EXPECT_TRUE(SaveTest(0));
+    EXPECT_EQ(TestFilePath(0), saved);
+    EXPECT_TRUE(QFile::exists(saved));
+  }
+  EXPECT_EQ(Config.save_path, DefaultFolder);
+  EXPECT_EQ(Shown(), QStringList("no /proc/away/"));
+}
+
 TEST_F(Names, AFileBelongsToOneTestAlsoThroughALinkedFolder) {
   Record("run1");
   ASSERT_TRUE(SaveTest(0));

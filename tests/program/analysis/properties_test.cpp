@@ -86,7 +86,8 @@ TEST_F(Properties, ASlipChangesNoFigure) {
                                                  {Pressure, "90"},
                                                  {ShownPressure, "90"},
                                                  {Humidity, "600"},
-                                                 {column::CorrectionFactor, "11.2"},
+                                                 {column::CorrectionFactor, "10"},
+                                                 {column::Inertia1, "0"},
                                                  {SlipCompensation, "10.1"},
                                                  {SlipTable, "100;10.1|200;10.1"}};
   for (const auto& [column, slip] : tenfold) {
