@@ -74,6 +74,18 @@ std::map<QString, QString> AllSettings() {
   return all;
 }
 
+TEST(ImportedConfiguration, AsksNothingWhileSomebodyHasTheBench) {
+  PlainRuns program(true);
+  const QString own = platform::HomeFolder() + "own.cfg";
+  ASSERT_TRUE(ExportConfigFile(own, true));
+  program.ChooseType(TM_RAMP);
+  program.Click("cmdEmpezar");
+  ASSERT_TRUE(program.AwaitState(WM_RECORD, 40));
+  const MessageAnswers answers;
+  EXPECT_FALSE(ImportConfigFile(own));
+  EXPECT_TRUE(answers.shown.empty());
+}
+
 // The bench's own export and a file that holds one line, each taken twice.
 TEST(ImportedConfiguration, ChangesNothingThatItDoesNotHold) {
   PlainRuns program(true);
