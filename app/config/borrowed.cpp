@@ -6,10 +6,12 @@
 #include <map>
 
 #include "app/config/connection.h"
+#include "app/config/hooks.h"
 #include "app/config/unit_parameters.h"
 #include "app/config/ways_out.h"
 #include "app/config/whole_configuration.h"
 #include "app/services/services.h"
+#include "platform/timer.h"
 #include "shared/rec_ctrl.h"
 #include "shared/unit_commands.h"
 
@@ -99,12 +101,18 @@ void Borrowed::Parameter(int key, float value) {
   SendLoan(key, value);
 }
 
-// At a connection the unit gets the program's.
-void Borrowed::Ratio(float ratio) {
-  settings.push_back([own = Bench.GearRatio, ratio] {
-    if (Bench.GearRatio != ratio) return;
+// At a connection the unit gets the program's. Under the brake it would hold a driver at another speed.
+static void ReturnRatio(float own, float lent) {
+  if (Bench.GearRatio != lent) return;
+  if (hooks::HoldsDriver()) {
+    platform::Timer::singleShot(500, EngineControl, [own, lent] { ReturnRatio(own, lent); });
+  } else {
     own > unknownRatio ? SendByProgram(CMD_RATIO, own) : void(Bench.GearRatio = own);
-  });
+  }
+}
+
+void Borrowed::Ratio(float ratio) {
+  settings.push_back([own = Bench.GearRatio, ratio] { ReturnRatio(own, ratio); });
   SendByProgram(CMD_RATIO, ratio);
 }
 

@@ -32,6 +32,7 @@ struct Hold {
   bool isOfRun = false;            // whose end re-arms the bench and may stop the engine
   int16_t testType = TM_INERTIAL;  // when it began
   float speed = 0;                 // that the brake has held last, in engine rpm
+  bool isAfterLoss = false;        // of the link: the unit may have restarted meanwhile, and have let him go
 } hold;
 
 constexpr int restFrames = 50;
@@ -107,7 +108,7 @@ void LeaveBrake(UnitSender send) {
 
 static void BeginHold(bool isOfRun) {
   EndOfTestHold = true;
-  hold = {.isOfRun = isOfRun, .testType = Config.TestTypeMode};
+  hold = {.isOfRun = isOfRun, .testType = Config.TestTypeMode, .isAfterLoss = hold.isAfterLoss};
 }
 
 void ForgetHold() {
@@ -121,6 +122,7 @@ void FreeBrakeWhenSlow() {
 
 void KeepBrakeInHand() {
   EndOfTestHold = false;  // the end of a run still awaits a slow vehicle
+  KeepEmergencyBrake(false);
 }
 
 static bool IsBrakedByHand() {
@@ -141,9 +143,16 @@ bool EndWhatIsOn() {
   return isOpen || wasTested || isBraked;
 }
 
-// The unit goes on holding him, whoever has had the bench.
+// The unit goes on holding him, whoever has had the bench. One that has just restarted is told again.
 static void HoldWithoutLink(WayOut way) {
-  if (way == WayOut::LinkLost && !EndOfTestHold && HoldsDriver()) BeginHold(false);
+  if (way != WayOut::LinkLost || !HoldsDriver()) return;
+  if (!EndOfTestHold) BeginHold(false);
+  hold.isAfterLoss = true;
+  HoldSpeedReached();
+  for (const int key :
+       {CMD_RATIO, CMD_PID_TARGET, CMD_TQ_DEMAND, CMD_BRAKE1, CMD_BRAKE2, CMD_BRAKE3, CMD_BRAKE4, CMD_MODE}) {
+    if (HasUnitParameter(key)) SendByProgram(key, GetUnitParameter(key));
+  }
 }
 
 void WatchBrake() {
@@ -152,12 +161,19 @@ void WatchBrake() {
   OnWayOut(EngineControl, HoldWithoutLink);
 }
 
+// Whether he would race against a fixed brake. One that lets him get faster has not shown yet what holds him.
+static bool IsHeldHarder(float percent, float speed) {
+  const int mode = BrakeMode();
+  const bool isHeldYet = mode != TM_STEADY || speed <= UnitParameterOr(CMD_PID_TARGET, 0);
+  return BrakeOutput() > percent || mode == TM_RAMP || mode == TM_ROAD_SIMUL || !isHeldYet;
+}
+
 static void ApplyEndOfTestBrake() {
   const bool isRamp = Config.decel_brake <= 0;
   const std::optional<float> speed = PresentSpeed();
   if (isRamp && !speed) return;
-  // Weaker than the brake that holds the driver, it would let him race: it waits until he lifts his foot.
-  hold.slowDown = !isRamp && speed && BrakeOutput() > float(Config.decel_brake) ? hold.AwaitsLift : hold.GoesOn;
+  const bool waits = !isRamp && speed && IsHeldHarder(Config.decel_brake, *speed);  // until he lifts his foot
+  hold.slowDown = waits ? hold.AwaitsLift : hold.GoesOn;
   if (hold.slowDown == hold.AwaitsLift) return BrakeMode() == TM_STEADY ? void() : HoldSpeed(*speed);
   if (!isRamp) {
     SendBrakes(Config.decel_brake, SendByProgram);
@@ -256,12 +272,13 @@ static void ReleaseHold() {
 
 // On every frame. The brake goes on as long as it works: at low speed too his foot may still be down.
 static void StepHold(bool isSlow, bool turns) {
+  const std::optional<float> speed = PresentSpeed();
+  if (speed && std::exchange(hold.isAfterLoss, false) && BrakeMode() == TM_INERTIAL) HoldSpeed(*speed);
   if (IsEmergencyBraked()) return turns ? void() : ReleaseHold();
   if (hold.slowDown == hold.AwaitsLift) ApplyEndOfTestBrake();
   if (hold.slowDown == hold.No) EndRampOrRoad();
   const bool isBrakeOff = !hold.isOfRun && BrakeMode() == TM_BRAKE;  // at 0 %, unlike one that waits for his foot
   if (!BrakeWorks() && (isSlow || isBrakeOff)) return ReleaseHold();
-  const std::optional<float> speed = PresentSpeed();
   if (isSlow && BrakeMode() != TM_STEADY && speed) HoldSpeed(*speed);
 }
 
