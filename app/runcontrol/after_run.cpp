@@ -108,7 +108,10 @@ void LeaveBrake(UnitSender send) {
 
 static void BeginHold(bool isOfRun) {
   EndOfTestHold = true;
-  hold = {.isOfRun = isOfRun, .testType = Config.TestTypeMode, .isAfterLoss = hold.isAfterLoss};
+  hold = {.isOfRun = isOfRun,
+          .testType = Config.TestTypeMode,
+          .speed = EngineControl->ReadCommand(CMD_PID_TARGET),
+          .isAfterLoss = hold.isAfterLoss};
 }
 
 void ForgetHold() {

@@ -89,9 +89,11 @@ void SettleRunRatio() {
   const float ratio = RatioOfRun();
   const double listed = Tests.Number(0, column::Ratio);
   const bool isUnknown = std::min(double(Bench.GearRatio), listed) <= unknownRatio;
+  // A higher ratio beside that of a gear in which he has driven is a clutch that slips against the brake.
+  const bool slips = !isUnknown && ratio > listed * 1.03 && IsHeld(float(listed));
   const bool isOverruled = (!IsLate() && DiffersClearly(float(listed), Tests.Number(0, column::FirstRatio))) ||
                            (MayOverrule() && DiffersClearly(ratio, listed));
-  if (ratio > 0 && (isUnknown || isOverruled || Config.recalculate_ratio)) ListRatio(ratio);
+  if (ratio > 0 && !slips && (isUnknown || isOverruled || Config.recalculate_ratio)) ListRatio(ratio);
   const auto taken = float(Tests.Number(0, column::Ratio));
   if (!IsRpmMeasured() || taken <= unknownRatio) return;
   RecalculateEngineSpeed(taken);

@@ -183,7 +183,7 @@ void UpdateCsvPlayback() {
 
 void StopCsvPlayback() {
   EngineControl->SimulationTime(0);
-  if (!IsEmergencyBraked()) SendByProgram(CMD_MODE, TM_INERTIAL);
+  if (!IsEmergencyBraked() && !HoldsDriver()) SendByProgram(CMD_MODE, TM_INERTIAL);  // else when he is slow
   SendByProgram(CMD_MIN_RPM, RecCtrl(CTRL_auto_rpm_ini));
   SendByProgram(CMD_MAX_RPM, RecCtrl(CTRL_auto_rpm_end));
 }

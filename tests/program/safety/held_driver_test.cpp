@@ -92,6 +92,19 @@ TEST(EmergencyBrake, IsTheOperatorsWhenHeOrdersAnother) {
   EXPECT_NEAR(program.bench.Parameter(CMD_BRAKE1), 50, 1);
 }
 
+// His clutch slips at one speed for long: that is no gear.
+TEST(EmergencyBrake, LeavesTheTestItsRatio) {
+  SafetyBench program;
+  program.Connect();
+  program.Record();
+  program.bench.driver.Drive({{.seconds = 1e9, .throttle = 1, .gear = 3}});
+  ASSERT_TRUE(program.Await([&] { return program.bench.Now().rollerRpm > 1300; }, 60));
+  ExecuteAlarmAction(ALARM_EMERGENCY_BRAKE, true);
+  program.Pass(40);
+  NextRunState(0);
+  EXPECT_NEAR(Tests.Number(0, column::Ratio), program.bench.model.Ratio(3), 0.05);
+}
+
 // It has lost its orders: he is held again as soon as it is known.
 TEST(UnitThatRestarts, HoldsItsDriverAgain) {
   const std::pair<const char*, void (*)(HeldBench&)> holds[] = {
