@@ -18,10 +18,12 @@ using namespace shared;
 
 int RatioUpdateFlag = 0;
 
-// Another ratio would make the brake hold another speed: only the way to the recording is there to find the right one.
+// Another ratio would make a brake that holds a speed hold another one: only the way to the recording is there to find
+// the right one.
 static bool IsHeld() {
   const bool isLeadIn = RunHasBench() && RecCtrlInt(CTRL_datarec) == 0;
-  return hooks::HoldsDriver() && !isLeadIn;
+  const bool isForceFixed = int(UnitParameterOr(CMD_MODE, TM_INERTIAL)) == TM_BRAKE;
+  return hooks::HoldsDriver() && !isLeadIn && !isForceFixed;
 }
 
 // For half a second, by 2 %.

@@ -35,9 +35,12 @@ void GearRatioEstimate::Step() {
     brake = std::max(brake, Unmarked(link.LiveValue(key)));
   }
 
-  const bool always = link.RecCtrl(CTRL_ratio_only_on_accel) == 0, accelerates = always || speed > smoothSpeed;
+  // A brake that goes by a former gear holds the vehicle too slow, so until the recording its ratio counts there too.
+  const bool isBraked = brake > 0.000001f, isLeadIn = link.RecCtrl(CTRL_datarec) == 0;
+  const bool always = link.RecCtrl(CTRL_ratio_only_on_accel) == 0 || (isBraked && isLeadIn);
+  const bool accelerates = always || speed > smoothSpeed;
   smoothSpeed = (smoothSpeed * 10 + speed) / 11;
-  const bool isFree = speed > 10 && brake <= 0.000001f, isSample = isFree && accelerates && rpm > 0;
+  const bool isFree = speed > 10 && (!isBraked || isLeadIn), isSample = isFree && accelerates && rpm > 0;
   if (!isFree || !accelerates) ratios = {};
   if (isSample) ratios[samples++ % ratios.size()] = rpm / speed;
   const auto [lowest, highest] = std::ranges::minmax(ratios);

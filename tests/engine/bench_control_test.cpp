@@ -253,6 +253,7 @@ TEST_F(ControlTest, EstimatesTheGearRatioWhileTheVehicleAccelerates) {
   EXPECT_EQ(link.RecCtrl(CTRL_RatioChanged), 1);
   link.RecCtrl(CTRL_RatioChanged, 0);
   link.SetKeyValue(CH_BRAKE1, 10);
+  link.RecCtrl(CTRL_datarec, 1);
   Frame(0, 2000);
   EXPECT_EQ(link.RecCtrl(CTRL_RatioChanged), 0);
 }

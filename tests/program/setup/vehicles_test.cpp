@@ -91,6 +91,13 @@ TEST(VehicleOnTheRollers, MustHaveBeenDrivenBeforeItsEngineSpeedStartsOrHoldsARu
   EXPECT_TRUE(program.AwaitState(WM_GREEN, 2));
 }
 
+TEST(VehicleOnTheRollers, MayHaveLimitsInKilometresPerHourBeforeItIsDriven) {
+  DeliveredProgram program;
+  program.Click("chkAutomaticStart");
+  program.Type("txtRampSpeed_ini", "25");
+  EXPECT_EQ(program.Text("txtRampSpeed_ini"), "25");
+}
+
 TEST(VehicleOnTheRollers, IsRememberedUntilAnotherOneIsDriven) {
   DeliveredProgram program;
   program.Drive(3);
@@ -117,6 +124,30 @@ TEST(VehicleOnTheRollers, KeepsItsRatioWhenTheClampLosesSparks) {
   program.bench.faults.missedSparks = 0;
   program.Pass(0.7);
   EXPECT_NEAR(Bench.GearRatio, program.bench.model.Ratio(3), 0.03);
+}
+
+TEST(VehicleOnTheRollers, IsHeldInTheGearOfItsRunWhenStartWasPressedInALowerOne) {
+  DeliveredProgram program;
+  program.Click(platform::At("optTestType", TM_STEADY));
+  program.Type("txtSteadyRPM", "4000");
+  program.Drive(1);
+  program.Press(Qt::Key_F5);
+  program.Pass(1);
+  program.bench.driver.Drive({{.seconds = 1e9, .throttle = 1, .gear = 3}});
+  program.Pass(15);
+  EXPECT_NEAR(program.bench.Now().engineRpm, 4000, 120);
+}
+
+TEST(VehicleOnTheRollers, HasItsRatioMeasuredUnderAFixedBrake) {
+  DeliveredProgram program;
+  program.Drive(3);
+  program.Click(platform::At("optTestType", TM_BRAKE));
+  program.Control<QSlider>("vBrake").setValue(15);
+  program.Drive(2);
+  ASSERT_GT(program.bench.model.brake[0], 0.1);
+  program.Press(Qt::Key_F5);
+  program.Pass(0.5);
+  EXPECT_NEAR(Bench.GearRatio, program.bench.model.Ratio(2), 0.05);
 }
 
 // Its engine speed comes five times a second, and 0.2 s late.
