@@ -61,9 +61,10 @@ void SetLimit(Limit limit, float value) {
     if (MasterUnit() != RAM_ENGINE) return;
     value = limit == Limit::Start ? 6000 : before * 1.5F;
   }
-  if (!(value >= 0 && value <= highestRpm)) return;
+  if (!(value > 0 && value <= highestRpm)) return;  // told to hold 0, no brake would hold
   RecCtrl(item, value);
-  if (!engineSpeedOrNone.Allow(LimitIn(RAM_ENGINE, limit))) RecCtrl(item, before);
+  const bool hasEngineSpeed = MasterUnit() == RAM_ENGINE || Bench.GearRatio > unknownRatio;
+  if (hasEngineSpeed && !engineSpeeds.Allow(LimitIn(RAM_ENGINE, limit))) RecCtrl(item, before);
 }
 
 void SetLimitRpm(Limit limit, float rpm) {

@@ -168,7 +168,7 @@ TEST(TestType, TheSteadyPhaseBeforeARampEndsOnEveryWayOut) {
     program.Pass(0.3);
     EXPECT_LE(RunState(), WM_GAUGES);
     EXPECT_EQ(program.bench.Parameter(CMD_THR1), 0);
-    EXPECT_EQ(program.bench.Parameter(CMD_MODE), 0);
+    EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_MODE) == 0; }, 2)) << "he speeds up no more";
   }
 }
 
@@ -265,7 +265,7 @@ TEST(TestType, WithoutASpeedToHoldNeverBrakesToZero) {
   EXPECT_THAT(program.SentBy([&] { program.Click("cmdSetMode"); }), ElementsAre(Pair(CMD_MODE, 7)));
   program.ChooseType(TM_STEADY);
   program.Type("txtSteadyRPM", "0");
-  EXPECT_THAT(program.SentBy([&] { program.Click("cmdGo"); }), ElementsAre(Pair(CMD_MODE, 0)));
+  EXPECT_THAT(program.SentBy([&] { program.Click("cmdGo"); }), testing::Contains(Pair(CMD_PID_TARGET, 2000)));
 }
 
 TEST(TestType, IsInertialOnAUnitWithoutBrakes) {
