@@ -37,6 +37,7 @@ struct Hold {
 
 constexpr int restFrames = 50;
 int idleFrames = restFrames;  // since the brake has worked; without frames nobody knows
+int calmFrames = restFrames;  // since the vehicle has got faster
 
 }  // namespace
 
@@ -120,7 +121,9 @@ void ForgetHold() {
 }
 
 void FreeBrakeWhenSlow() {
-  if (!EndOfTestHold && !RunHasBench()) BeginHold(hold.isOfRun);
+  if (EndOfTestHold || RunHasBench()) return;
+  BeginHold(hold.isOfRun);
+  DecideOnLiveData();  // or a resting unit tells too seldom that he is slow
 }
 
 void KeepBrakeInHand() {
@@ -273,7 +276,15 @@ static void ReleaseHold() {
   if (SequencerState.stop_engine && ended.isOfRun) RequestRelayState(RELAY_IGNITION, false);
 }
 
-// On every frame. The brake goes on as long as it works: at low speed too his foot may still be down.
+static void NoteSpeed(float speed) {
+  static float lowest = 0;
+  const bool isFaster = speed > lowest * 1.02F;
+  lowest = isFaster ? speed : std::min(lowest, speed);
+  calmFrames = isFaster ? 0 : std::min(calmFrames + 1, restFrames);
+}
+
+// On every frame. The brake goes on as long as it works, or somebody speeds up towards what it holds: at low speed too
+// his foot may still be down.
 static void StepHold(bool isSlow, bool turns) {
   const std::optional<float> speed = PresentSpeed();
   if (speed && std::exchange(hold.isAfterLoss, false) && BrakeMode() == TM_INERTIAL) HoldSpeed(*speed);
@@ -281,7 +292,8 @@ static void StepHold(bool isSlow, bool turns) {
   if (hold.slowDown == hold.AwaitsLift) ApplyEndOfTestBrake();
   if (hold.slowDown == hold.No) EndRampOrRoad();
   const bool isBrakeOff = !hold.isOfRun && BrakeMode() == TM_BRAKE;  // at 0 %, unlike one that waits for his foot
-  if (!BrakeWorks() && (isSlow || isBrakeOff)) return ReleaseHold();
+  const bool isAwaited = BrakeMode() == TM_STEADY && calmFrames < restFrames;
+  if (!BrakeWorks() && !isAwaited && (isSlow || isBrakeOff)) return ReleaseHold();
   if (isSlow && BrakeMode() != TM_STEADY && speed) HoldSpeed(*speed);
 }
 
@@ -291,6 +303,7 @@ void CheckStartRpmReached() {
   const bool turns = EngineControl->ChValue(CH_ROLLER_M) > 0;
   if (turns && speed <= 0) return;  // the link has just come back, and not all of the values yet
   idleFrames = BrakeOutput() > 0 ? 0 : std::min(idleFrames + 1, restFrames);
+  NoteSpeed(speed);
   const bool isSlow = speed < start + (Config.enable_direct_ratio_mode ? 0 : 100);
   if (EndOfTestHold) StepHold(isSlow, turns);
   if (!EndOfTestHold && hold.isOfRun && isSlow) ReleaseHold();  // the operator has the brake

@@ -1,4 +1,4 @@
-// An alarm ends what holds a driver on two axles, and his foot stays down.
+// What holds a driver on two axles ends, and his foot stays down.
 #include "tests/program/sequencer/sequencer_bench.h"
 
 using namespace app;
@@ -46,6 +46,18 @@ TEST(AlarmWithAFootDown, LetsNobodyRace) {
       program.Pass(2);
     }
   }
+}
+
+TEST(EscapeWithAFootDown, KeepsTheBrakeForWhoStillSpeedsUp) {
+  FootDownBench program;
+  const auto rpm = [&] { return program.bench.Now().engineRpm; };
+  program.bench.driver.Drive({{.seconds = 1e9, .throttle = 1, .gear = 3}});
+  program.RunSteady();
+  ASSERT_TRUE(program.Await([&] { return rpm() > 1500; }, 30));
+  HandleEscape(true);
+  EXPECT_FALSE(program.Await([&] { return rpm() > 2800; }, 15));
+  program.bench.driver.Stop();
+  EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_MODE) == 0; }, 20));
 }
 
 }  // namespace
