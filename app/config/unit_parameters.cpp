@@ -13,6 +13,8 @@
 #include "app/config/unit_window.h"
 #include "app/config/whole_configuration.h"
 #include "app/services/services.h"
+#include "engine/engine.h"
+#include "engine/link/daq_link.h"
 #include "platform/forms/form.h"
 #include "shared/bench.h"
 #include "shared/config_exchange.h"
@@ -175,6 +177,11 @@ std::span<const int> BrakesInUse() {
 
 void SendBrakes(float percent, UnitSender send) {
   for (const int brake : BrakesInUse()) send(brake, percent);
+}
+
+float HoldingForce() {
+  const int mode = int(UnitParameterOr(CMD_MODE, TM_INERTIAL));
+  return mode > TM_INERTIAL && mode != TM_BRAKE ? EngineControl->Core().link->BrakeOutput() : 0;
 }
 
 static void ApplyTeeth(float& value) {

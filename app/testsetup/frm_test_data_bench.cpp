@@ -137,8 +137,10 @@ void frmTestData::ShowStart(const QString& caption, int colour) {
 
 // --- Throttle, brake and fan -----------------------------------------------------------------------------------------
 
-// The slider makes it a brake test, and at 0 an inertial one again.
+// The slider makes it a brake test, and at 0 an inertial one again. It takes over from a brake that holds a speed as
+// soon as it gives as much.
 void frmTestData::MoveBrake() {
+  if (float(vBrake->value()) < HoldingForce()) return;
   Config.manual_brake_Value = float(vBrake->value());
   if (vBrake->value() >= 1) {
     if (GetUnitParameter(CMD_MODE) != float(TM_BRAKE)) SendByHand(CMD_MODE, TM_BRAKE);

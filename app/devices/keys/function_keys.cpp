@@ -118,6 +118,7 @@ static void ChooseControlledMode(int mode, int target) {
 
 static bool PressModeKey(int key) {
   TestSetupWindow* setup = OpenTestSetup();
+  const float holdingForce = HoldingForce();
   switch (key) {
     case keys::F6:
       if (setup && !Config.DisableInertialMode) setup->ChooseTestType(TM_INERTIAL);
@@ -133,7 +134,7 @@ static bool PressModeKey(int key) {
       if (setup) setup->ChooseTestType(TM_BRAKE);
       if (Config.fixed_brake_Value <= 0) return SendUnitParameter(CMD_MODE, float(TM_BRAKE)), true;
       SendByHand(CMD_MODE, float(TM_BRAKE));
-      SendBrakes(float(Config.fixed_brake_Value), SendByHand);
+      SendBrakes(std::max(float(Config.fixed_brake_Value), holdingForce), SendByHand);
       return true;
     default:
       return false;

@@ -82,6 +82,20 @@ TEST(EmergencyBrake, IsNoWeakerThanWhatHoldsADriver) {
   }
 }
 
+TEST(BrakeByHand, IsNoWeakerThanWhatHoldsADriver) {
+  HeldBench program;
+  Config.fixed_brake_Value = 20;
+  NextRunState(0);  // the set-up, with the brake's slider
+  program.HoldDriver();
+  const double held = program.Rpm();
+  const auto races = [&] { return program.Rpm() > held * 1.1; };
+  hands::Reach<QAbstractSlider>(*platform::Loaded<frmTestData>(), "vBrake")->setValue(3);
+  EXPECT_FALSE(program.Await(races, 5));
+  program.Press(Qt::Key_F9);
+  EXPECT_FALSE(program.Await(races, 5));
+  EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_BRAKE);
+}
+
 TEST(EmergencyBrake, IsTheOperatorsWhenHeOrdersAnother) {
   HeldBench program;
   program.HoldDriver();
