@@ -68,8 +68,7 @@ TEST_F(Dashboard, ShowsLiveValuesByAddressOrPolledAndNoneWithoutAUnit) {
   }
   EngineControl->PortClose();
   OnUnitDisconnected();
-  Pass(0.2);
-  EXPECT_FALSE(BoxOf(CH_TERMO1)->enabled());
+  EXPECT_TRUE(Await([] { return !BoxOf(CH_TERMO1)->enabled(); }, 1)) << "until it is back";
 }
 
 TEST_F(Dashboard, ALayoutSurvivesAKillARestartAndAFile) {

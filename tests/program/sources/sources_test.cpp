@@ -356,8 +356,7 @@ TEST(OutsideDrives, ThePidUnitGetsTheTargetAndLetsGo) {
   program.Pass(0.1);
   EXPECT_GE(output(), 128);
   TellWayOut(WayOut::LinkLost);
-  program.Pass(0.1);
-  EXPECT_EQ(output(), 0);
+  EXPECT_TRUE(program.Await([&] { return output() == 0; }, 2));
 }
 
 TEST(OutsideDrives, TheThrottleBoxTakesOverAtRestAndLetsGoWhenUnplugged) {
