@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 #include <vector>
 
 #include "engine/data/channel_series.h"
@@ -125,7 +124,7 @@ void RollerPowerCalc::Step(int32_t n) {
   outputPosition = n - header.delay_comp;
   if (test.IsLive())
     outputPosition = (outputPosition % ChannelSeries::ringSize + ChannelSeries::ringSize) % ChannelSeries::ringSize;
-  if (Holds(torqueChannel, outputPosition)) torque = LowPass(torque);
+  if (Holds(torqueChannel, outputPosition)) torque = torqueLowPass.Step(torque);
   if (Holds(speedChannel, outputPosition)) {
     speed = SpeedAt(outputPosition);
     if (!olderAlgorithm) omega = speed * radPerSecond;
@@ -134,24 +133,6 @@ void RollerPowerCalc::Step(int32_t n) {
   power = PowerFactor(power) * power;
   WriteOutputs();
   Publish();
-}
-
-// A sample is smoothed by its own part of the run alone: the average narrows towards the ends of that part.
-float RollerPowerCalc::LowPass(float newest) {
-  const float smoothed = torqueLowPass.Step(newest);
-  const RunParts& parts = test.parts;
-  if (parts.end == RunParts::open) return smoothed;
-  const int32_t at = outputPosition, half = torqueLowPass.Window() / 2;
-  int32_t first = 0, last = parts.first;
-  for (const int32_t next : {parts.end, parts.coastEnd, test.header.testsize})
-    if (at >= last) first = std::exchange(last, next);
-  // The filters before this one mix the parts where they meet, and more of it before than behind.
-  first += test.header.HFfilter / 2;
-  last -= test.header.HFfilter;
-  const int32_t reach = std::max(std::min(at - first, last - at), 0);
-  if (reach >= half) return smoothed;
-  const int32_t middle = half + at - std::max(std::min(at, last), first);
-  return torqueLowPass.Average(middle - reach, middle + reach);
 }
 
 float RollerPowerCalc::SpeedAt(int32_t position) const {

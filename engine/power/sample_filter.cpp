@@ -48,19 +48,6 @@ float SampleFilter::Step(float x) {
   return output = weightSum > 0 ? sum / weightSum : x;  // a single sample has no weight
 }
 
-float SampleFilter::Average(int32_t newest, int32_t oldest) const {
-  if (filled == 0) return output;
-  oldest = std::clamp(oldest, 0, filled - 1);
-  newest = std::clamp(newest, 0, oldest);
-  float sum = 0, weightSum = 0;
-  for (int32_t age = newest; age <= oldest; ++age) {
-    const float weight = mode == SineWeighted ? SineWeight(age - newest + 1, oldest - newest + 2) : 1;
-    sum += history[(writeIndex - 1 - age + filled) % filled] * weight;
-    weightSum += weight;
-  }
-  return sum / weightSum;
-}
-
 void SampleFilter::ContinueFrom(const SampleFilter& other) {
   std::copy_n(other.history.begin(), 50, history.begin());
   writeIndex = other.writeIndex;

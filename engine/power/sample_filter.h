@@ -13,7 +13,6 @@ class SampleFilter {
 
   void SetUp(Mode mode, int32_t window, float initial);
   float Step(float x);
-  float Average(int32_t newest, int32_t oldest) const;  // of a part of the window, whose newest sample is 0
   float Output() const { return output; }
   int32_t Window() const { return window; }
   void ContinueFrom(const SampleFilter& other);  // its first 50 history values and its write position
