@@ -36,20 +36,19 @@ struct AverageAxis {
   double RollerSpeed(int point) const { return start + point / double(step); }
 };
 
-AverageAxis FindAverageAxis(const std::vector<int>& tests, bool overTime) {
+AverageAxis FindAverageAxis(const std::vector<SpeedCurve>& curves, bool overTime) {
   AverageAxis axis{.overTime = overTime};
   double lowest = 0, highest = 0;
   int longest = 50;
-  for (const int test : tests) {
-    const float ratio = OneIfMissing(test, column::Ratio);
+  for (const SpeedCurve& curve : curves) {
+    const float ratio = OneIfMissing(curve.test, column::Ratio);
     axis.meanRatio += ratio;
-    longest = std::max(longest, EngineControl->testsize(test));
-    const SpeedCurve curve(test);
+    longest = std::max(longest, EngineControl->testsize(curve.test));
     if (curve.IsEmpty()) continue;
     highest = std::max(highest, double(curve.Highest()) * ratio);
     if (lowest == 0 || curve.Lowest() * ratio < lowest) lowest = curve.Lowest() * ratio;
   }
-  axis.meanRatio /= double(tests.size());
+  axis.meanRatio /= double(curves.size());
   highest = std::min(highest, 100000.);
   axis.start = ToLong(lowest / axis.meanRatio);
   const double range = std::max((highest - lowest) / axis.meanRatio, 1.);  // a brake may have held one speed alone
@@ -72,13 +71,12 @@ double Factor(const AverageAxis& axis, int test, int key) {
   return key == CH_TORQUE && !axis.overTime ? weather / ratio : weather;  // it is kept as at the roller
 }
 
-AveragePoints Average(const std::vector<int>& tests, const AverageAxis& axis, int key) {
+AveragePoints Average(const std::vector<SpeedCurve>& curves, const AverageAxis& axis, int key) {
   AveragePoints points(size_t(axis.points));
-  for (const int test : tests) {
-    const int channel = EngineControl->FindCh(test, key);
+  for (const SpeedCurve& curve : curves) {
+    const int test = curve.test, channel = EngineControl->FindCh(test, key);
     if (channel < 0) continue;
     const int end = SamplesWithValue(test, EngineControl->FindCh(test, CH_POWER));
-    const SpeedCurve curve(test);
     const double factor = Factor(axis, test, key), toRoller = 1 / Factor(axis, test, CH_ROLLER_M);
     for (int i = 0; i < axis.points; ++i) {
       std::optional<float> value;
@@ -165,10 +163,11 @@ bool BuildAveragedTest(const AverageRequest& request) {
     EngineControl->AddLosses(request.addLosses);
     EngineControl->HideNegative(request.addLosses);
 
-    const AverageAxis axis = FindAverageAxis(tests, request.overTime);
+    const std::vector<SpeedCurve> curves(tests.begin(), tests.end());
+    const AverageAxis axis = FindAverageAxis(curves, request.overTime);
     std::vector<AveragePoints> channels;
-    for (const int key : request.channelKeys) channels.push_back(Average(tests, axis, key));
-    const AveragePoints speeds = Average(tests, axis, CH_ROLLER_M);
+    for (const int key : request.channelKeys) channels.push_back(Average(curves, axis, key));
+    const AveragePoints speeds = Average(curves, axis, CH_ROLLER_M);
     std::vector<size_t> reached;
     for (size_t i = 0; i < speeds.size(); ++i) {
       if (channels.front()[i].tests > 0) reached.push_back(i);

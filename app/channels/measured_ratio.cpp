@@ -22,7 +22,7 @@ int RatioUpdateFlag = 0;
 // the right one.
 static bool IsHeld() {
   const bool isLeadIn = RunHasBench() && RecCtrlInt(CTRL_datarec) == 0;
-  const bool isForceFixed = int(UnitParameterOr(CMD_MODE, TM_INERTIAL)) == TM_BRAKE;
+  const bool isForceFixed = BrakeMode() == TM_BRAKE;
   return hooks::HoldsDriver() && !isLeadIn && !isForceFixed;
 }
 
@@ -48,12 +48,12 @@ static struct {
 // clamp had lost sparks.
 static bool IsOfRun(float ratio) {
   static platform::Deadline sure{0};
-  const bool isLate = RecCtrlInt(CTRL_RatioMode) == RM_OBDII_KLN;  // too low while the vehicle accelerates
+  const bool isLate = IsRpmLate();
   const float engine = EngineControl->ChValue(isLate ? CH_OBD_ENGINE : CH_ENGINE);
   const float speed = EngineControl->ChValue(CH_ROLLER_M);
   const bool isInGear = std::abs(speed * ratio - engine) < engine * 0.03F;  // and the clutch is closed
   const bool isLower = Bench.GearRatio <= unknownRatio || ratio < Bench.GearRatio * (isLate ? 0.75F : 1.05F);
-  const bool holdsSpeed = int(UnitParameterOr(CMD_MODE, TM_INERTIAL)) == TM_STEADY;
+  const bool holdsSpeed = BrakeMode() == TM_STEADY;
   const bool isSettled = IsKept(speed);
   const bool arrives = isSettled && (!holdsSpeed || engine > UnitParameterOr(CMD_PID_TARGET, 0));
   const bool hasNoLimit = !isLate && RecCtrl(CTRL_datarec) != 0 && RecCtrl(CTRL_AutomaticStop) == 0;

@@ -122,7 +122,11 @@ bool IsCarDyno() {
 
 bool IsRpmMeasured() {
   const int mode = RecCtrlInt(CTRL_RatioMode);
-  return mode == RM_OBDII_KLN || (mode == RM_USE_CLAMP && RecCtrl(CTRL_simulateRPM) == 0);
+  return IsRpmLate() || (mode == RM_USE_CLAMP && RecCtrl(CTRL_simulateRPM) == 0);
+}
+
+bool IsRpmLate() {
+  return RecCtrlInt(CTRL_RatioMode) == RM_OBDII_KLN;
 }
 
 void SetFixedRatio(float ratio) {

@@ -19,6 +19,7 @@ QString DriveModeText(int mode);                                // "FWD", "RWD",
 
 bool IsCarDyno();
 bool IsRpmMeasured();  // not worked out from the gear ratio
+bool IsRpmLate();      // it comes from the vehicle's diagnostics, and is too low while the vehicle accelerates
 void SetFixedRatio(float ratio);
 void ApplyLiveTestInertias();
 void ApplyLiveTestDiameters();

@@ -179,8 +179,12 @@ void SendBrakes(float percent, UnitSender send) {
   for (const int brake : BrakesInUse()) send(brake, percent);
 }
 
+int BrakeMode() {
+  return int(UnitParameterOr(CMD_MODE, TM_INERTIAL));
+}
+
 float HoldingForce() {
-  const int mode = int(UnitParameterOr(CMD_MODE, TM_INERTIAL));
+  const int mode = BrakeMode();
   return mode > TM_INERTIAL && mode != TM_BRAKE ? EngineControl->Core().link->BrakeOutput() : 0;
 }
 

@@ -51,10 +51,6 @@ bool IsEmergencyBraked() {
 
 // --- The brake -------------------------------------------------------------------------------------------------------
 
-static int BrakeMode() {
-  return int(UnitParameterOr(CMD_MODE, TM_INERTIAL));
-}
-
 static float BrakeOutput() {
   return EngineControl->ChValue(CH_ROLLER_M) > 0 ? EngineControl->Core().link->BrakeOutput() : 0;
 }

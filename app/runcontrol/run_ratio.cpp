@@ -40,11 +40,6 @@ static bool DiffersClearly(float ratio, double other, double margin = 0.03) {
   return std::abs(ratio - other) > ratio * margin;
 }
 
-// The vehicle's diagnostics lag behind: their ratio is too low while it accelerates.
-static bool IsLate() {
-  return RecCtrlInt(CTRL_RatioMode) == RM_OBDII_KLN;
-}
-
 // A clutch that slips passes through many ratios and stays near none.
 static bool IsHeld(float ratio) {
   constexpr float halfASecond = 75;  // in the histogram
@@ -57,7 +52,7 @@ static bool IsHeld(float ratio) {
 static bool MayOverrule() {
   const float found = EngineControl->GetHisto(0);
   return IsRpmMeasured() && found > unknownRatio && IsHeld(found) &&
-         DiffersClearly(found, Tests.Number(0, column::Ratio), IsLate() ? 0.3 : 0.03);
+         DiffersClearly(found, Tests.Number(0, column::Ratio), IsRpmLate() ? 0.3 : 0.03);
 }
 
 static void ListRatio(float ratio) {
@@ -91,7 +86,7 @@ void SettleRunRatio() {
   const bool isUnknown = std::min(double(Bench.GearRatio), listed) <= unknownRatio;
   // A higher ratio beside that of a gear in which he has driven is a clutch that slips against the brake.
   const bool slips = !isUnknown && ratio > listed * 1.03 && IsHeld(float(listed));
-  const bool isOverruled = (!IsLate() && DiffersClearly(float(listed), Tests.Number(0, column::FirstRatio))) ||
+  const bool isOverruled = (!IsRpmLate() && DiffersClearly(float(listed), Tests.Number(0, column::FirstRatio))) ||
                            (MayOverrule() && DiffersClearly(ratio, listed));
   if (ratio > 0 && !slips && (isUnknown || isOverruled || Config.recalculate_ratio)) ListRatio(ratio);
   const auto taken = float(Tests.Number(0, column::Ratio));

@@ -40,8 +40,7 @@ static bool CheckTestName() {
 
 // Without a step nothing would end the run, and its throttle would stay open.
 static bool CheckSteps() {
-  const StepList speeds = ReadStepList(StepTestSettings.step_list_RPM, engineSpeeds);
-  if (Config.TestTypeMode != TM_STEP_TEST || (!speeds.empty() && speeds.front() > 0)) return true;
+  if (Config.TestTypeMode != TM_STEP_TEST || !SpeedsOfSteps().empty()) return true;
   ShowMessage("The step test has no speeds: enter them in its list first.", MessageIcon::Warning);
   return false;
 }

@@ -121,7 +121,7 @@ void frmSequencerStatus::Blink() {
 }
 
 void frmSequencerStatus::ShowControlBar() {
-  const int mode = ToLong(UnitParameterOr(CMD_MODE, 0));
+  const int mode = BrakeMode();
   const bool isSpeed = mode == TM_STEADY || mode == TM_RAMP, isBrake = mode == TM_BRAKE;
   lblRPM->setVisible(mode != TM_INERTIAL);
   pgbRPM->setVisible(mode != TM_INERTIAL);

@@ -25,12 +25,13 @@ class SpeedCurve {
   // Between two samples on a line. Nothing at a speed that the run did not reach.
   std::optional<float> At(float speed, int channel) const;
 
+  const int test;
+
  private:
   struct Point {
     float speed;
     int sample;
   };
-  const int test;
   std::vector<Point> points;  // with rising speed
 };
 

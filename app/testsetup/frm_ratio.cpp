@@ -259,10 +259,6 @@ void frmRatio::HideMessage() {
   if (CalibrationStep == Confirm) cmdContinue_Click();
 }
 
-static int BrakeMode() {
-  return int(UnitParameterOr(CMD_MODE, TM_INERTIAL));
-}
-
 void frmRatio::ShowMode(int mode) {
   lblMode->setText(mode == TM_INERTIAL ? "INERTIAL" : mode == TM_BRAKE ? "BRAKE" : "STEADY");
   BackColour(lblMode, mode == TM_INERTIAL ? 0x00FF00 : 0x0000FF);

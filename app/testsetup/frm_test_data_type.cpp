@@ -477,7 +477,7 @@ void frmTestData::LoadStepTestData() {
     cmbTHR->addItem(PlainNumber(throttle) + '%');
   }
   cmbTHR->setCurrentIndex(chosen);
-  txtStepList->setPlainText(StepListLines(ReadStepList(steps.step_list_RPM, engineSpeeds)));
+  txtStepList->setPlainText(StepListLines(SpeedsOfSteps()));
   RefreshNumberFields(fraStep);
 }
 

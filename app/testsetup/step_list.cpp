@@ -21,6 +21,10 @@ float ThrottleOfSteps() {
   return StepsHaveThrottle() ? StepTestSettings.StepThrottle : UnitParameterOr(shared::CMD_THR1, 0);
 }
 
+StepList SpeedsOfSteps() {
+  return ReadStepList(StepTestSettings.step_list_RPM, engineSpeeds);
+}
+
 StepList ReadStepList(const QString& text, const Plausible& range) {
   static const QRegularExpression ends("[|\r\n]");
   StepList list;

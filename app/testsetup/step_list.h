@@ -38,6 +38,7 @@ struct StepTestValues {
 extern StepTestValues StepTestSettings;
 bool StepsHaveThrottle();  // a step test is chosen, and it has a list of throttles
 float ThrottleOfSteps();   // in percent, of a steady test too
+StepList SpeedsOfSteps();  // step_list_RPM
 
 void SaveStepList(const StepList& speeds);  // step_list_RPM, at once
 

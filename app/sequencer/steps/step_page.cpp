@@ -83,7 +83,7 @@ QWidget* NewStepTestPage() {
     keepThrottles(list);
   };
   const auto showLists = [keepSpeeds, keepThrottles] {
-    keepSpeeds(ReadStepList(steps.step_list_RPM, engineSpeeds));
+    keepSpeeds(SpeedsOfSteps());
     keepThrottles(ReadStepList(steps.step_list_THR));
   };
   const auto prepare = [] {

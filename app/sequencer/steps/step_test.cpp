@@ -126,7 +126,7 @@ static void HoldFirstStep() {
 void PrepareStepTest() {
   EngineControl->SetViewOptions(0, VO_SHOW_PEAK_VALUES, 2);
   StepRun.recordingTime = StepTestSettings.rec_time;
-  StepRun.speeds = ReadStepList(StepTestSettings.step_list_RPM, engineSpeeds);
+  StepRun.speeds = SpeedsOfSteps();
   StepRun.step = 0;
   RecCtrl(CTRL_rec_pause, 0);
   if (IsStepTest()) {
@@ -199,8 +199,7 @@ void StepTargetChanged(float value) {
 }
 
 int MoveStepIndex(int delta) {
-  StepList speeds = ReadStepList(StepTestSettings.step_list_RPM, engineSpeeds);
-  speeds.erase(std::ranges::find(speeds, 0), speeds.end());
+  const StepList speeds = SpeedsOfSteps();
   int& index = StepRun.listIndex;
   index = std::max(index + delta, 0);
   if (size_t(index) < speeds.size()) return ToInteger(speeds[size_t(index)]);
