@@ -190,6 +190,13 @@ class PartsFinder {
 
 }  // namespace
 
+std::pair<int32_t, int32_t> RunParts::Around(int32_t position, int32_t size) const {
+  int32_t from = 0, to = first;
+  for (const int32_t next : {end, coastEnd, size})
+    if (position >= to) from = std::exchange(to, next);
+  return {from, to};
+}
+
 std::vector<int32_t> RunParts::Counted(int32_t size) const {
   if (!held.empty()) return held;
   std::vector<int32_t> samples(std::max(std::min(end, size) - first, 0));

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <limits>
+#include <utility>
 #include <vector>
 
 namespace engine {
@@ -29,6 +30,7 @@ struct RunParts {
   int32_t longestHold = 0;  // of one speed, in samples
 
   bool Coasts() const { return coastEnd > end; }
+  std::pair<int32_t, int32_t> Around(int32_t position, int32_t size) const;  // the part that it belongs to
   // The samples that tell of the vehicle's power: those held, or all from `first` up to `end`, as far as there are any.
   std::vector<int32_t> Counted(int32_t size) const;
 };

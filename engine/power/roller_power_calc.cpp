@@ -124,7 +124,7 @@ void RollerPowerCalc::Step(int32_t n) {
   outputPosition = n - header.delay_comp;
   if (test.IsLive())
     outputPosition = (outputPosition % ChannelSeries::ringSize + ChannelSeries::ringSize) % ChannelSeries::ringSize;
-  if (Holds(torqueChannel, outputPosition)) torque = torqueLowPass.Step(torque);
+  if (Holds(torqueChannel, outputPosition)) torque = LowPass(torque);
   if (Holds(speedChannel, outputPosition)) {
     speed = SpeedAt(outputPosition);
     if (!olderAlgorithm) omega = speed * radPerSecond;
@@ -133,6 +133,26 @@ void RollerPowerCalc::Step(int32_t n) {
   power = PowerFactor(power) * power;
   WriteOutputs();
   Publish();
+}
+
+// Each part of the run is smoothed by itself. Towards its ends the average narrows, but to half its width at most, or
+// ripple would pass; behind the last one the torque goes on as steeply as before.
+float RollerPowerCalc::LowPass(float newest) {
+  const float smoothed = torqueLowPass.Step(newest);
+  if (test.parts.end == RunParts::open) return smoothed;
+  const int32_t at = outputPosition, half = torqueLowPass.Window() / 2;
+  auto [first, last] = test.parts.Around(at, test.header.testsize);
+  // The filters before this one mix the parts where they meet, and more of it before than behind.
+  first += test.header.HFfilter / 2;
+  last -= test.header.HFfilter;
+  const int32_t reach = std::clamp(std::min(at - first, last - at), half / 2, half);
+  if (reach == half) return smoothed;
+  const int32_t middle = std::max(std::min(at, last - reach), first + reach), age = at + half - middle;
+  const float average = torqueLowPass.Average(age - reach, age + reach);
+  const int32_t whole = last - half;  // the last one that did not narrow
+  if (at <= middle || whole - half < first + half) return average;
+  const float gained = torqueChannel->Filtered(whole) - torqueChannel->Filtered(whole - half);
+  return average + gained * static_cast<float>(at - middle) / static_cast<float>(half);
 }
 
 float RollerPowerCalc::SpeedAt(int32_t position) const {

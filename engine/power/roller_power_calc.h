@@ -50,6 +50,7 @@ class RollerPowerCalc {
   void Publish() const;
   void ReadLoad(int32_t position);
   float TorqueAtRoller(int32_t position);
+  float LowPass(float newest);  // of the torque
   bool AddsLoad(int32_t position, bool coasting) const;
   bool OnlyLoadCellCounts(int32_t position) const;
   bool Brakes(int32_t position) const;

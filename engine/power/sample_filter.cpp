@@ -48,6 +48,14 @@ float SampleFilter::Step(float x) {
   return output = weightSum > 0 ? sum / weightSum : x;  // a single sample has no weight
 }
 
+float SampleFilter::Average(int32_t newest, int32_t oldest) const {
+  oldest = std::clamp(oldest, 0, filled - 1);
+  newest = std::clamp(newest, 0, oldest);
+  float sum = 0;
+  for (int32_t age = newest; age <= oldest; ++age) sum += history[(writeIndex - 1 - age + filled) % filled];
+  return sum / static_cast<float>(oldest - newest + 1);
+}
+
 void SampleFilter::ContinueFrom(const SampleFilter& other) {
   std::copy_n(other.history.begin(), 50, history.begin());
   writeIndex = other.writeIndex;

@@ -13,6 +13,8 @@ class SampleFilter {
 
   void SetUp(Mode mode, int32_t window, float initial);
   float Step(float x);
+  // Of a part of the window, whose newest sample is number 0.
+  float Average(int32_t newest, int32_t oldest) const;
   float Output() const { return output; }
   int32_t Window() const { return window; }
   void ContinueFrom(const SampleFilter& other);  // its first 50 history values and its write position

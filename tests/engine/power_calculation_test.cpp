@@ -41,6 +41,23 @@ TEST(PowerCalculation, AgreesWithInertiaTimesAccelerationTimesSpeed) {
   }
 }
 
+TEST(PowerCalculation, ALongFilterKeepsThePowerUpToBothEndsOfThePull) {
+  const SyntheticRun run(45, 2000);
+  const double highest = *std::max_element(run.wheelPower.begin(), run.wheelPower.end()) * slip * slip;
+  for (const auto& [low, enhanced] : {std::pair(20, 0), {47, 0}, {47, 1}, {150, 0}}) {
+    Engine engine;
+    DynoTest& test = run.AddTo(engine, 0.1);
+    test.header.LPfilter = static_cast<int16_t>(low);
+    test.header.EnhancedFilter = static_cast<int16_t>(enhanced);
+    test.header.precount = SyntheticRun::pullStart;
+    test.CalculatePower(HPC_ALL);
+    for (int i = SyntheticRun::pullStart; i < run.coastStart - 1; ++i)
+      ASSERT_NEAR(test.ChannelOf(CH_POWER)->Raw(i), run.wheelPower[i] * slip * slip, highest * 0.03) << low << " " << i;
+    for (int i = run.coastStart + 10; i < run.coastStart + 200; ++i)
+      ASSERT_NEAR(test.ChannelOf(CH_POWER)->Raw(i), -run.lossPower[i] * slip * slip, highest * 0.03) << low << " " << i;
+  }
+}
+
 TEST(PowerCalculation, GivesTheSameEveryTime) {
   const SyntheticRun run;
   for (const int curve : {0, 1}) {
