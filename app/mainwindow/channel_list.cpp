@@ -33,6 +33,9 @@ ChannelList::ChannelList(frmMain& window) : window(window) {
   connect(list, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* row, int column) {
     if (column == NameColumn) Check(row);
   });
+  connect(list, &QTreeWidget::itemSelectionChanged, this, [this, list] {
+    if (const auto rows = list->selectedItems(); !rows.isEmpty()) Select(KeyOf(rows[0]));
+  });
   connect(list, &QWidget::customContextMenuRequested, this,
           [this] { this->window.mnShowChannels->exec(QCursor::pos()); });
   connect(window.optGroups, &QTabBar::tabBarClicked, this, [this](int tab) {
@@ -68,6 +71,17 @@ void ChannelList::LoadChannelListCtrl() {
     rows << row;
   }
   list->addTopLevelItems(rows);
+  ShowSelected();
+}
+
+void ChannelList::ShowSelected() {
+  QTreeWidget* list = window.lstChannels;
+  const QSignalBlocker filling(list);
+  for (int i = 0; i < list->topLevelItemCount(); ++i) {
+    QTreeWidgetItem* row = list->topLevelItem(i);
+    if (const bool selected = KeyOf(row) == EngineControl->SelKey(); row->isSelected() != selected)
+      row->setSelected(selected);
+  }
 }
 
 void ChannelList::ShowValues() {
@@ -98,6 +112,7 @@ void ChannelList::Check(QTreeWidgetItem* row) {
   } else if (!scales.isEmpty()) {
     EngineControl->SelKey(uint8_t(scales[0]));
   }
+  ShowSelected();
   EngineControl->Refresh();
 }
 
@@ -110,6 +125,7 @@ void ChannelList::SetVisible(QTreeWidgetItem* row, bool visible) {
 
 void ChannelList::Select(int key) {
   EngineControl->SelKey(key);
+  ShowSelected();
   EngineControl->Refresh();
 }
 

@@ -219,6 +219,29 @@ TEST_F(ChartTest, TicksShowAndHideChannels) {
   EXPECT_EQ(VisibleKeys().size(), window.lstChannels->topLevelItemCount());
 }
 
+TEST_F(ChartTest, AndItsListHaveTheSameChannelSelected) {
+  const auto selected = [this] { return window.lstChannels->selectedItems().value(0); };
+  const auto click = [this](QTreeWidgetItem* row, int x) {
+    const QRect place = window.lstChannels->visualItemRect(row);
+    QTest::mouseClick(window.lstChannels->viewport(), Qt::LeftButton, {}, {x, place.center().y()});
+  };
+  EXPECT_EQ(selected(), Row(CH_POWER));
+  EngineControl->GchKey(CH_TORQUE, ch_visible, 1);
+  click(Row(CH_TORQUE), 60);
+  EXPECT_EQ(EngineControl->SelKey(), CH_TORQUE);
+  const MessageAnswers no(Answer::No);
+  Press("mnRemoveCh");
+  EXPECT_TRUE(no.shown[0].text.contains(Row(CH_TORQUE)->text(0)));
+
+  window.lstChannels->setCurrentItem(Row(CH_ENGINE));
+  Row(CH_ENGINE)->setCheckState(0, Qt::Unchecked);
+  EXPECT_EQ(selected(), Row(EngineControl->SelKey()));
+  EXPECT_EQ(window.lstChannels->currentItem(), Row(CH_ENGINE)) << "the keyboard goes on from there";
+  SelectNextVisibleChannel(1);
+  window.ActualizaVentanas();
+  EXPECT_EQ(selected(), Row(EngineControl->SelKey()));
+}
+
 TEST_F(ChartTest, AGroupGetsAChartOfItsOwn) {
   QTabBar* groups = window.optGroups;
   ASSERT_GT(groups->count(), 2);
