@@ -148,8 +148,7 @@ constexpr Difference differences[] = {{CH_WHP_DIF, CH_POWER, "WHP Difference"},
 
 void CreateDifferenceTest(int first, int second) {
   for (const auto& [key, of, name] : differences) {
-    for (const int item : {ch_group, ch_graph_scale, ch_unit})
-      EngineControl->GchKey(key, item, EngineControl->GchKey(of, item));
+    EngineControl->GchKey(key, ch_group, EngineControl->GchKey(of, ch_group));
     EngineControl->GchKey(key, ch_name, name);
     EngineControl->GchKey(key, ch_visible, 1);
     if (const int former = EngineControl->FindCh(second, key); former >= 0) EngineControl->RemoveCh(second, former);

@@ -56,13 +56,13 @@ TEST_F(ChannelColours, OfTestsAndChartSurviveARestart) {
 
 TEST_F(ChannelColours, PowerAndTorqueShareAScaleOnRequest) {
   const auto groups = [this] {
-    return QList{Number(CH_POWER, ch_group), Number(CH_LOSSES_HP, ch_group), Number(CH_TORQUE, ch_group),
-                 Number(CH_AUX_TQ, ch_group)};
+    return QList{Number(CH_POWER, ch_group),  Number(CH_LOSSES_HP, ch_group), Number(CH_WHP_DIF, ch_group),
+                 Number(CH_TORQUE, ch_group), Number(CH_AUX_TQ, ch_group),    Number(CH_TQ_DIF, ch_group)};
   };
-  EXPECT_EQ(groups(), QList<float>({2, 2, 3, 3}));
+  EXPECT_EQ(groups(), QList<float>({2, 2, 2, 3, 3, 3}));
   Config.graphs_5252_rpm = 1;
   ApplyPowerTorqueScaleGroups();
-  EXPECT_EQ(groups(), QList<float>({2, 2, 2, 2}));
+  EXPECT_EQ(groups(), QList<float>({2, 2, 2, 2, 2, 2}));
 
   Config.HP_right_side = 1;
   ApplyPowerTorqueSides();
