@@ -130,6 +130,7 @@ void RestoreWheelPower(DynoTest& test) {
     const float loss = losses ? losses->Filtered(i) : 0;
     main.powerChannel->Write(i, std::max(engine / TransmissionFactor(test.header) - loss, 0.0f));
   }
+  main.powerChannel->position = test.header.power_pos;  // as far as it is drawn
 }
 
 void RestoreTorque(DynoTest& test) {
@@ -140,6 +141,7 @@ void RestoreTorque(DynoTest& test) {
     const float speed = main.speedChannel->Filtered(i);
     main.torqueChannel->Write(i, speed > standstill ? total->Filtered(i) / (speed * radPerSecond) : 0);
   }
+  main.torqueChannel->position = test.header.power_pos;
 }
 
 void CompleteTotals(DynoTest& test) {

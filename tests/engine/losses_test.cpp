@@ -138,6 +138,7 @@ TEST(Losses, AnAverageSavedWithoutItsPowerHasItAgain) {
     test.CalculatePower(HPC_CHECK);
     for (const auto& [key, value] : before) {
       EXPECT_NEAR(test.ChannelOf(key)->Raw(300), value, value * 0.001) << key << " without " << removed[0];
+      EXPECT_GT(test.ChannelOf(key)->position, 300) << key << " is not drawn without " << removed[0];
     }
   }
 }
