@@ -207,6 +207,7 @@ class frmTestData : public ProgramWindow,
       *fraSequencer;
   std::array<NumberField*, 3> rpmBoxes, speedBoxes;  // by Limit
   std::array<QLabel*, 3> lblKmh;
+  QLabel* lblRampCourse;
   std::array<QToolButton*, 3> imgStop;
   NumberField *txtRampTime, *txtRampRate, *txtSteadyRPM2, *txtTorqueDemand, *txtDecelBrake, *txtDecelRamp;
   QCheckBox *chkSteadyInertia, *chkBrakeDecayControl, *chkBrake;

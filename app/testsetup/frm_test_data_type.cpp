@@ -103,7 +103,8 @@ QWidget* frmTestData::RampFrame() {
                   txtRampRate = NumberBox("txtRampRate", BoundTo(Config.RampRate), Plausible{-highestRpm, highestRpm},
                                           Chars{5}, Tip{"Acceleration Rate (RPM increment each second)"}, store),
                   "RPM/s",
-                  FlagBox("chkDoNotHold", "Do Not Hold at Max RPM", Config.DoNotHoldAtMaxRpm, OnEdit(holdAtEnd))}});
+                  FlagBox("chkDoNotHold", "Do Not Hold at Max RPM", Config.DoNotHoldAtMaxRpm, OnEdit(holdAtEnd))},
+                 {ToEnd(lblRampCourse = Label("lblRampCourse", ""))}});
 }
 
 QWidget* frmTestData::RampAdvancedFrame() {
@@ -431,6 +432,7 @@ void frmTestData::RefreshRampUnitFields() {
     showPair(rpmBoxes[i], speedBoxes[i], RecCtrlInt(CTRL_ramp_rpm_mode) == RAM_ENGINE);
   }
   for (QLabel* unit : lblKmh) unit->setText(MeasurementUnits.SpeedUnitText);
+  lblRampCourse->setText(RampCourse());
   txtRampTime->decimals = Config.RampTime == std::floor(Config.RampTime) && Config.ramp_setting == 0 ? 0 : 1;
   txtRampRate->decimals = 0;
   showPair(txtRampTime, txtRampRate, Config.ramp_setting == 0);

@@ -125,6 +125,13 @@ bool IsRampTurnedRound() {
   return Config.TestTypeMode == TM_RAMP && (IsReversedTest() ? span > 0 : span < 0);
 }
 
+QString RampCourse() {
+  const auto limit = [](Limit limit) { return std::floor(LimitIn(MasterUnit(), limit)); };
+  const auto [lowest, highest] = std::minmax({limit(Limit::Start), limit(Limit::End)});
+  return IsReversedTest() ? "Falls from " + PlainNumber(highest) + " to " + PlainNumber(lowest)
+                          : "Rises from " + PlainNumber(lowest) + " to " + PlainNumber(highest);
+}
+
 void ApplyRampDirection() {
   Config.RampTime = std::max(Config.RampTime, 1.F);
   if (IsRampTurnedRound()) {

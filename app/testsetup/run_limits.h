@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QString>
+
 // Where the next run starts, ends or is held, and how fast its ramp climbs. The engine keeps each limit as engine,
 // vehicle and roller speed; the operator gives one of the three, the master unit, and the engine derives the others.
 namespace app {
@@ -22,6 +24,7 @@ void UpdateSteadyTarget();
 
 // A ramp test runs upwards, a reversed one downwards; the unit gets its start and its rate.
 bool IsRampTurnedRound();
+QString RampCourse();  // as the next run takes it, whichever way round its limits were typed
 void ApplyRampDirection();
 void EndReversedRamp();  // another type of test is chosen: it would start at the top, and never end
 

@@ -91,6 +91,7 @@ TEST(TestType, RampClimbsAtTheRateAskedFor) {
   program.Type("txtRampRPM_ini", "5200");  // the wrong way round
   program.Type("txtRampRPM_end", "2200");
   program.Type("txtRampTime", "12", false);
+  EXPECT_EQ(program.Text("lblRampCourse"), "Rises from 2200 to 5200");
   ASSERT_TRUE(program.Record());
   EXPECT_NEAR(program.bench.Now().engineRpm, 2200, 100);
   ASSERT_TRUE(program.AwaitEnd());
@@ -108,6 +109,7 @@ TEST(TestType, ReversedRampFallsAtTheRateAskedFor) {
   program.Click("optStopMode(2)");
   EXPECT_EQ(program.Text("txtRampRPM_ini"), "5000");
   EXPECT_EQ(program.Text("txtRampTime"), "10.0");
+  EXPECT_EQ(program.Text("lblRampCourse"), "Falls from 5000 to 2000");
   ASSERT_TRUE(program.Record());
   program.Pass(8);
   ASSERT_GT(program.truth.size(), 400u);
