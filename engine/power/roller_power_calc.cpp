@@ -142,9 +142,11 @@ float RollerPowerCalc::LowPass(float newest) {
   if (test.parts.end == RunParts::open) return smoothed;
   const int32_t at = outputPosition, half = torqueLowPass.Window() / 2;
   auto [first, last] = test.parts.Around(at, test.header.testsize);
-  // The filters before this one mix the parts where they meet, and more of it before than behind.
-  first += test.header.HFfilter / 2;
-  last -= test.header.HFfilter;
+  // The filters before this one mix the parts where they meet, and more of it before than behind. Without any, noise
+  // moves that place.
+  const int32_t mixed = std::max<int32_t>(test.header.HFfilter, 2);
+  first += mixed / 2;
+  last -= mixed;
   const int32_t reach = std::clamp(std::min(at - first, last - at), half / 2, half);
   if (reach == half) return smoothed;
   const int32_t middle = std::max(std::min(at, last - reach), first + reach), age = at + half - middle;

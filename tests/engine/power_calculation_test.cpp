@@ -44,11 +44,15 @@ TEST(PowerCalculation, AgreesWithInertiaTimesAccelerationTimesSpeed) {
 TEST(PowerCalculation, ALongFilterKeepsThePowerUpToBothEndsOfThePull) {
   const SyntheticRun run(45, 2000);
   const double highest = *std::max_element(run.wheelPower.begin(), run.wheelPower.end()) * slip * slip;
-  for (const auto& [low, enhanced] : {std::pair(20, 0), {47, 0}, {47, 1}, {150, 0}}) {
+  const struct {
+    int16_t high, low, enhanced;
+  } cases[] = {{7, 20, 0}, {7, 47, 0}, {7, 47, 1}, {7, 150, 0}, {0, 150, 0}};
+  for (const auto& [high, low, enhanced] : cases) {
     Engine engine;
     DynoTest& test = run.AddTo(engine, 0.1);
-    test.header.LPfilter = static_cast<int16_t>(low);
-    test.header.EnhancedFilter = static_cast<int16_t>(enhanced);
+    test.header.HFfilter = high;
+    test.header.LPfilter = low;
+    test.header.EnhancedFilter = enhanced;
     test.header.precount = SyntheticRun::pullStart;
     test.CalculatePower(HPC_ALL);
     for (int i = SyntheticRun::pullStart; i < run.coastStart - 1; ++i)
