@@ -123,8 +123,8 @@ void ExportPowerSummary(int test, const QString& path) {
   QString text = ExportTitle(test) + "\r\n" + LangText(texts::Time) + ';' + live(CH_ROLLER_M, ch_name) + ';' +
                  live(CH_ENGINE, ch_name) + ';' + live(CH_POWER, ch_name) + '(' + MeasurementUnits.PowerUnitText +
                  ");" + live(CH_TORQUE, ch_name) + '(' + MeasurementUnits.TorqueUnitText + ");";
-  for (const int key : std::span(Config.column).subspan(4)) {
-    if (key <= 0) continue;
+  for (const int key : AdditionalColumns()) {
+    if (key <= timeKey) continue;
     keys.push_back(key);
     text += live(key, ch_name) + '(' + live(key, ch_unit) + ");";
   }
@@ -134,7 +134,12 @@ void ExportPowerSummary(int test, const QString& path) {
   const float ratio = TestValue(test, TD_Ratio);
   const auto rpm = [&](int sample) { return double(EngineControl->DataMatrix(test, sample, roller) * ratio); };
   for (const StepRow& row : StepRows(test, RpmStep(), rpm)) {
-    const auto value = [&](int key) { return ScaledChannelValue(test, key, row.position, true).toString() + ';'; };
+    const auto value = [&](int key) {
+      const int channel = EngineControl->FindCh(test, key);
+      const auto scaled = [&](int sample) { return ScaledChannelValue(test, key, sample, false).toDouble(); };
+      const int decimals = EngineControl->Info(test, channel, ch_decs).toInt();
+      return (channel < 0 ? QString() : FormatDecimals(row.Read(scaled), decimals)) + ';';
+    };
     text += SpacedNumber(SecondsAt(test, row.position)) + " ;" + value(CH_ROLLER_M) + SpacedNumber(std::round(row.x)) +
             " ;";
     for (const int key : keys) text += value(key);

@@ -29,8 +29,8 @@ class DataTable {
 
   void Print() {
     PrintTableHeader();
-    for (const auto& [position, x, kind] : Rows()) {
-      PrintTableRow(position, x, kind);
+    for (const Row& row : Rows()) {
+      PrintTableRow(row);
       if (sheet.currentY > 0.85 * page.PageHeight && !StartNextBlock()) break;
     }
     PrintSummary();
@@ -38,13 +38,9 @@ class DataTable {
 
  private:
   enum RowKind { Step, PowerPeak, TorquePeak };
-  struct Row {
-    int position;
-    double x;
-    RowKind kind;
+  struct Row : StepRow {
+    RowKind kind = Step;
   };
-  static constexpr int firstExtra = 4, extras = 2;  // Config.column; the page has no room for more
-  static constexpr int timeKey = 1;
 
   int Channel(int key) const { return EngineControl->FindCh(test, key); }
   double Edge(int number) const { return page.HeaderX + page.DrawWidth * (number ? 0.06 + 0.081 * (number - 1) : 0); }
@@ -73,16 +69,18 @@ class DataTable {
 
   std::vector<Row> Rows() const {
     std::vector<Row> rows;
-    for (const auto& [position, x] : StepRows(
+    for (const StepRow& row : StepRows(
              test, StepSize(), [this](int at) { return X(at); }, mode == GM_MODE_TIME))
-      rows.push_back({position, x, Step});
+      rows.push_back({row});
+    const bool falls = !rows.empty() && rows.back().x < rows.front().x;
     const auto addPeak = [&](int channel, RowKind kind) {
       const int position = PeakPosition(test, channel);
-      if (channel > 0 && position >= samplesBeforeStart) rows.push_back({position, XAxisValueAt(test, position), kind});
+      if (channel > 0 && position >= samplesBeforeStart)
+        rows.push_back({{position, XAxisValueAt(test, position)}, kind});
     };
     addPeak(power, PowerPeak);
     addPeak(torque, TorquePeak);
-    std::ranges::stable_sort(rows, {}, &Row::position);
+    std::ranges::stable_sort(rows, {}, [falls](const Row& row) { return falls ? -row.x : row.x; });
     return rows;
   }
 
@@ -96,7 +94,7 @@ class DataTable {
                             (powerKey == CH_ENGINE_HP ? "EHP" : "WHP") + unit(power),
                             LangText(texts::TorqueHeading) + unit(torque)};
     for (int extra = 0; extra < extras; ++extra) {
-      const int key = Config.column[size_t(firstExtra + extra)];
+      const int key = additional[size_t(extra)];
       headings << (key > 0 && Channel(key) >= 0 ? ChannelLabelText(test, key) : ShowsTime(extra) ? "T" : "");
     }
     page.CellBottomY = 0;
@@ -110,7 +108,7 @@ class DataTable {
 
   // The first additional column falls back on the time when the test lacks its channel.
   bool ShowsTime(int extra) const {
-    const int key = Config.column[size_t(firstExtra + extra)];
+    const int key = additional[size_t(extra)];
     return mode != GM_MODE_TIME && key > 0 && Channel(key) < 0 && (extra == 0 || key == timeKey);
   }
 
@@ -119,7 +117,7 @@ class DataTable {
     return RecCtrl(CTRL_vehicle) != 0 ? NumberOrDash(x, 1) : PlainNumber(x);
   }
 
-  void PrintTableRow(int position, double x, RowKind kind) {
+  void PrintTableRow(const Row& row) {
     const auto cell = [this](int number, const QString& text, bool isPeak) {
       sheet.foreColour = isPeak ? 0x0000FF : 0;
       sheet.fontBold = isPeak;
@@ -128,14 +126,15 @@ class DataTable {
     const auto value = [&](int key, bool isPeak) {
       const int channel = Channel(key);
       if (channel < 0) return missingValue;
-      return NumberOrDash(isPeak ? Peak(channel) : Shown(channel, position), KeyDecimals(key));
+      const auto shown = [&](int position) { return Shown(channel, position); };
+      return NumberOrDash(isPeak ? Peak(channel) : row.Read(shown), KeyDecimals(key));
     };
-    cell(1, XText(x), kind != Step);
-    cell(2, value(powerKey, kind == PowerPeak), kind == PowerPeak);
-    cell(3, value(CH_TORQUE, kind == TorquePeak), kind == TorquePeak);
+    cell(1, XText(row.x), row.kind != Step);
+    cell(2, value(powerKey, row.kind == PowerPeak), row.kind == PowerPeak);
+    cell(3, value(CH_TORQUE, row.kind == TorquePeak), row.kind == TorquePeak);
     for (int extra = 0; extra < extras; ++extra) {
-      const int key = Config.column[size_t(firstExtra + extra)];
-      const QString time = ShowsTime(extra) ? NumberOrDash(SecondsAt(test, position), 2) : QString();
+      const int key = additional[size_t(extra)];
+      const QString time = ShowsTime(extra) ? NumberOrDash(SecondsAt(test, row.position), 2) : QString();
       cell(4 + extra, key > 0 && Channel(key) >= 0 ? value(key, false) : time, false);
     }
     sheet.Print();
@@ -184,6 +183,8 @@ class DataTable {
   const int test;
   const int mode = EngineControl->Mode(), powerKey = TablePowerKey(test);
   const int roller = Channel(CH_ROLLER_M), power = Channel(powerKey), torque = Channel(CH_TORQUE);
+  const std::vector<int> additional = AdditionalColumns();
+  static constexpr int extras = 2;  // of them; the page has no room for more
   const double top = sheet.currentY;
 };
 

@@ -127,6 +127,12 @@ int RpmStep() {
   return Config.rpm_step == 1 ? 250 : Config.rpm_step == 2 ? 500 : Config.rpm_step == 3 ? 1000 : 100;
 }
 
+std::vector<int> AdditionalColumns() {
+  std::vector<int> keys;
+  for (const int key : std::span(Config.column).subspan(4)) keys.push_back(std::ranges::count(keys, key) ? 0 : key);
+  return keys;
+}
+
 std::vector<StepRow> StepRows(int test, double step, const std::function<double(int)>& x, bool overTime) {
   const engine::RunParts& parts = EngineControl->Parts(test);
   const bool holds = !parts.held.empty();
@@ -134,7 +140,8 @@ std::vector<StepRow> StepRows(int test, double step, const std::function<double(
   if (overTime && !holds) samples = parts.Counted(SamplesWithValue(test, EngineControl->FindCh(test, CH_POWER)));
   std::vector<StepRow> rows;
   if (samples.empty() || !(step > 0)) return rows;
-  double previous = x(samples.front());
+  int before = samples.front();
+  double previous = x(before);
   const double direction = x(samples.back()) < previous ? -1 : 1;
   const auto stepBehind = [&](double at) { return direction * (std::floor(direction * at / step) + 1) * step; };
   double next = stepBehind(previous);
@@ -145,7 +152,9 @@ std::vector<StepRow> StepRows(int test, double step, const std::function<double(
       rows.push_back({position, at});
       next = stepBehind(at);
     }
-    for (; direction * at > direction * next; next += direction * step) rows.push_back({position, next});
+    for (; direction * at > direction * next; next += direction * step)
+      rows.push_back({position, next, before, (next - previous) / (at - previous)});
+    before = position;
     previous = at;
   }
   return rows;

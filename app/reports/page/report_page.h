@@ -2,6 +2,7 @@
 
 #include <QPicture>
 #include <QStringList>
+#include <cmath>
 #include <functional>
 #include <vector>
 
@@ -70,11 +71,19 @@ bool IsTestInverted(int test);  // it ran with falling speed
 bool AnyTestNegativeEarly(int test);
 
 int RpmStep();  // of the data table and the power summary
+constexpr int timeKey = 1;
+std::vector<int> AdditionalColumns();  // of both: keys that the user chose, or 0; none comes twice
 // The rows of both: where the run passes the next multiple of the step on the X axis. Of a brake that held, each speed
 // that it held.
 struct StepRow {
-  int position;
+  int position;  // of the sample that has passed it
   double x;
+  int before = position;  // the sample before, and how far between both it lies
+  double way = 0;
+
+  double Read(const std::function<double(int position)>& value) const {
+    return std::lerp(value(before), value(position), way);
+  }
 };
 std::vector<StepRow> StepRows(int test, double step, const std::function<double(int position)>& x,
                               bool overTime = false);

@@ -100,7 +100,7 @@ TEST_F(Export, ThePowerSummaryHasALineForEveryStep) {
     EngineControl->DataMatrix(0, i, roller, (2730 + 3290.f * (i - 50) / (size - 52)) / 2.5f);
   EngineControl->HPcalculate(0, HPC_ALL);
   EngineControl->Test(0, TD_Ratio, 2.5);
-  Config.column = {0, 0, 0, 0, CH_ENGINE, 0, 0, 0};
+  Config.column = {0, 0, 0, 0, CH_ENGINE, 0, 1, CH_ENGINE};  // the time is there, and no column comes twice
   ExportPowerSummary(0, folder.filePath("hp.csv"));
   const QStringList lines = FileText(folder.filePath("hp.csv")).split("\r\n", Qt::SkipEmptyParts);
   ASSERT_EQ(lines.size(), 2 + 14);

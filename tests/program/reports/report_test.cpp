@@ -184,6 +184,27 @@ TEST_F(Report, TheDataTableStepsThroughTheRun) {
   EXPECT_FALSE(PageTexts(2).contains(QString::number(steps.back())));
 }
 
+TEST_F(Report, TheRowsOfAVeryShortRunStandInOrderAndEachIsRightInItself) {
+  AddCar("Run");
+  const int roller = EngineControl->FindCh(0, CH_ROLLER_M);
+  for (int i = 0; i < EngineControl->testsize(0); ++i) {
+    const float seconds = std::clamp(float(i - 60) / 50, 0.f, 1.f);
+    EngineControl->DataMatrix(0, i, roller, 600 + 2600 * seconds - 900 * seconds * seconds - float(i) / 20);
+  }
+  window.UpdateAll(HPC_ALL, 0);
+  Config.report_type = StandardReport;
+  Config.print_data_page = DataOnOwnPage;
+  Config.column = {};
+  const QStringList texts = PageTexts(2);
+  const qsizetype first = texts.indexOf("(N*m)") + 1, end = texts.indexOf("Wheel Power");
+  ASSERT_GT(end, first + 30);
+  for (qsizetype i = first; i < end; i += 3) {
+    const double rpm = texts[i].toDouble(), power = texts[i + 1].toDouble() * 745;
+    if (i > first) EXPECT_GE(rpm, texts[i - 3].toDouble());
+    EXPECT_NEAR(texts[i + 2].toDouble() * rpm * std::numbers::pi / 30, power, power * 0.01) << rpm;
+  }
+}
+
 TEST_F(Report, TheTableOfAnInvertedTestStepsDownTheSpeedAxis) {
   AddCar("Run");
   const int roller = EngineControl->FindCh(0, CH_ROLLER_M), size = EngineControl->testsize(0);
