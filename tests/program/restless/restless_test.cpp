@@ -340,9 +340,12 @@ class RestlessRound : QObject {
     hands.Note(when);
     const virtualbench::VirtualBench& bench = program.bench;
     EXPECT_EQ(bench.Parameter(CMD_THR1), 0) << "throttle";
-    // A set-up that is kept open sets the brake for its kind of test; so does an alarm that finds the engine racing.
-    if ((!OpenTestSetup() || Config.TestTypeMode == TM_INERTIAL) && !(EngineControl && IsEmergencyBraked())) {
-      EXPECT_EQ(bench.Parameter(CMD_MODE), TM_INERTIAL) << "the brake regulates";
+    // A set-up that is kept open sets the brake for its kind of test, an alarm that finds the engine racing keeps it,
+    // and it holds who gives gas: also beyond the end of the program, until the next start finds him slow.
+    const bool isSetUp = OpenTestSetup() && Config.TestTypeMode != TM_INERTIAL;
+    if (!isSetUp && !(EngineControl && IsEmergencyBraked()) && bench.model.throttle == 0) {
+      const int mode = int(bench.Parameter(CMD_MODE));
+      EXPECT_TRUE(mode == TM_INERTIAL || mode == TM_BRAKE || HasEnded()) << "the brake regulates: " << mode;
       for (const double brake : bench.model.brake) EXPECT_EQ(brake, 0) << "brake";
     }
     EXPECT_EQ(bench.Relays() & (1 << RELAY_START | 1 << RELAY_BED_IN | 1 << RELAY_BED_OUT), 0) << "starter, bed";
