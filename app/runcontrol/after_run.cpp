@@ -10,6 +10,7 @@
 #include "app/runcontrol/hooks.h"
 #include "app/runcontrol/run_memory.h"
 #include "app/runcontrol/run_state.h"
+#include "app/services/vehicle/bench_values.h"
 #include "engine/engine.h"
 #include "engine/link/daq_link.h"
 #include "shared/bench.h"
@@ -66,11 +67,13 @@ bool HoldsDriver() {
   return BrakeWorks() || (EndOfTestHold && BrakeMode() > TM_INERTIAL);
 }
 
-// As the unit controls it. None while speed or ratio are unknown: towards any other target it would brake at once.
+// As the unit controls it. None while speed or ratio are unknown, as towards any other target it would brake at once,
+// and none of a vehicle that hardly moves: held at 0 it could not drive off any more.
 static std::optional<float> PresentSpeed() {
   const float ratio = UnitParameterOr(CMD_RATIO, Bench.GearRatio);
   if (std::min(ratio, Bench.GearRatio) <= unknownRatio || !IsSpeedCurrent()) return {};
-  return EngineControl->ChValue(CH_ROLLER_M) * ratio;
+  const float speed = EngineControl->ChValue(CH_ROLLER_M) * ratio;
+  return engineSpeeds.Allow(speed) ? std::optional(speed) : std::nullopt;
 }
 
 static void HoldSpeed(float speed, UnitSender send = SendByProgram) {

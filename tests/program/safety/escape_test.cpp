@@ -56,6 +56,22 @@ TEST(Esc, ClosesTheThrottleBeforeTheBrakeLetsADriverGo) {
   EXPECT_TRUE(program.Await([&] { return int(program.bench.Parameter(CMD_MODE)) == TM_INERTIAL; }, 30));
 }
 
+// Held at 0, it could not drive off any more.
+TEST(Esc, HoldsNoVehicleThatHasJustStopped) {
+  SequencerBench program({{"main", "keep_gauges_open", "1"}});
+  program.bench.driver.Cruise(1500);
+  ASSERT_TRUE(program.Await([&] { return program.bench.Now().engineRpm > 1400; }, 40));
+  program.bench.driver.Coast();
+  program.Key(Qt::Key_F9);
+  ASSERT_TRUE(program.Await([&] { return program.bench.Now().rollerRpm < 3; }, 20));
+  program.Press(Qt::Key_Escape);
+  program.Pass(3);
+  for (const virtualbench::Command& command : program.bench.Log()) {
+    EXPECT_FALSE(command.key == CMD_PID_TARGET && command.value < 450) << command.value;
+  }
+  EXPECT_EQ(program.bench.Parameter(CMD_MODE), double(TM_INERTIAL));
+}
+
 TEST(Esc, AtRestKeepsNoLaterTestFromFollowing) {
   SequencerBench program({{"main", "keep_gauges_open", "1"}});
   Config.continuous_tests = 1;
