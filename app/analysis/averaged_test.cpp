@@ -21,6 +21,11 @@ namespace {
 constexpr int firstSample = 48;  // the chart draws nothing before it
 constexpr int outputKeys[] = {CH_POWER, CH_TORQUE, CH_ENGINE_HP, CH_LOSSES_HP};
 
+// By which the run of a test begins later than that of an average.
+int Delay(int test) {
+  return std::max(ToLong(TestValue(test, TD_PreCount)) - samplesBeforeStart, 0);
+}
+
 float OneIfMissing(int test, int column) {
   const auto number = float(Tests.Number(test, column));
   return number > 0 ? number : 1;
@@ -82,8 +87,8 @@ AveragePoints Average(const std::vector<SpeedCurve>& curves, const AverageAxis& 
       std::optional<float> value;
       if (!axis.overTime)
         value = curve.At(float(axis.RollerSpeed(i) * toRoller), channel);
-      else if (firstSample + i < end)
-        value = EngineControl->DataMatrix(test, firstSample + i, channel);
+      else if (const int at = firstSample + Delay(test) + i; at < end)
+        value = EngineControl->DataMatrix(test, at, channel);
       if (!value) continue;
       points[size_t(i)].sum += *value * factor;
       ++points[size_t(i)].tests;
@@ -107,8 +112,9 @@ void TakeMeanCells(const std::vector<int>& tests, bool overTime) {
     Tests.Text(0, column::Teeth1 + roller, PlainNumber(std::floor(mean(column::Teeth1 + roller))));
   }
   // Speeds go by the rollers that the tests had.
-  for (const int item : {TD_dyno_type, TD_QVx_device, TD_AWD_mode, TD_transmission, TD_rollers_array, TD_PreCount})
+  for (const int item : {TD_dyno_type, TD_QVx_device, TD_AWD_mode, TD_transmission, TD_rollers_array})
     EngineControl->Test(0, item, EngineControl->Test(tests.front() + 1, item));
+  EngineControl->Test(0, TD_PreCount, samplesBeforeStart);
   // Over time its speeds are held as they were. Over speed they rise, and no filter has come between.
   for (const auto& [item, column] : {std::pair{TD_Test_Mode, column::TestMode},
                                      {TD_LPfilter, column::LowPassFilter},
@@ -118,7 +124,8 @@ void TakeMeanCells(const std::vector<int>& tests, bool overTime) {
     EngineControl->Test(0, item, overTime ? EngineControl->Test(tests.front() + 1, item) : 0);
     Tests.Text(0, column, EngineControl->Test(0, item).toString());
   }
-  EngineControl->Test(0, TD_pos_negative, overTime ? EngineControl->Test(tests.front() + 1, TD_pos_negative) : 0);
+  const int first = tests.front() + 1, end = ToLong(TestValue(first, TD_pos_negative));
+  EngineControl->Test(0, TD_pos_negative, overTime ? std::max(end - Delay(first), 0) : 0);
   using namespace column;
   for (const int column : {Displacement, DrivetrainInertia, Temperature, Humidity, Pressure}) take(column);
   // The corrections are in its samples.

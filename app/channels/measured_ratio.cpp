@@ -26,15 +26,13 @@ static bool IsHeld() {
   return hooks::HoldsDriver() && !isLeadIn && !isForceFixed;
 }
 
-// For half a second, by 2 %.
-static bool IsKept(float speed) {
-  static float kept = 0;
-  static platform::Deadline sure{0};
-  if (std::abs(speed - kept) >= speed * 0.02F) {
-    kept = speed;
-    sure.Set(0.5);
-  }
-  return sure.Passed();
+// By 2 % in half a second.
+static bool IsGettingFaster(float speed) {
+  static float lowest = 0;
+  static platform::Deadline over{0};
+  if (speed > lowest * 1.02F) over.Set(0.5), lowest = speed;
+  lowest = std::min(lowest, speed);
+  return !over.Passed();
 }
 
 // The ratio that the present one has replaced a moment ago.
@@ -43,9 +41,9 @@ static struct {
   platform::Deadline over{0};
 } replaced;
 
-// On his way up to the gear of his run the driver passes others, which have higher ratios. A higher one counts where he
-// keeps his speed (under a brake that holds one, when it lets him go too fast), where no limit goes by it, and when the
-// clamp had lost sparks.
+// On his way up to the gear of his run the driver passes others, which have higher ratios. Until the recording, a
+// higher one counts where he gets no faster (under a brake that holds a speed, when it lets him go too fast), and when
+// the clamp had lost sparks.
 static bool IsOfRun(float ratio) {
   static platform::Deadline sure{0};
   const bool isLate = IsRpmLate();
@@ -53,12 +51,11 @@ static bool IsOfRun(float ratio) {
   const float speed = EngineControl->ChValue(CH_ROLLER_M);
   const bool isInGear = std::abs(speed * ratio - engine) < engine * 0.03F;  // and the clutch is closed
   const bool isLower = Bench.GearRatio <= unknownRatio || ratio < Bench.GearRatio * (isLate ? 0.75F : 1.05F);
-  const bool holdsSpeed = BrakeMode() == TM_STEADY;
-  const bool isSettled = IsKept(speed);
-  const bool arrives = isSettled && (!holdsSpeed || engine > UnitParameterOr(CMD_PID_TARGET, 0));
-  const bool hasNoLimit = !isLate && RecCtrl(CTRL_datarec) != 0 && RecCtrl(CTRL_AutomaticStop) == 0;
+  const bool isHeldTooSlow = BrakeMode() == TM_STEADY && engine <= UnitParameterOr(CMD_PID_TARGET, 0);
+  const bool arrives = !IsGettingFaster(speed) && !isHeldTooSlow;
+  const bool isRecorded = !isLate && RecCtrl(CTRL_datarec) != 0;
   const bool isBack = !replaced.over.Passed() && std::abs(ratio - replaced.ratio) < ratio * 0.03F;
-  if (!isInGear || !(isLower || arrives || hasNoLimit || isBack)) sure.Set(0.1);
+  if (!isInGear || !(isLower || arrives || isRecorded || isBack)) sure.Set(0.1);
   return sure.Passed();
 }
 

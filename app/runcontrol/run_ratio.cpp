@@ -79,6 +79,23 @@ static void RecalculateEngineSpeed(float ratio) {
   }
 }
 
+// On the way up to his gear, and with a slipping clutch, the torque is that of other ratios. With an automatic start,
+// that of the former vehicle may have let it record too early.
+static int FirstOfRun(float ratio) {
+  constexpr int halfASecond = 25, filtered = 15;
+  const auto channel = [](int key) { return EngineControl->FindCh(0, key); };
+  const int roller = channel(CH_ROLLER_M), engine = channel(ToLong(TestValue(0, TD_histo_ch)));
+  const int size = EngineControl->testsize(0);
+  const float start = RecCtrl(CTRL_AutomaticStart) != 0 ? RecCtrl(CTRL_auto_rol_ini) * 0.97F : 0;
+  int first = samplesBeforeStart;
+  for (int at = first; at < std::min(size, first + halfASecond); ++at) {
+    const float speed = EngineControl->DataMatrix(0, at, roller);
+    if (speed < start) first = std::max(first, at + 1);
+    if (EngineControl->DataMatrix(0, at, engine) > speed * ratio * 1.05F) first = at + filtered;
+  }
+  return first + halfASecond < size ? first : samplesBeforeStart;
+}
+
 void SettleRunRatio() {
   if (RecCtrlInt(CTRL_RatioMode) == RM_FIXED_RATIO) return;
   const float ratio = RatioOfRun();
@@ -92,6 +109,9 @@ void SettleRunRatio() {
   const auto taken = float(Tests.Number(0, column::Ratio));
   if (!IsRpmMeasured() || taken <= unknownRatio) return;
   RecalculateEngineSpeed(taken);
+  const int type = Config.TestTypeMode;
+  if (type == TM_INERTIAL || type == TM_BRAKE || type == TM_TORQUE || type == TM_RAMP)
+    EngineControl->Test(0, TD_PreCount, FirstOfRun(taken));
 }
 
 }  // namespace app

@@ -29,10 +29,10 @@ struct TestDataT {
   float timeOffset = 0;
   float AverageRPM = 0, AverageWHP = 0, AverageEHP = 0, AvTimeHP = 0, AverageTQ = 0, AvTimeTQ = 0;
   int16_t channels = 0;
-  int32_t testsize = 0, power_pos = 0;
+  int32_t testsize = 0, power_pos = 0, precount = 0;
   int16_t RollerFilter = 0, HFfilter = 7, LPfilter = 20, EnhancedFilter = 0;
   int16_t freq0 = 50, teeth = 110, visible = 1, recalculable = 1, edited = 1, backup_done = 0;
-  int16_t precount = 0, postcount = 0, qvx_device = 0, dyno_type = 0, rollers = 1;
+  int16_t postcount = 0, qvx_device = 0, dyno_type = 0, rollers = 1;
   int32_t rollers_array = 0;  // enabled calculators, four bits each
   int16_t this_is_grid = 0, this_is_simul = 0;
   int16_t adds_cell = 1, steady_only_cell = 1, algorithm = 1, glitch_filter = 1;

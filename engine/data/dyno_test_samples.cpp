@@ -108,6 +108,7 @@ void DynoTest::Cut(int32_t first, int32_t end) {
     }
   }
   TestSize(size);
+  header.precount = std::max<int>(header.precount - first, std::min<int>(header.precount, samplesBeforeStart));
   if (header.pos_negative > 0) header.pos_negative = std::clamp(header.pos_negative - first, 0, size - 1);
   header.pos_coasting = header.pos_negative;
   RecomputeDelays();

@@ -1,13 +1,11 @@
 #pragma once
 
-#include <array>
-
 namespace engine {
 
 class DaqLink;
 
-// Measures the ratio of engine to roller speed while the vehicle accelerates without the brake. Ten samples in a row
-// have to agree, and the rollers must not be slower ten frames later: else the clutch had opened.
+// Measures the ratio of engine to roller speed. It is sure to be that of a gear when both become faster or slower
+// together: with a slipping or open clutch they do not.
 class GearRatioEstimate {
  public:
   explicit GearRatioEstimate(DaqLink& link) : link(link) {}
@@ -16,12 +14,12 @@ class GearRatioEstimate {
 
  private:
   DaqLink& link;
-  struct Moment {
-    float speed = 0, ratio = 0;  // 0: none
-  };
-  std::array<Moment, 10> last{};
-  std::array<float, 10> ratios{};
-  unsigned frames = 0, samples = 0;
+  struct Gear {
+    float lowest = 1e9f, highest = 0, mean = 0;  // ratio
+    float slowest = 1e9f, fastest = 0;           // roller speed
+    int samples = 0;
+    void Add(float ratio, float speed);
+  } gear;  // what agrees so far
   float smoothSpeed = 0;
 };
 

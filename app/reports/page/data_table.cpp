@@ -61,7 +61,7 @@ class DataTable {
       return seconds > 26 ? 2 : seconds > 13 ? 1 : seconds > 10 ? 0.5 : seconds > 2.6 ? 0.2 : 0.1;
     }
     if (mode != GM_MODE_SPEED) return RpmStep();
-    const double first = std::floor((X(samplesBeforeStart) + 5) / 10) * 10;
+    const double first = std::floor((X(ToLong(TestValue(test, TD_PreCount))) + 5) / 10) * 10;
     const double span = Tests.Number(test, column::MaxSpeed) - first;
     const int rows = (Config.landscape ? 28 : 60) * (Config.print_data_page == DataOnOwnPage ? 3 : 1);
     return span < rows ? 1 : span / 2.5 < rows ? 2.5 : span / 5 < rows ? 5 : 10;
@@ -173,7 +173,7 @@ class DataTable {
     sheet.Print();
     sheet.Print();
     line(550, wheel, decimals, unit);
-    line(170, wheel && engine && engine != wheel ? std::optional(*engine - *wheel) : std::nullopt, decimals, unit);
+    line(170, wheel && engine ? std::optional(*engine - *wheel) : std::nullopt, decimals, unit);
     line(171, engine, decimals, unit);
     line(20, peak(CH_TORQUE, KeyDecimals(CH_TORQUE)), KeyDecimals(CH_TORQUE), MeasurementUnits.TorqueUnitText);
   }

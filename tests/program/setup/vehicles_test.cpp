@@ -2,6 +2,7 @@
 #include "app/gauges/frm_gauge.h"
 #include "app/sequencer/sequencer.h"
 #include "platform/files.h"
+#include "tests/program/numbers/numbers_bench.h"
 #include "tests/program/setup/setup_bench.h"
 
 using namespace app;
@@ -28,6 +29,21 @@ struct DeliveredProgram : WholeProgram, Hands {
     bench.driver.GetReady(gear);
     Pass(5);
   }
+  // A run between two presses of Start, as the vehicle before him had one.
+  void RunInGear(int gear) {
+    Press(Qt::Key_F5);
+    EXPECT_TRUE(AwaitState(WM_RECORD, 5));
+    bench.driver.Pull(gear);
+    Await([this] { return bench.driver.Stops(); });
+    Press(Qt::Key_F5);
+    Rest();
+    Open();
+  }
+  void StartAndStopByEngineSpeed() {
+    Click("chkAutomaticStart");
+    Click("chkAutomaticStop");
+    Click(platform::At("optStopMode", SM_STOP_HIGHER));
+  }
   void Rest() {
     CloseResultsPopup();
     bench.driver.Stop();
@@ -48,9 +64,7 @@ struct DeliveredProgram : WholeProgram, Hands {
 TEST(VehicleOnTheRollers, BeginsAndEndsItsRunAtTheSpeedsOfTheSetup) {
   DeliveredProgram program;
   Loaded<frmGauge>()->chkKeepVisible->setChecked(true);
-  program.Click("chkAutomaticStart");
-  program.Click("chkAutomaticStop");
-  program.Click(platform::At("optStopMode", SM_STOP_HIGHER));
+  program.StartAndStopByEngineSpeed();
   for (const int gear : {3, 4, 3}) {  // the next vehicle has a lower ratio, the last one a higher one again
     SCOPED_TRACE(gear);
     program.Open();
@@ -67,6 +81,59 @@ TEST(VehicleOnTheRollers, BeginsAndEndsItsRunAtTheSpeedsOfTheSetup) {
     EXPECT_NEAR(Tests.Number(0, column::Ratio), program.bench.model.Ratio(gear), 0.03);
     program.Rest();
   }
+}
+
+// He has pressed Start before he drives up through the gears, or when he was already on his way.
+TEST(VehicleOnTheRollers, HasTheFiguresOfTheGearOfItsPull) {
+  constexpr struct {
+    int former, gear;  // 0: none before
+    bool isAutomatic;
+    double begins;  // rpm
+  } runs[] = {{2, 4, true, 2000}, {3, 4, false, 1600}, {0, 5, false, 1600}};
+  for (const auto& run : runs) {
+    SCOPED_TRACE(testing::Message() << run.former << " " << run.gear);
+    DeliveredProgram program;
+    if (run.former > 0) program.RunInGear(run.former);
+    if (run.isAutomatic) program.StartAndStopByEngineSpeed();
+    program.Pass(0.6);
+    program.Press(Qt::Key_F5);
+    program.bench.driver.Pull(run.gear);
+    double torque = 0;
+    program.Await([&] {
+      const virtualbench::Truth now = program.bench.Now();
+      if (program.bench.model.throttle == 1) torque = std::max(torque, now.wheelPower / (now.engineRpm * M_PI / 30));
+      return program.bench.driver.Coasts();
+    });
+    if (IsRecording()) program.Press(Qt::Key_F5);
+    program.Rest();
+    const int first = ToLong(TestValue(0, TD_PreCount)) + 1, roller = EngineControl->FindCh(0, CH_ROLLER_M);
+    EXPECT_NEAR(EngineControl->DataMatrix(0, first, roller) * program.bench.model.Ratio(run.gear), run.begins, 100);
+    EXPECT_NEAR(NumbersBench::Listed().torque, torque, torque * 0.1);
+  }
+}
+
+TEST(VehicleOnTheRollers, HasItsRatioMeasuredWhileItSlowsDown) {
+  DeliveredProgram program;
+  program.RunInGear(4);
+  program.StartAndStopByEngineSpeed();
+  program.bench.driver.Drive({{.seconds = 6, .throttle = 1, .gear = 2}, {.seconds = 1e9, .gear = 2}});
+  program.Pass(6);
+  program.Press(Qt::Key_F5);
+  ASSERT_TRUE(program.AwaitState(WM_GREEN, 60));
+  program.bench.driver.Drive({{.seconds = 1e9, .throttle = 1, .gear = 2}});
+  ASSERT_TRUE(program.AwaitState(WM_RECORD, 20));
+  EXPECT_NEAR(program.Rpm(2), 2000, 150);
+}
+
+TEST(VehicleOnTheRollers, KeepsItsRatioWhileItsClutchSlipsAgainstTheBrake) {
+  DeliveredProgram program;
+  program.Drive(3);
+  program.Click(platform::At("optTestType", TM_BRAKE));
+  program.Control<QSlider>("vBrake").setValue(50);
+  program.bench.driver.Drive({{.seconds = 1e9, .throttle = 1, .gear = 3}});
+  program.Pass(5);
+  ASSERT_GT(program.bench.Now().engineRpm, program.Rpm(3) * 3);
+  EXPECT_NEAR(Bench.GearRatio, program.bench.model.Ratio(3), 0.03);
 }
 
 TEST(VehicleOnTheRollers, MustHaveBeenDrivenBeforeItsEngineSpeedStartsOrHoldsARun) {
