@@ -131,11 +131,8 @@ void PrepareStepTest() {
   RecCtrl(CTRL_rec_pause, 0);
   if (IsStepTest()) {
     TakeNextStepTarget();
-    if (Config.SteadyTarget > 0 || Config.enable_direct_ratio_mode) {
-      HoldFirstStep();
-    } else {
-      Config.SteadyTarget = float(StepRun.target);
-    }
+    if (Config.SteadyTarget <= 0) Config.SteadyTarget = float(StepRun.target);
+    if (IsRecording() || Config.enable_direct_ratio_mode) HoldFirstStep();
     if (IsRecording()) EngineControl->Test(0, TD_pos_view, 0);  // before that, test 0 is that of the last run
   } else {
     EngineControl->EnableAverageHP(2);

@@ -146,6 +146,22 @@ TEST(TestType, RoadTestStartsWhateverAutomaticStartTheLastTestHad) {
   EXPECT_TRUE(program.Record());
 }
 
+TEST(TestType, LeavesWhoeverDrivesAloneUntilStart) {
+  DrivenBench program({{"enables", "Sequencer", "1"},
+                       {"step_test", "step_list_RPM", "2000|3000|"},
+                       {"step_test", "min_RPM", "2000"},
+                       {"modes", "steady_rpm_set", "2000"}});
+  const auto rpm = [&] { return program.bench.Now().engineRpm; };
+  program.bench.driver.Cruise(4000);
+  ASSERT_TRUE(program.Await([&] { return rpm() > 3900; }, 40));
+  program.Pass(3);
+  for (const int type : {TM_STEP_TEST, TM_INERTIAL, TM_STEADY, TM_RAMP, TM_ROAD_SIMUL, TM_SEQUENCER}) {
+    program.ChooseType(type);
+    EXPECT_FALSE(program.Await([&] { return rpm() < 3800; }, 2)) << type;
+    EXPECT_EQ(program.bench.Parameter(CMD_MODE), 0) << type;
+  }
+}
+
 TEST(TestType, TheSteadyPhaseBeforeARampEndsOnEveryWayOut) {
   DrivenBench program;
   constexpr int consoleEscape = 0x5503;
