@@ -38,6 +38,8 @@ inline Hook<bool()> IsDriveCycleRunning{"IsDriveCycleRunning"};
 inline Hook<bool()> HoldsDriver{"HoldsDriver"};              // freed, the engine would race to its limiter
 inline Hook<void()> FreeBrakeWhenSlow{"FreeBrakeWhenSlow"};  // unless somebody else has the bench by then
 inline Hook<void()> KeepBrakeInHand{"KeepBrakeInHand"};      // the operator has ordered it anew: it stays on
+inline Hook<float()> HoldingForce{"HoldingForce"};           // in per cent: less by hand would let a driver race
+inline Hook<void()> FollowDriver{"FollowDriver"};            // a fixed brake that lets him get faster gets harder
 inline Hook<void()> DropEndOfTestHold{"DropEndOfTestHold"};  // the brake of the last run gives way to a new order
 inline Hook<void()> TakeBench{"TakeBench"};                  // a drive cycle begins: all that is tried out ends
 // Not while an alarm stands that has closed it, nor in a run that a fault has halted.

@@ -14,7 +14,6 @@
 #include "app/config/whole_configuration.h"
 #include "app/services/services.h"
 #include "engine/engine.h"
-#include "engine/link/daq_link.h"
 #include "platform/forms/form.h"
 #include "shared/bench.h"
 #include "shared/config_exchange.h"
@@ -181,11 +180,6 @@ void SendBrakes(float percent, UnitSender send) {
 
 int BrakeMode() {
   return int(UnitParameterOr(CMD_MODE, TM_INERTIAL));
-}
-
-float HoldingForce() {
-  const int mode = BrakeMode();
-  return mode > TM_INERTIAL && mode != TM_BRAKE ? EngineControl->Core().link->BrakeOutput() : 0;
 }
 
 static void ApplyTeeth(float& value) {

@@ -33,7 +33,6 @@ std::span<const int> UnitOutputs();  // what the bench does now: mode, brakes, t
 std::span<const int> BrakesInUse();  // their keys: two axles, or the four hubs of the unit
 void SendBrakes(float percent, UnitSender send = SendUnlessTaken);  // to all of them, or one would keep what it had
 int BrakeMode();                                                    // of the unit, a TestMode
-float HoldingForce();  // in per cent, with which the unit holds a speed now: less by hand would let a driver race
 
 // The PC's value of a parameter, at most 100000, and unsetParameter while it has none. Setting it sends nothing; the
 // value is corrected in place.

@@ -17,7 +17,7 @@ void ConnectDevices() {
   hooks::ForgetRelays = ForgetRelays;
   OnWayOut(EngineControl, EndRelayMotors);
   hooks::ShowRelaysOff = ShowRelaysOff;
-  hooks::HandleRemoteKey = [](platform::Form& window, int& key, int shift) { HandleRemoteKey(window, key, shift); };
+  hooks::HandleRemoteKey = [](int& key, int shift) { HandleRemoteKey(key, shift); };
 }
 
 }  // namespace app

@@ -125,7 +125,7 @@ void frmGauge::KeyDown(int& key, int shift) {
   if (key == keys::F5 && shift == 0 && !keys::IsRepeat()) hooks::NextRunState(0);
   if (!self || !IsLoaded()) return;
   const int pressed = key;
-  HandleRemoteKey(*this, key, shift);
+  HandleRemoteKey(key, shift);
   if (!self || !IsLoaded()) return;
   if (shift & keys::WithCtrl) {
     if (pressed == 'V') return RepeatLastBox();
@@ -137,7 +137,7 @@ void frmGauge::KeyDown(int& key, int shift) {
 }
 
 void frmGauge::KeyUp(int& key, int shift) {
-  HandleRelayKey(*this, key, shift);
+  HandleRelayKey(key, shift);
 }
 
 // --- Live values -----------------------------------------------------------------------------------------------------

@@ -106,14 +106,14 @@ void frmMain::KeyDown(int& key, int shift) {
   if (withCtrl) PressWithCtrl(*this, pressed, shift);
   // Taken here, Ctrl+Shift+F2 is not Shift+F2 as well: that is the starter.
   if (withCtrl && (shift & keys::WithShift) && PressWithCtrlAndShift(*this, pressed)) key = 0;
-  HandleRemoteKey(*this, key, shift, false, true);
+  HandleRemoteKey(key, shift, false, true);
   chart.StepViewTab(pressed, shift);
   if (pressed == keys::F12 && !withCtrl && !keys::IsRepeat()) ChooseMenuEntry(Find<QAction>("mnImprimir"));
 }
 
 void frmMain::KeyUp(int& key, int shift) {
   if (chart.CutToolActive) chart.ShowCutPointer("cut_left");
-  HandleRelayKey(*this, key, shift);
+  HandleRelayKey(key, shift);
 }
 
 void frmMain::KeyPress(int& character) {

@@ -39,11 +39,13 @@ struct Hold {
 constexpr int restFrames = 50;
 int idleFrames = restFrames;  // since the brake has worked; without frames nobody knows
 int calmFrames = restFrames;  // since the vehicle has got faster
+float fixedAt = 0;            // speed of the rollers at which a fixed brake took a driver over, or last got harder
 
 }  // namespace
 
 void KeepEmergencyBrake(bool on) {
   EngineControl->Core().link->KeepEmergencyBrake(on);
+  on ? FollowDriver() : void(fixedAt = 0);
 }
 
 bool IsEmergencyBraked() {
@@ -61,6 +63,23 @@ static bool BrakeWorks() {
   const int mode = BrakeMode();
   const bool isSpeedHeld = mode == TM_STEADY || mode == TM_RAMP || mode == TM_ROAD_SIMUL;
   return mode > TM_INERTIAL && (idleFrames < restFrames || (isSpeedHeld && UnitParameterOr(CMD_THR1, 0) > 0));
+}
+
+float HoldingForce() {
+  const int mode = BrakeMode();
+  const bool isOrdered = mode == TM_BRAKE && fixedAt <= 0;  // by hand, whatever it lets him do
+  return mode == TM_INERTIAL || isOrdered ? 0 : BrakeOutput();
+}
+
+void FollowDriver() {
+  fixedAt = EngineControl->ChValue(CH_ROLLER_M);
+}
+
+static void HardenBrake() {
+  const bool isFaster = fixedAt > 0 && EngineControl->ChValue(CH_ROLLER_M) > fixedAt * 1.08F;
+  if (!isFaster || BrakeMode() != TM_BRAKE) return;
+  FollowDriver();
+  SendBrakes(std::min(UnitParameterOr(CMD_BRAKE1, 0) + 20, 100.F), SendByProgram);
 }
 
 bool HoldsDriver() {
@@ -229,7 +248,9 @@ void DropEndOfTestHold() {
   if (!wasOn) return;
   const bool mayBeHeld = BrakeWorks() && speed;
   if (mayBeHeld) HoldSpeed(*speed);
-  if (!ResumeTestMode(!mayBeHeld) && slowedDown && !mayBeHeld) FreeBrake();
+  // A brake run has the brake of the set-up as soon as it records.
+  if (mayBeHeld && Config.TestTypeMode == TM_BRAKE) return SendBrakes(Config.manual_brake_Value, SendByProgram);
+  if (!ResumeTestMode(true) && slowedDown && !mayBeHeld) FreeBrake();
 }
 
 void TakeBench() {
@@ -262,7 +283,7 @@ static void ReleaseHold() {
   const Hold ended = hold;
   const bool isInHand = !EndOfTestHold;
   ForgetHold();
-  KeepEmergencyBrake(false);
+  if (!isInHand) KeepEmergencyBrake(false);
   if (ended.isOfRun && RunState() <= WM_GAUGES) {
     // Without the gauges a run that is armed by now was armed by the operator.
     if (RunState() != WM_GAUGES || Config.keep_gauges_open > 0) SetRunStateIdle();
@@ -303,6 +324,7 @@ void CheckStartRpmReached() {
   if (turns && speed <= 0) return;  // the link has just come back, and not all of the values yet
   idleFrames = BrakeOutput() > 0 ? 0 : std::min(idleFrames + 1, restFrames);
   NoteSpeed(speed);
+  HardenBrake();
   const bool isSlow = speed < start + (Config.enable_direct_ratio_mode ? 0 : 100);
   if (EndOfTestHold) StepHold(isSlow, turns);
   if (!EndOfTestHold && hold.isOfRun && isSlow) ReleaseHold();  // the operator has the brake

@@ -31,6 +31,9 @@ void RearmAfterRun();
 
 void CheckFanRunOn();  // on every tick of tmrRun: the fan runs on for a while
 
+float HoldingForce();  // of a brake that holds a speed or follows a driver, in per cent
+void FollowDriver();   // a fixed brake gets harder when it lets him get faster, until another is ordered
+
 // An alarm has applied it: nothing replaces it, also not the end of a run or a sequence, until the rollers stand.
 void KeepEmergencyBrake(bool on);
 bool IsEmergencyBraked();

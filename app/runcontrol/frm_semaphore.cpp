@@ -206,7 +206,7 @@ void frmSemaphore::KeyDown(int& key, int shift) {
     return;
   }
   const int pressed = key;
-  HandleRemoteKey(*this, key, shift);
+  HandleRemoteKey(key, shift);
   if (pressed == platform::keys::F5 && shift == 0 && !keys::IsRepeat()) NextRunState(0);
 }
 

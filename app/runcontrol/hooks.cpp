@@ -1,6 +1,7 @@
 #include "app/runcontrol/hooks.h"
 
 #include <QApplication>
+#include <QDialog>
 
 #include "app/corrections/corrections.h"
 #include "app/gauges/gauges.h"
@@ -36,12 +37,16 @@ static void EndRunWithoutLink(WayOut way) {
   });
 }
 
-// F5 and Esc end what runs, whatever window or box has the keyboard.
+// F5 and Esc end what runs, whatever window or box has the keyboard. A box lacks the other keys that windows have:
+// there F5 ends all that Esc ends, and F6 to F9 choose the brake's mode.
 static bool TakeStopKey(int key, int shift) {
   using namespace platform;
   if (shift != 0 || !EngineControl || ProgramClosing) return false;
+  const bool isBox = qobject_cast<QDialog*>(QApplication::activeWindow());
+  if (isBox && key >= keys::F6 && key <= keys::F9) return hooks::HandleRemoteKey(key, shift), true;
   if (key == keys::F5 && IsRecording() && !hooks::SequencerTakesStart()) return NextRunState(0), true;
-  if (key != keys::Escape) return false;
+  if (key != keys::Escape && !(isBox && key == keys::F5)) return false;
+  if (isBox && !IsRecording() && StopDriveCycle()) return true;
   if (!IsRecording() && !AreLightsOn() && !SequencerState.SequencerRunning) {
     return EndWhatIsOn() && QApplication::activeWindow() == MainWindow.window;  // else it would ask to end the program
   }
@@ -94,6 +99,8 @@ void ConnectRunControl() {
   hooks::HoldsDriver = HoldsDriver;
   hooks::FreeBrakeWhenSlow = FreeBrakeWhenSlow;
   hooks::KeepBrakeInHand = KeepBrakeInHand;
+  hooks::HoldingForce = HoldingForce;
+  hooks::FollowDriver = FollowDriver;
   hooks::IsHeldSpeed = IsHeldSpeed;
   hooks::AwaitsSlowVehicle = AwaitsSlowVehicle;
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, NoticeRunCalledOff);

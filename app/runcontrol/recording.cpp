@@ -62,18 +62,22 @@ static bool SequenceRecordsByItself() {
   return SequencerState.SequencerRunning && !ReplaysProfile();
 }
 
+// The steady phase, a script or the hold after the last run has left the brake in another mode.
+void SendModeOfRun() {
+  const int type = Config.TestTypeMode;
+  const bool hasNone = type == TM_STEADY || type == TM_STEP_TEST || type == TM_SEQUENCER;  // what holds now goes on
+  if (!hasNone && BrakeMode() != type) SendByProgram(CMD_MODE, float(type));
+}
+
 bool BeginRecording() {
   UnloadSafe(platform::Loaded<frmSemaphore>());
   if (SequenceRecordsByItself()) return true;
   const int type = Config.TestTypeMode;
-  // The steady phase or a script has left the brake on.
-  if (type == TM_INERTIAL && GetUnitParameter(CMD_MODE) > float(TM_INERTIAL)) SendByProgram(CMD_MODE, TM_INERTIAL);
   // The end of the last run, or the ratio window, has freed the brake.
   const bool holdsSpeed = (type == TM_STEADY || type == TM_RAMP) && Config.SteadyTarget > 0;
   if (holdsSpeed && GetUnitParameter(CMD_MODE) != float(TM_STEADY)) SendTestModeToUnit(SendByProgram);
   if (type == TM_RAMP) SendRampToUnit(SendByProgram);
-  if (type == TM_RAMP || type == TM_ROAD_SIMUL || type == TM_BRAKE || type == TM_TORQUE)
-    SendByProgram(CMD_MODE, float(type));
+  SendModeOfRun();
   return StartTest();
 }
 

@@ -17,6 +17,7 @@ void CheckFollowingTest();  // on every frame: the bench is on until it follows,
 
 void OpenRunThrottle();  // as far as the set-up says; a sequence sets its own, along a drive cycle it is the driver's
 
+void SendModeOfRun();
 bool BeginRecording();  // of a run: the unit goes into the control mode of the test first
 
 // What has been recorded so far becomes a whole test, and nothing is shown: for a program that must end at once.

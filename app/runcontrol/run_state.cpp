@@ -83,7 +83,6 @@ static void LeaveGauges() {
     hooks::StartSequencer(type);
     if (type == SEQ_DRIVE_PROFILE && SequencerState.SequencerRunning) RunState(WM_START_PAUSE);
   } else if (RecCtrlInt(CTRL_RatioMode) == RM_TEST_RATIO) {
-    if (Config.TestTypeMode == TM_STEP_TEST && Config.SteadyTarget > 0) hooks::PrepareStepTest();
     RunState(WM_RATIO);
   } else {
     RunState(WM_STEADY);
@@ -214,8 +213,10 @@ void OnRunStateChanged() {
     case WM_STEADY:
       LockSetup();
       return ShowLights(LightsMode::Steady);
+    case WM_GREEN:  // held any longer, a driver would never reach the start speed
+      if (!SequencerState.SequencerRunning) SendModeOfRun();
+      [[fallthrough]];
     case WM_RED:
-    case WM_GREEN:
       return ShowLights(LightsMode::Start);
     case WM_START_PAUSE:
       if (QuestionOpen()) return CallOffRun();

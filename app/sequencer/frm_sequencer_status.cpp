@@ -92,7 +92,7 @@ void frmSequencerStatus::KeyDown(int& key, int shift) {
   auto* sequencer = Loaded<frmSequencer>();
   if (sequencer && ((isStep && SequencerState.ScriptRunActive) || (isStart && IsSequencerPaused())))
     return sequencer->KeyDown(key, shift);
-  hooks::HandleRemoteKey(*this, key, shift);
+  hooks::HandleRemoteKey(key, shift);
   if (key == 0 || keys::IsRepeat()) return;
   if (key != keys::Escape && !isStart && !AnyKeyStops()) return;
   key = 0;

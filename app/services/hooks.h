@@ -13,6 +13,6 @@ inline Hook<void()> SaveAllSettings{"SaveAllSettings"};          // the whole co
 inline Hook<void(const QString& name)> NameNextTest{"NameNextTest"};
 
 // The function keys of the bench; one that was taken becomes 0.
-inline Hook<void(platform::Form&, int& key, int shift)> HandleRemoteKey{"HandleRemoteKey"};
+inline Hook<void(int& key, int shift)> HandleRemoteKey{"HandleRemoteKey"};
 
 }  // namespace app::hooks

@@ -182,14 +182,14 @@ void frmTestData::KeyDown(int& key, int shift) {
     resizer.SaveControls();
   } else if (pressed == keys::PageUp || pressed == keys::PageDown) {
     int stepKey = pressed;  // it steps the bench's target, and not a slider as well
-    HandleRemoteKey(*this, stepKey, shift);
+    HandleRemoteKey(stepKey, shift);
   } else {
     key = pressed;
   }
 }
 
 void frmTestData::KeyUp(int& key, int shift) {
-  HandleRelayKey(*this, key, shift);
+  HandleRelayKey(key, shift);
 }
 
 // Whoever types engine speeds gives the limits as engine speeds, and whoever types road speeds as those.

@@ -140,7 +140,7 @@ void frmTestData::ShowStart(const QString& caption, int colour) {
 // The slider makes it a brake test, and at 0 an inertial one again. It takes over from a brake that holds a speed as
 // soon as it gives as much.
 void frmTestData::MoveBrake() {
-  if (float(vBrake->value()) < HoldingForce()) return;
+  if (BrakeMode() != TM_BRAKE && float(vBrake->value()) < hooks::HoldingForce()) return;
   Config.manual_brake_Value = float(vBrake->value());
   if (vBrake->value() >= 1) {
     if (GetUnitParameter(CMD_MODE) != float(TM_BRAKE)) SendByHand(CMD_MODE, TM_BRAKE);

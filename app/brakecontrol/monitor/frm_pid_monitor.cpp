@@ -246,7 +246,7 @@ void frmPIDMonitor::ShowMetrics() {
 void frmPIDMonitor::KeyDown(int& key, int shift) {
   const int pressed = key;
   const QPointer<frmPIDMonitor> self = this;
-  HandleRemoteKey(*this, key, shift, true, false);
+  HandleRemoteKey(key, shift, true, false);
   if (!self || !IsLoaded()) return;
 
   if (pressed == keys::F1 && shift == keys::WithCtrl) {
@@ -265,7 +265,7 @@ void frmPIDMonitor::KeyDown(int& key, int shift) {
 }
 
 void frmPIDMonitor::KeyUp(int& key, int shift) {
-  HandleRelayKey(*this, key, shift);
+  HandleRelayKey(key, shift);
 }
 
 void frmPIDMonitor::mousewheel(int, int rotation, int x, int y) {

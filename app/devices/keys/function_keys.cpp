@@ -118,7 +118,7 @@ static void ChooseControlledMode(int mode, int target) {
 
 static bool PressModeKey(int key) {
   TestSetupWindow* setup = OpenTestSetup();
-  const float holdingForce = HoldingForce();
+  const float holdingForce = hooks::HoldingForce();
   switch (key) {
     case keys::F6:
       if (setup && !Config.DisableInertialMode) setup->ChooseTestType(TM_INERTIAL);
@@ -135,6 +135,7 @@ static bool PressModeKey(int key) {
       if (Config.fixed_brake_Value <= 0) return SendUnitParameter(CMD_MODE, float(TM_BRAKE)), true;
       SendByHand(CMD_MODE, float(TM_BRAKE));
       SendBrakes(std::max(float(Config.fixed_brake_Value), holdingForce), SendByHand);
+      if (holdingForce > 0) hooks::FollowDriver();
       return true;
     default:
       return false;
@@ -148,7 +149,7 @@ static bool PressFunctionKey(int key, int shift, bool skipSteadyKey) {
   return shift == 0 && !(skipSteadyKey && key == keys::F7) && PressModeKey(key);
 }
 
-void HandleRemoteKey(platform::Form&, int& key, int shift, bool skipStepKeys, bool skipSteadyKey) {
+void HandleRemoteKey(int& key, int shift, bool skipStepKeys, bool skipSteadyKey) {
   const bool isStepKey = key == keys::PageUp || key == keys::PageDown;
   // The others toggle: held down, they would chatter.
   if (!isStepKey && (key < keys::F1 || key > keys::F12 || keys::IsRepeat())) return;
@@ -162,7 +163,7 @@ void HandleRemoteKey(platform::Form&, int& key, int shift, bool skipStepKeys, bo
 }
 
 // Whichever of the two keys is let go first ends the press.
-void HandleRelayKey(platform::Form&, int&, int) {
+void HandleRelayKey(int&, int) {
   if (heldRelayKey != 0) SetRelay(keys::F8 - std::exchange(heldRelayKey, 0), 0);
 }
 

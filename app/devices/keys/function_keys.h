@@ -6,9 +6,8 @@
 namespace app {
 
 // For the KeyDown step, after the window's own keys. A function key that was taken becomes 0.
-void HandleRemoteKey(platform::Form& window, int& key, int shift, bool skipStepKeys = false,
-                     bool skipSteadyKey = false);
-void HandleRelayKey(platform::Form& window, int& key, int shift);  // for the KeyUp step
+void HandleRemoteKey(int& key, int shift, bool skipStepKeys = false, bool skipSteadyKey = false);
+void HandleRelayKey(int& key, int shift);  // for the KeyUp step
 
 void StepSteadyTarget(float step);  // the target of the unit's mode; a brake or a torque by its own step
 // Towards a target of 0 the unit would brake fully, at any speed: it holds the present one. False when that is unknown.

@@ -72,23 +72,10 @@ static bool ClosesThrottle(int action) {
   return action == ALARM_IGNITION_OFF || action == ALARM_THROTTLE_CLOSED || action == ALARM_EMERGENCY_BRAKE;
 }
 
-static float brakedSpeed = 0;  // of the rollers, when the emergency brake got its force
-
-static void ForceEmergencyBrake(float percent) {
-  brakedSpeed = EngineControl->ChValue(CH_ROLLER_M);
-  SendBrakes(std::min(percent, 100.f), SendByProgram);
-}
-
-// A driver whom it lets get faster needs more of it.
-static void WatchEmergencyBrake() {
-  const bool isFaster = EngineControl->ChValue(CH_ROLLER_M) > brakedSpeed * 1.08f;
-  if (IsEmergencyBraked() && isFaster) ForceEmergencyBrake(UnitParameterOr(CMD_BRAKE1, 0) + 20);
-}
-
 // It is never weaker than the brake that works already.
 static void ApplyEmergencyBrake() {
   const float working = EngineControl->Core().link->BrakeOutput();
-  ForceEmergencyBrake(std::max(UnitParameterOr(CMD_BRAKE_PANIC, 0), working));
+  SendBrakes(std::max(UnitParameterOr(CMD_BRAKE_PANIC, 0), working), SendByProgram);
   SendByProgram(CMD_MODE, float(TM_BRAKE));
   KeepEmergencyBrake(true);
   if (SequencerState.SequencerRunning) hooks::StopSequencer();  // the sequence's next line would free the brake
@@ -159,7 +146,6 @@ void HideAlarmWarning() {
 
 void CheckAlarms() {
   if (ProgramClosing || !Alarms.alarm_enabled || !EngineControl) return;
-  WatchEmergencyBrake();
   bool acted = false, show = false;
   // The state is kept first: events may run inside the action, and with them the next pass.
   const auto change = [&acted](bool& state, bool on, int action) {

@@ -36,7 +36,7 @@ void ProgramWindow::AfterKeyDown(int& key, int shift) {
   const bool choosesMode = key >= F6 && key <= F9 && shift == 0;  // the brake's, whatever window has come up
   const bool closes = key == Escape && HasTrait(EscCloses);
   if (closes && !ClickButtonFor(key)) close();
-  if (self && (choosesMode || (HasTrait(BenchKeys) && !isOfSlider))) hooks::HandleRemoteKey(*this, key, shift);
+  if (self && (choosesMode || (HasTrait(BenchKeys) && !isOfSlider))) hooks::HandleRemoteKey(key, shift);
   if (closes) key = 0;
 }
 

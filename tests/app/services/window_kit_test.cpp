@@ -95,7 +95,7 @@ TEST_F(WindowKit, TranslatesAndPlacesOnlyWhoAsks) {
 TEST_F(WindowKit, KeysGoToTheCellThenTheWindowThenItsTraits) {
   KitSample window;
   QList<int> benchKeys;
-  hooks::HandleRemoteKey = [&](Form&, int& key, auto...) { benchKeys << key; };
+  hooks::HandleRemoteKey = [&](int& key, auto...) { benchKeys << key; };
   Open(window);
   window.ownKey = keys::F6;
   Press(Qt::Key_F6);

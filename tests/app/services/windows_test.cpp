@@ -135,7 +135,7 @@ TEST_F(Windows, AWarningGoesByItself) {
 
 TEST_F(Windows, KeysOfTheBenchWorkWhileAWarningShows) {
   QList<int> keys;
-  hooks::HandleRemoteKey = [&](Form&, int& key, int) { keys << key; };
+  hooks::HandleRemoteKey = [&](int& key, int) { keys << key; };
   frmWarning form;
   form.ShowWarning("x");
   QTest::keyClick(&form, Qt::Key_F5);

@@ -171,7 +171,7 @@ TEST(HotKeys, ModeKeysChooseInTheSetUpWindow) {
   SetupWindow setup;
   const auto press = [&](int key) {
     program.seen.clear();
-    HandleRemoteKey(setup, key, 0);
+    HandleRemoteKey(key, 0);
     program.Pass(0.3);
     return program.seen.join(' ').toStdString();
   };

@@ -79,7 +79,7 @@ TEST(DuringARun, TheSteadyKeyWithoutATargetHoldsThePresentSpeed) {
   program.Connect();
   const auto pressSteady = [&program] {
     int key = platform::keys::F7;
-    HandleRemoteKey(program.Window(), key, 0);
+    HandleRemoteKey(key, 0);
     program.Pass(0.2);
   };
   SendUnitParameter(CMD_PID_TARGET, 0);

@@ -1,4 +1,6 @@
 // Esc first ends what is on, whatever window has the keyboard.
+#include <QMessageBox>
+
 #include "app/brakecontrol/brakecontrol.h"
 #include "tests/program/sequencer/sequencer_bench.h"
 
@@ -70,6 +72,28 @@ TEST(Esc, HoldsNoVehicleThatHasJustStopped) {
     EXPECT_FALSE(command.key == CMD_PID_TARGET && command.value < 450) << command.value;
   }
   EXPECT_EQ(program.bench.Parameter(CMD_MODE), double(TM_INERTIAL));
+}
+
+// A box or file dialog that came up meanwhile.
+TEST(Keys, BrakeAndStopOverAnyQuestion) {
+  SequencerBench program({{"main", "keep_gauges_open", "1"}});
+  Config.fixed_brake_Value = 30;
+  SequencerSettings.FileName_seq = program.Written("a.seq", "MODE = S\nREF = 2500\nTHR = 60\nTIME = 99\n");
+  StartSequencer(SEQ_SCRIPT);
+  program.Pass(3);
+  QMessageBox question(QMessageBox::Question, "Question", "?", QMessageBox::Yes | QMessageBox::No);
+  question.setModal(true);
+  question.show();
+  program.Pass(0.5);
+  QTest::keyClick(QApplication::focusWidget(), Qt::Key_F5);
+  program.Pass(0.5);
+  EXPECT_FALSE(program.Runs());
+  EXPECT_EQ(program.bench.Parameter(CMD_THR1), 0);
+  QTest::keyClick(QApplication::focusWidget(), Qt::Key_F9);
+  program.Pass(0.5);
+  EXPECT_EQ(program.bench.Parameter(CMD_MODE), double(TM_BRAKE));
+  EXPECT_GE(program.bench.Parameter(CMD_BRAKE1), 30);
+  EXPECT_TRUE(question.isVisible());
 }
 
 TEST(Esc, AtRestKeepsNoLaterTestFromFollowing) {

@@ -91,8 +91,10 @@ TEST(BrakeByHand, IsNoWeakerThanWhatHoldsADriver) {
   const auto races = [&] { return program.Rpm() > held * 1.1; };
   hands::Reach<QAbstractSlider>(*platform::Loaded<frmTestData>(), "vBrake")->setValue(3);
   EXPECT_FALSE(program.Await(races, 5));
-  program.Press(Qt::Key_F9);
-  EXPECT_FALSE(program.Await(races, 5));
+  for (int press = 0; press < 2; ++press) {
+    program.Press(Qt::Key_F9);
+    EXPECT_FALSE(program.Await(races, 30)) << "also where it takes more to hold him";
+  }
   EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_BRAKE);
 }
 
@@ -104,6 +106,46 @@ TEST(EmergencyBrake, IsTheOperatorsWhenHeOrdersAnother) {
   SendBrakes(50, SendByHand);
   EXPECT_TRUE(program.Await([&] { return program.Rpm() > 2400; }, 10));
   EXPECT_NEAR(program.bench.Parameter(CMD_BRAKE1), 50, 1);
+}
+
+TEST(BrakeRun, BeginsWithTheBrakeOfTheSetUp) {
+  HeldBench program;
+  Config.manual_brake_Value = 85;
+  NextRunState(0);
+  program.Pass(0.6);
+  program.HoldDriver();
+  hands::Reach<QAbstractButton>(*platform::Loaded<frmTestData>(), platform::At("optTestType", TM_BRAKE))->click();
+  program.Pass(0.6);
+  NextRunState(0);
+  EXPECT_TRUE(program.AwaitState(WM_RECORD, 20));
+  EXPECT_FALSE(program.Await([&] { return program.Rpm() > 2200; }, 5));
+  EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_BRAKE);
+}
+
+// The brake goes on holding him while he is too fast to start, and no longer.
+TEST(AutomaticStart, IsReachedByADriverWhoWasHeld) {
+  const std::pair<const char*, int> starts[] = {{"below the start speed", 2500}, {"above it", 1700}};
+  for (const int type : {TM_INERTIAL, TM_BRAKE}) {
+    for (const auto& [name, start] : starts) {
+      SCOPED_TRACE(testing::Message() << name << ", type " << type);
+      HeldBench program;
+      NextRunState(0);
+      program.Pass(0.6);
+      program.HoldDriver();
+      hands::Reach<QAbstractButton>(*platform::Loaded<frmTestData>(), platform::At("optTestType", type))->click();
+      RecCtrl(CTRL_AutomaticStart, Config.inertial_auto_start = 1);
+      RecCtrl(CTRL_auto_rpm_ini, float(start));
+      NextRunState(0);
+      if (start < 2000) {
+        EXPECT_FALSE(program.Await([&] { return program.Rpm() > 2200; }, 5));
+        EXPECT_EQ(RunState(), WM_RED);
+        program.bench.driver.Coast();
+        ASSERT_TRUE(program.AwaitState(WM_GREEN, 20));
+        program.bench.driver.Drive({{.seconds = 1e9, .throttle = 1, .gear = 3}});
+      }
+      EXPECT_TRUE(program.AwaitState(WM_RECORD, 20));
+    }
+  }
 }
 
 // His clutch slips at one speed for long: that is no gear.
