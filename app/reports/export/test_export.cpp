@@ -131,7 +131,7 @@ void ExportPowerSummary(int test, const QString& path) {
   text = AsPlainCells(text) + "\r\n";
 
   const int roller = EngineControl->FindCh(test, CH_ROLLER_M);
-  const float ratio = TestValue(test, TD_Ratio);
+  const float ratio = TestValue(test, TD_Ratio) * TestValue(test, TD_Slip_Comp);
   const auto rpm = [&](int sample) { return double(EngineControl->DataMatrix(test, sample, roller) * ratio); };
   for (const StepRow& row : StepRows(test, RpmStep(), rpm)) {
     const auto value = [&](int key) {

@@ -394,4 +394,17 @@ INSTANTIATE_TEST_SUITE_P(Kinds, EveryReader, testing::ValuesIn(kinds), [](const 
   return QString(info.param.name).replace(QRegularExpression("\\W"), "_").toStdString();
 });
 
+TEST(ExportHP, GoesByTheEngineSpeedThatAllWindowsShow) {
+  struct Run run = {.name = "", .bench = Unlike(DEVICE_QV6), .drives = PullInOneGear, .hasFixedRatio = true};
+  NumbersBench program(run);
+  program.Connect();
+  program.Drive();
+  constexpr double slip = 1.05;
+  StoreProperty(Tests.Id(0), column::SlipCompensation, QString::number(slip));
+  const QString path = platform::HomeFolder() + "hp.csv";
+  ExportPowerSummary(0, path);
+  const QString row = platform::FromBytes(platform::ReadFile(path)).section("; 3000 ;", 0, 0).section("\r\n", -1);
+  EXPECT_NEAR(TextValue(row.section(';', 1, 1)) * program.bench.model.Ratio(3) * slip, 3000, 100);
+}
+
 }  // namespace
