@@ -72,7 +72,7 @@ bool FollowsAtOnce() {
 static void LeaveGauges() {
   // A question would lock the console out.
   if (AwaitsRatio()) {
-    if (MainWindow.estado) MainWindow.estado->Text("comment", QString(noRatioYet).simplified());
+    if (MainWindow.estado) MainWindow.estado->Text("comment", QString(NoRatioYet()).simplified());
     return SetRatioEnabled(RatioUpdate::On);
   }
   if (!IsReadyToStart()) return;

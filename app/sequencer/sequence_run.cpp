@@ -241,7 +241,7 @@ void StartSequencer(int mode) {
   if (mode == SEQ_DRIVE_PROFILE && !IsProfileLoaded(file) && !LoadCsvProfile(file)) return;
   if (!MayStartSequence()) return;  // events have run under the questions about the file
   const bool needsRatio = program ? NeedsKnownRatio(*program) : mode == SEQ_FIXED_PROFILE || !DistanceProfile;
-  if (needsRatio && Bench.GearRatio <= unknownRatio) return ShowMessage(noRatioYet, MessageIcon::Warning);
+  if (needsRatio && Bench.GearRatio <= unknownRatio) return ShowMessage(NoRatioYet(), MessageIcon::Warning);
   if (program && CranksByEngineSpeed(*program) && RecCtrl(CTRL_simulateRPM) != 0) {
     return ShowMessage("The sequence would crank for ever: \"Simulate RPM\" does not tell whether the engine runs.",
                        MessageIcon::Warning);

@@ -98,7 +98,7 @@ QWidget* frmTestData::RecordFrame() {
                                  Tip{"Tests that stay loaded; 0 keeps all"})},
                    picEGA});
   cmdEmpezar = Button("cmdEmpezar", "Start", FontSize{24}, Bold, Growing, Tip{"F5"}, [this] { cmdEmpezar_Click(); });
-  lblNoRatio = Label("lblNoRatio", noRatioYet, Centred, Hidden, Back{colours::paleWaiting});
+  lblNoRatio = Label("lblNoRatio", "", Centred, Hidden, Back{colours::paleWaiting});
   QGroupBox* frame = Frame("fraRecord", "Record", 281, Column{picRunOptions, lblNoRatio, cmdEmpezar});
   frame->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
   return frame;

@@ -145,6 +145,7 @@ void frmTestData::tmrRatio_Timer() {
   BackColour(lblCalcRatio, updates ? red : isHeld ? 0 : windowColour);
   ForeColour(lblCalcRatio, isHeld ? 0x00FF00 : 0);
   lblGearVal->setText(NumberOrDash(updates ? double(EngineControl->ChValue(CH_CURRENT_GEAR)) : missingNumber, 0));
+  lblNoRatio->setText(NoRatioYet());
   lblNoRatio->setVisible(AwaitsRatio());
   ShowWheelBaseDrive();
 }

@@ -43,6 +43,11 @@ bool AwaitsRatio() {
          RecCtrlInt(CTRL_RatioMode) != RM_TEST_RATIO;
 }
 
+const char* NoRatioYet() {
+  return IsRpmMeasured() ? "No ratio yet: drive in the test gear,\nor choose a fixed ratio."
+                         : "No ratio yet: turn \"Simulate RPM\" off,\nor choose a fixed ratio.";
+}
+
 TestTypeOffer OfferOfTestType(int type) {
   const bool brakes = HasBrakes(), commands = RecCtrl(CTRL_has_commands) != 0;
   const int model = RecCtrlInt(CTRL_qvx_device);

@@ -10,7 +10,7 @@ bool IsDirectStartTestType();  // the run begins without a steady phase
 bool StartsDirectly();         // and the operator has not asked for one
 bool HasBrakes();              // and a unit that takes orders for them
 bool AwaitsRatio();            // the run goes by an engine speed, and that by a ratio that nobody knows yet
-inline constexpr char noRatioYet[] = "No ratio yet: drive in the test gear,\nor choose a fixed ratio.";
+const char* NoRatioYet();      // and what the operator can do about it
 
 struct TestTypeOffer {
   bool shown = true, enabled = true;

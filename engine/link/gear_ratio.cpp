@@ -31,7 +31,7 @@ void GearRatioEstimate::Gear::Add(float ratio, float speed) {
   highest = std::max(highest, ratio);
   slowest = std::min(slowest, speed);
   fastest = std::max(fastest, speed);
-  mean += (ratio - mean) / static_cast<float>(std::min(++samples, enough));
+  mean += (ratio - mean) / static_cast<float>(++samples);
 }
 
 void GearRatioEstimate::Step() {

@@ -152,6 +152,10 @@ TEST(VehicleOnTheRollers, MustHaveBeenDrivenBeforeItsEngineSpeedStartsOrHoldsARu
   EXPECT_EQ(RunState(), WM_GAUGES);
   EXPECT_TRUE(program.Control("lblNoRatio").isVisible());
   EXPECT_EQ(program.bench.LastValue(CMD_RATIO), -1) << "none is sent";
+  program.Click("chkSimulate");  // nothing measures it then, however he drives
+  program.Pass(1);
+  EXPECT_THAT(program.Text("lblNoRatio"), testing::HasSubstr("Simulate RPM"));
+  program.Click("chkSimulate");
   program.Drive(3);
   EXPECT_FALSE(program.Control("lblNoRatio").isVisible());
   program.Press(Qt::Key_F5);
