@@ -10,7 +10,7 @@
 #include "app/runcontrol/hooks.h"
 #include "app/runcontrol/run_memory.h"
 #include "app/runcontrol/run_state.h"
-#include "app/services/vehicle/bench_values.h"
+#include "app/services/services.h"
 #include "engine/engine.h"
 #include "engine/link/daq_link.h"
 #include "shared/bench.h"
@@ -102,9 +102,9 @@ static void HoldSpeed(float speed, UnitSender send = SendByProgram) {
 }
 
 // A ramp or road would go on, up to the limiter of a driver with his foot down.
-static void HoldSpeedReached(UnitSender send = SendByProgram) {
+static void HoldSpeedReached() {
   if (BrakeMode() != TM_RAMP && BrakeMode() != TM_ROAD_SIMUL) return;
-  if (const std::optional<float> speed = PresentSpeed()) HoldSpeed(*speed, send);
+  if (const std::optional<float> speed = PresentSpeed()) HoldSpeed(*speed);
 }
 
 static void EndRampOrRoad() {
@@ -118,9 +118,13 @@ static void FreeBrake() {
 
 void LeaveBrake(UnitSender send) {
   const bool isHeld = hold.isOfRun ? BrakeWorks() : HoldsDriver();  // what slows an ended run down may idle by now
-  if (isHeld) return HoldSpeedReached(send);
-  SendBrakes(0, send);
-  if (BrakeMode() > TM_INERTIAL) send(CMD_MODE, TM_INERTIAL);
+  if (!isHeld) {
+    SendBrakes(0, send);
+    if (BrakeMode() > TM_INERTIAL) send(CMD_MODE, TM_INERTIAL);
+  } else if (BrakeMode() != TM_STEADY && !IsEmergencyBraked()) {
+    // A fixed brake would stay on after he has stopped.
+    if (const std::optional<float> speed = PresentSpeed()) HoldSpeed(*speed, send);
+  }
 }
 
 // --- The hold begins -------------------------------------------------------------------------------------------------

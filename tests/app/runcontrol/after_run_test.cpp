@@ -18,6 +18,7 @@ struct Slowing : RunBench {
   void Record() {
     RunState(WM_START_PAUSE);
     control.ChValue(CH_CALC_RPM, 6000);
+    control.ChValue(CH_ROLLER_M, 2000);
     RunState(WM_END_NOW);
   }
 };

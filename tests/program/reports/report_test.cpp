@@ -200,7 +200,7 @@ TEST_F(Report, TheRowsOfAVeryShortRunStandInOrderAndEachIsRightInItself) {
   ASSERT_GT(end, first + 30);
   for (qsizetype i = first; i < end; i += 3) {
     const double rpm = texts[i].toDouble(), power = texts[i + 1].toDouble() * 745;
-    if (i > first) EXPECT_GE(rpm, texts[i - 3].toDouble());
+    EXPECT_TRUE(i == first || rpm >= texts[i - 3].toDouble()) << rpm;
     EXPECT_NEAR(texts[i + 2].toDouble() * rpm * std::numbers::pi / 30, power, power * 0.01) << rpm;
   }
 }
