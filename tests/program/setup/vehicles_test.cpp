@@ -1,6 +1,7 @@
 // Where the engine speed is measured, every run goes by the ratio of the vehicle that stands on the rollers.
 #include "app/gauges/frm_gauge.h"
 #include "app/sequencer/sequencer.h"
+#include "engine/data/dyno_test.h"
 #include "platform/files.h"
 #include "tests/program/numbers/numbers_bench.h"
 #include "tests/program/setup/setup_bench.h"
@@ -106,9 +107,10 @@ TEST(VehicleOnTheRollers, HasTheFiguresOfTheGearOfItsPull) {
     });
     if (IsRecording()) program.Press(Qt::Key_F5);
     program.Rest();
+    EXPECT_NEAR(NumbersBench::Listed().torque, torque, torque * 0.1);
+    EngineControl->Core().Test(0)->Cut(40, EngineControl->testsize(0));  // the run begins where it did
     const int first = ToLong(TestValue(0, TD_PreCount)) + 1, roller = EngineControl->FindCh(0, CH_ROLLER_M);
     EXPECT_NEAR(EngineControl->DataMatrix(0, first, roller) * program.bench.model.Ratio(run.gear), run.begins, 100);
-    EXPECT_NEAR(NumbersBench::Listed().torque, torque, torque * 0.1);
   }
 }
 
