@@ -34,8 +34,11 @@ ChannelList::ChannelList(frmMain& window) : window(window) {
     if (column == NameColumn) Check(row);
   });
   connect(list, &QTreeWidget::itemSelectionChanged, this, [this, list] {
-    if (const auto rows = list->selectedItems(); !rows.isEmpty()) Select(KeyOf(rows[0]));
+    const auto rows = list->selectedItems();
+    const bool isOnChart = !rows.isEmpty() && EngineControl->GchKey(KeyOf(rows[0]), ch_visible).toInt();
+    isOnChart ? Select(KeyOf(rows[0])) : ShowSelected();
   });
+  connect(window.oGraphs, &engine::QVView41::Drawn, this, &ChannelList::ShowSelected, Qt::QueuedConnection);
   connect(list, &QWidget::customContextMenuRequested, this,
           [this] { this->window.mnShowChannels->exec(QCursor::pos()); });
   connect(window.optGroups, &QTabBar::tabBarClicked, this, [this](int tab) {
@@ -79,7 +82,7 @@ void ChannelList::ShowSelected() {
   const QSignalBlocker filling(list);
   for (int i = 0; i < list->topLevelItemCount(); ++i) {
     QTreeWidgetItem* row = list->topLevelItem(i);
-    if (const bool selected = KeyOf(row) == EngineControl->SelKey(); row->isSelected() != selected)
+    if (const bool selected = KeyOf(row) == window.oGraphs->SelKey(); row->isSelected() != selected)
       row->setSelected(selected);
   }
 }
@@ -112,7 +115,6 @@ void ChannelList::Check(QTreeWidgetItem* row) {
   } else if (!scales.isEmpty()) {
     EngineControl->SelKey(uint8_t(scales[0]));
   }
-  ShowSelected();
   EngineControl->Refresh();
 }
 
@@ -125,7 +127,6 @@ void ChannelList::SetVisible(QTreeWidgetItem* row, bool visible) {
 
 void ChannelList::Select(int key) {
   EngineControl->SelKey(key);
-  ShowSelected();
   EngineControl->Refresh();
 }
 

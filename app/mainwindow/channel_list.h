@@ -17,7 +17,6 @@ class ChannelList : public QObject {
 
   void LoadChannelListCtrl();
   void ShowValues();
-  void ShowSelected();  // the row of the chart's selected channel, which the tools take
 
   // Shows the listed channels with these keys and hides the other listed ones, or all others.
   void ShowChannelKeys(bool hideOthers, std::initializer_list<int> keys);
@@ -34,6 +33,7 @@ class ChannelList : public QObject {
  private:
   void Check(QTreeWidgetItem* row);
   void SetVisible(QTreeWidgetItem* row, bool visible);
+  void ShowSelected();  // the row of the chart's selected channel, which the tools take
 
   frmMain& window;
   platform::Deadline secondClick{0};

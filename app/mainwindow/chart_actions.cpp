@@ -75,7 +75,6 @@ void ChartActions::FollowSelection() {
 void ChartActions::ShowSelection() {
   window.estado->Text("name", Tests.Text(window.oGraphs->TestSelCUR(), column::Name));
   window.estado->Text("test2", Tests.Text(window.oGraphs->TestSelCUR2(), column::Name));
-  window.channels.ShowSelected();
   ShowGpsPosition();
 }
 

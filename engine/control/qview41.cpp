@@ -163,6 +163,7 @@ void QVView41::RenderCharts() {
   s.main.Repaint(host.TestSelCUR, devicePixelRatioF());
   if (two) Scaled(s.bottom).Repaint(host.TestSelCUR, devicePixelRatioF());
   s.dirty = false;
+  Q_EMIT Drawn();
 }
 
 void QVView41::paintEvent(QPaintEvent* event) {

@@ -275,6 +275,7 @@ class QVView41 : public QWidget {
   void MouseUp(int Button, int Shift, int x, int y);
   void DblClick();
   void TestSelected();  // TestSelCUR has changed, whoever did it
+  void Drawn();         // anew: it may have chosen another SelKey, as it never selects a channel that it does not show
 
  protected:
   void paintEvent(QPaintEvent* event) override;

@@ -220,26 +220,32 @@ TEST_F(ChartTest, TicksShowAndHideChannels) {
 }
 
 TEST_F(ChartTest, AndItsListHaveTheSameChannelSelected) {
-  const auto selected = [this] { return window.lstChannels->selectedItems().value(0); };
-  const auto click = [this](QTreeWidgetItem* row, int x) {
-    const QRect place = window.lstChannels->visualItemRect(row);
-    QTest::mouseClick(window.lstChannels->viewport(), Qt::LeftButton, {}, {x, place.center().y()});
+  const auto expect = [this](int key) {
+    platform::RunEvents();
+    EXPECT_EQ(EngineControl->SelKey(), key);
+    EXPECT_EQ(window.lstChannels->selectedItems(), QList{Row(key)});
   };
-  EXPECT_EQ(selected(), Row(CH_POWER));
-  EngineControl->GchKey(CH_TORQUE, ch_visible, 1);
-  click(Row(CH_TORQUE), 60);
-  EXPECT_EQ(EngineControl->SelKey(), CH_TORQUE);
+  const auto click = [this](int key) {
+    const QRect place = window.lstChannels->visualItemRect(Row(key));
+    QTest::mouseClick(window.lstChannels->viewport(), Qt::LeftButton, {}, {60, place.center().y()});
+  };
+  Press("mnShowHPTQ");
+  expect(CH_POWER);
+  click(CH_TORQUE);
+  expect(CH_TORQUE);
+  click(CH_ENGINE);  // not on the chart
+  expect(CH_TORQUE);
   const MessageAnswers no(Answer::No);
   Press("mnRemoveCh");
   EXPECT_TRUE(no.shown[0].text.contains(Row(CH_TORQUE)->text(0)));
 
-  window.lstChannels->setCurrentItem(Row(CH_ENGINE));
-  Row(CH_ENGINE)->setCheckState(0, Qt::Unchecked);
-  EXPECT_EQ(selected(), Row(EngineControl->SelKey()));
+  QTest::keyClick(window.lstChannels, Qt::Key_Space);
+  expect(CH_ENGINE);
+  QTest::keyClick(window.lstChannels, Qt::Key_Space);
   EXPECT_EQ(window.lstChannels->currentItem(), Row(CH_ENGINE)) << "the keyboard goes on from there";
   SelectNextVisibleChannel(1);
-  window.ActualizaVentanas();
-  EXPECT_EQ(selected(), Row(EngineControl->SelKey()));
+  EngineControl->Refresh();
+  expect(EngineControl->SelKey());
 }
 
 TEST_F(ChartTest, AGroupGetsAChartOfItsOwn) {
