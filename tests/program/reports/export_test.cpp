@@ -29,6 +29,8 @@ class Export : public ReportedTests {
 
 TEST_F(Export, RawDataHasEverySampleButTheLast) {
   AddCar("Run");
+  Tests.Text(0, column::Path, folder.filePath("run.qvx"));
+  SaveTest(0);
   EngineControl->DataMatrixF(0, 50, EngineControl->FindCh(0, CH_ROLLER_M), 12.5);
   const QString path = folder.filePath("run.csv");
   ExportTestText(0, {.canales = {timeColumnKey, CH_ROLLER_M}, .separator = '\t', .decimals = ',', .ch_scales = false},
@@ -37,7 +39,8 @@ TEST_F(Export, RawDataHasEverySampleButTheLast) {
   ASSERT_EQ(lines.size(), 3 + EngineControl->testsize(0));
   EXPECT_TRUE(lines[0].startsWith("\"Test Name: ") && lines[0].endsWith('"'));
   EXPECT_TRUE(lines[1].startsWith("Time\t") && lines[2].startsWith("s\t"));
-  EXPECT_TRUE(lines[3].startsWith("-1\t") && lines[4].startsWith("-0,98\t"));
+  EXPECT_EQ(lines[3], "-1\t\t") << "no measurement";
+  EXPECT_TRUE(lines[4].startsWith("-0,98\t4"));
   EXPECT_EQ(lines[53], "0\t12,5\t");
 }
 
