@@ -49,7 +49,10 @@ class ResultsOfTest {
     }
     if (Config.show_losses_chart) {
       Begin(LangText(texts::EngineLosses) + " (eng) ", false, PrintColour(CurveColour(CH_LOSSES_HP)));
-      Power(CH_LOSSES_HP, Sample(CH_LOSSES_HP, atEngine), '(' + XValueText(atEngine) + " )");
+      if (Maximum(CH_LOSSES_HP) > 0)
+        Power(CH_LOSSES_HP, Sample(CH_LOSSES_HP, atEngine), '(' + XValueText(atEngine) + " )");
+      else
+        page.PrintAt(valueX, missingValue);  // nobody let it coast down
     }
     page.sheet.fontBold = false;
     if (!Config.report_show_hp_kw && !PowerUnitName().isEmpty()) page.PrintAt(valueX, PowerUnitName());

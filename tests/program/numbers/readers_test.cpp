@@ -174,10 +174,15 @@ class Readers {
 
   void Report() const {
     Config.report_type = SummaryReport;
+    Config.show_losses_chart = 1;
     QStringList texts = ComposeReportPages(PreviewPaper(true), 1, 1).sheets.at(0).Texts();
     const auto told = [&](const QString& label) { return Watts(texts.value(texts.lastIndexOf(label) + 1)); };
     Expect("report", "engine", told("Engine Power"), MostAtEngine());
     Expect("report", "wheel", told("Wheel Power (pk) "), program.truth.wheelPower);
+    const auto tellsLosses = [&texts](const QString& label) {
+      return texts.value(texts.lastIndexOf(label) + 1) != "-";
+    };
+    if (tellsLosses("Losses (eng) ") != (Drag() > 0)) Wrong("report", "losses");
     Config.report_type = StandardReport;
     Config.print_data_page = DataOnOwnPage;
     Config.show_losses_chart = 0;
@@ -185,6 +190,7 @@ class Readers {
     texts = ComposeReportPages(PreviewPaper(true), 2, 2).sheets.at(0).Texts();
     const qsizetype first = texts.indexOf("(N*m)") + 1;
     ExpectCurve("data table", Rows(texts.mid(first, texts.indexOf("Wheel Power") - first), 3));
+    if (tellsLosses("Losses") != (Drag() > 0 || compensation > 0)) Wrong("data table", "losses");
   }
 
   // While the vehicle drives, the middle of all near a speed: the filters smooth away a sudden change.
