@@ -86,13 +86,12 @@ bool HoldsDriver() {
   return BrakeWorks() || (EndOfTestHold && BrakeMode() > TM_INERTIAL);
 }
 
-// As the unit controls it. None while speed or ratio are unknown, as towards any other target it would brake at once,
-// and none of a vehicle that hardly moves: held at 0 it could not drive off any more.
+// As the unit controls it. None while speed or ratio are unknown: towards any other target it would brake at once. Held
+// below the lowest speed of an engine, a vehicle could not drive off any more.
 static std::optional<float> PresentSpeed() {
   const float ratio = UnitParameterOr(CMD_RATIO, Bench.GearRatio);
   if (std::min(ratio, Bench.GearRatio) <= unknownRatio || !IsSpeedCurrent()) return {};
-  const float speed = EngineControl->ChValue(CH_ROLLER_M) * ratio;
-  return engineSpeeds.Allow(speed) ? std::optional(speed) : std::nullopt;
+  return std::max(EngineControl->ChValue(CH_ROLLER_M) * ratio, float(engineSpeeds.least));
 }
 
 static void HoldSpeed(float speed, UnitSender send = SendByProgram) {

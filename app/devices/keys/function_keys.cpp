@@ -134,7 +134,10 @@ static bool PressModeKey(int key) {
       if (setup) setup->ChooseTestType(TM_BRAKE);
       if (Config.fixed_brake_Value <= 0) return SendUnitParameter(CMD_MODE, float(TM_BRAKE)), true;
       SendByHand(CMD_MODE, float(TM_BRAKE));
-      SendBrakes(std::max(float(Config.fixed_brake_Value), holdingForce), SendByHand);
+      // What has just held him would not stop him.
+      SendBrakes(
+          holdingForce < Config.fixed_brake_Value ? Config.fixed_brake_Value : std::min(holdingForce + 20, 100.F),
+          SendByHand);
       if (holdingForce > 0) hooks::FollowDriver();
       return true;
     default:

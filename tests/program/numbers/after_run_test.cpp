@@ -312,19 +312,22 @@ TEST(ADriverWhoIsHeld, IsNotLetGoWhenTheProgramEnds) {
 }
 
 TEST(ADriverWhoIsHeld, IsHeldWithoutTheProgramAndFreeWhenHeStops) {
-  NumbersBench program(steady);
-  program.Connect();
-  program.Drive();
-  const double held = program.bench.Now().engineRpm;
-  program.Press(Qt::Key_F9);
-  program.Pass(0.3);
-  EXPECT_EQ(int(program.bench.Parameter(CMD_MODE)), TM_BRAKE);
-  program.Restart([&] {
-    EXPECT_FALSE(program.Await([&] { return program.bench.Now().engineRpm > held + 200; }, 5));
-    program.bench.driver.Stop();
-    program.Pass(10);
-    EXPECT_EQ(program.bench.model.brake[0], 0);
-  });
+  for (const double secondsAfterF9 : {0.3, 5.0}) {
+    SCOPED_TRACE(secondsAfterF9);
+    NumbersBench program(steady);
+    program.Connect();
+    program.Drive();
+    const double held = program.bench.Now().engineRpm;
+    program.Press(Qt::Key_F9);
+    program.Pass(secondsAfterF9);
+    EXPECT_EQ(int(program.bench.Parameter(CMD_MODE)), TM_BRAKE);
+    program.Restart([&] {
+      EXPECT_FALSE(program.Await([&] { return program.bench.Now().engineRpm > held + 200; }, 5));
+      program.bench.driver.Stop();
+      program.Pass(10);
+      EXPECT_EQ(program.bench.model.brake[0], 0);
+    });
+  }
 }
 
 TEST(ADriverWhoIsHeld, IsNotTakenOnByTheRampOrRoadOfAnEndedRun) {
