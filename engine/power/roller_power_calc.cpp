@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "engine/data/channel_series.h"
@@ -76,7 +77,7 @@ void RollerPowerCalc::Initialise() {
   outputPosition = 0;
   brakedSamples = 0;
   speed = speedAtMaximumPower = speedAtMaximumTorque = 0;
-  power = torque = enginePowerSum = load = previousOmega = acceleration = 0;
+  power = torque = enginePowerSum = load = newestLoad = previousOmega = acceleration = 0;
   SetUpFilters();
   test.header.slip = std::clamp(test.header.slip, 1.0f, 1.05f);
 }
@@ -98,7 +99,7 @@ void RollerPowerCalc::Step(int32_t n) {
   for (ChannelSeries* output : {powerChannel, torqueChannel, auxTorqueChannel})
     SetPosition(output, n - header.delay_comp - 1);
   if (speedChannel) speed = speedChannel->Raw(n);
-  ReadLoad(n);
+  FollowLoad(n);
 
   float omega = header.slip * speed * radPerSecond;
   if (n == 0) {
@@ -111,7 +112,7 @@ void RollerPowerCalc::Step(int32_t n) {
   }
   acceleration = (omega - previousOmega) / samplePeriod;
   previousOmega = omega;
-  if (header.record_accel && accelerationChannel) acceleration = accelerationChannel->Raw(n);
+  if (HasMeasuredAcceleration()) acceleration = accelerationChannel->Raw(n);
   if (olderAlgorithm) acceleration *= 1.0201f;
   if (OnlyLoadCellCounts(n)) acceleration = 0;
 
@@ -189,13 +190,28 @@ bool RollerPowerCalc::HasTrueCell() const {
   return loadChannel && test.header.adds_cell && (HasBraked() || IsCellTrueWithoutBrake());
 }
 
-void RollerPowerCalc::ReadLoad(int32_t n) {
-  if (!loadChannel) return;
-  load = loadChannel->Raw(n);
-  if (load == 0 && test.header.glitch_filter && speedChannel && n > 0 && n < speedChannel->size - 2) {
+float RollerPowerCalc::MeasuredLoad(int32_t n) const {
+  const float measured = loadChannel->Raw(n);
+  if (measured == 0 && test.header.glitch_filter && speedChannel && n > 0 && n < speedChannel->size - 2) {
     const float before = loadChannel->Raw(n - 1), after = loadChannel->Raw(n + 1);
-    if (before != 0 && after != 0) load = (before + after) * 0.5f;
+    if (before != 0 && after != 0) return (before + after) * 0.5f;
   }
+  return measured;
+}
+
+// As late as the acceleration, which comes from the speeds of two frames and is smoothed when the unit measures it: a
+// brake that grips is no power of the vehicle, and one that lets go no friction.
+void RollerPowerCalc::FollowLoad(int32_t n) {
+  if (!loadChannel) return;
+  const float before = std::exchange(newestLoad, MeasuredLoad(n));
+  if (n == 0)
+    load = newestLoad;
+  else
+    load = HasMeasuredAcceleration() ? (load + before) / 2 : before;
+}
+
+bool RollerPowerCalc::HasMeasuredAcceleration() const {
+  return test.header.record_accel && accelerationChannel;
 }
 
 // The rollers' acceleration is noise while a brake holds their speed. Where it never did, the cell knows the least.
@@ -351,6 +367,8 @@ void RollerPowerCalc::ContinueFrom(const RollerPowerCalc& live) {
   speed = live.speed;
   previousOmega = live.previousOmega;
   acceleration = live.acceleration;
+  load = live.load;
+  newestLoad = live.newestLoad;
 }
 
 }  // namespace engine

@@ -27,8 +27,9 @@ class RollerPowerCalc {
   void ContinueFrom(const RollerPowerCalc& live);  // a recording goes on where the live test is
   float PowerFactor(float power);
   float StaticLoss(float speed) const;
-  float Pull(int32_t position) const;              // N·m, of the vehicle, as far as the cell is true
-  bool HasTrueCell() const;                        // one that tells whether the vehicle drives the roller
+  float Pull(int32_t position) const;  // N·m, of the vehicle, as far as the cell is true
+  bool HasTrueCell() const;            // one that tells whether the vehicle drives the roller
+  bool Brakes(int32_t position) const;
   bool Reads(const ChannelSeries& channel) const;  // as things are set
   float SpeedAt(int32_t position) const;           // in rpm, with slip; needs the speed channel
 
@@ -48,18 +49,19 @@ class RollerPowerCalc {
  private:
   void SetUpFilters();
   void Publish() const;
-  void ReadLoad(int32_t position);
+  float MeasuredLoad(int32_t position) const;
+  void FollowLoad(int32_t position);
+  bool HasMeasuredAcceleration() const;
   float TorqueAtRoller(int32_t position);
   float LowPass(float newest);  // of the torque
   bool AddsLoad(int32_t position, bool coasting) const;
   bool OnlyLoadCellCounts(int32_t position) const;
-  bool Brakes(int32_t position) const;
   bool HasBraked() const;
   bool IsCellTrueWithoutBrake() const;
 
   DynoTest& test;
   int16_t roller;
-  float load = 0, previousOmega = 0, acceleration = 0;
+  float load = 0, newestLoad = 0, previousOmega = 0, acceleration = 0;
   SampleFilter torqueFilter, torqueSecondFilter, torqueLowPass;
 };
 

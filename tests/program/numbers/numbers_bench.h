@@ -46,6 +46,20 @@ struct NumbersBench : SafetyBench {
       double rpm, power;  // of the engine in third gear; what the wheels deliver, or take while they coast
     };
     std::vector<Sample> delivered = {}, taken = {};  // at full throttle, and with the clutch pressed
+
+    // W for each rpm, as far as the run has a coast-down: the middle, as the wheels still push when the clutch opens.
+    double Drag() const {
+      std::vector<double> drags;
+      for (const Sample& sample : taken) drags.push_back(-sample.power / sample.rpm);
+      std::ranges::sort(drags);
+      return drags.size() > 50 ? drags[drags.size() / 2] : 0;
+    }
+    double MostAtEngine() const {
+      double most = 0;
+      const double drag = Drag();
+      for (const Sample& sample : delivered) most = std::max(most, sample.power + drag * sample.rpm);
+      return most;
+    }
   };
 
   explicit NumbersBench(const Run& run) : SafetyBench(run.bench), run(run) {

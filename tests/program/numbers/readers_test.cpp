@@ -82,22 +82,11 @@ class Readers {
     return std::lerp(slower->power, faster->power, (rpm - slower->rpm) / (faster->rpm - slower->rpm));
   }
   double Delivered(double rpm) const { return At(program.truth.delivered, rpm); }
-  // W for each rpm, as far as the run has a coast-down: the middle, as the wheels still push when the clutch opens.
-  double Drag() const {
-    std::vector<double> drags;
-    for (const Sample& sample : program.truth.taken) drags.push_back(-sample.power / sample.rpm);
-    std::ranges::sort(drags);
-    return drags.size() > 50 ? drags[drags.size() / 2] : 0;
-  }
+  double Drag() const { return program.truth.Drag(); }
   double Compensated(double atEngine) const {
     return atEngine * (1 + compensation / 100 * program.truth.wheelPower / 745 * factor);
   }
-  double MostAtEngine() const {
-    double most = 0;
-    const double drag = Drag();
-    for (const Sample& sample : program.truth.delivered) most = std::max(most, sample.power + drag * sample.rpm);
-    return Compensated(most);
-  }
+  double MostAtEngine() const { return Compensated(program.truth.MostAtEngine()); }
   double MostTorque() const {
     double most = 0;
     for (const Sample& sample : program.truth.delivered) most = std::max(most, sample.power / sample.rpm);
