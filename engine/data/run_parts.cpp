@@ -79,7 +79,8 @@ class PartsFinder {
     parts.end = knownEnd < 0 ? FindEnd() : knownEnd;
     const bool isUnderPower = parts.end == 0 || parts.end >= stop - reach - 1;
     if (isUnderPower) parts.end = header.testsize;
-    parts.coastEnd = isUnderPower ? parts.end : FindCoastEnd(parts.end);
+    parts.released = isUnderPower ? parts.end : FindRelease(parts.end);
+    parts.coastEnd = isUnderPower ? parts.end : FindCoastEnd(parts.end, parts.released);
     const int32_t last = std::min(parts.end, stop);
     while (parts.first < last && Pull(parts.first) <= 0) ++parts.first;
     if (parts.first == last) parts.first = start;
@@ -108,9 +109,21 @@ class PartsFinder {
     return isSlowedDown ? header.testsize : earliest;
   }
 
-  int32_t FindCoastEnd(int32_t end) const {
+  // A brake that is not meant to slow the rollers down goes off at once, and then fades.
+  int32_t FindRelease(int32_t end) const {
+    constexpr int32_t atOnce = second / 2, fading = second / 2;
+    int32_t released = end + Whole32(header.clutch_filter * second);
+    const auto brakes = [this](int32_t at) {
+      return std::ranges::any_of(rollers, [at](const RollerPowerCalc* roller) { return roller->Brakes(at); });
+    };
+    for (int32_t i = end; i < end + atOnce; ++i)
+      if (brakes(i) && !brakes(i + 1)) released = std::max(released, i + fading);
+    return released;
+  }
+
+  int32_t FindCoastEnd(int32_t end, int32_t released) const {
     if (stop < end + second) return end;  // too short to measure any friction
-    int32_t first = end + std::max(Whole32(header.clutch_filter * second), second / 2);
+    int32_t first = std::max(released, end + second / 2);
     while (first < stop && speed.Filtered(first) > speed.Filtered(end) * 0.98f) ++first;  // it may stay at its limiter
     const int32_t change = FindChangeOfFriction(first);
     return change < first || IsBraked(first, std::min(change, stop)) ? end : change;

@@ -24,6 +24,7 @@ struct RunParts {
   // The vehicle drives the rollers from `first` up to `end`, and they coast down from there up to `coastEnd`. Without a
   // coast-down both are the same, and what follows counts for nothing.
   int32_t first = 0, end = open, coastEnd = open;
+  int32_t released = open;  // by clutch and brake: from here on they coast down by friction alone
   Course course = Rises;
   // Where a steady test has settled, and alone counts: on the way from speed to speed the brake moves the rollers too.
   std::vector<int32_t> held = {};

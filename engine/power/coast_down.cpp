@@ -4,7 +4,6 @@
 
 #include "engine/data/channel_series.h"
 #include "engine/data/dyno_test.h"
-#include "engine/link/numbers.h"
 #include "engine/power/line_fit.h"
 
 namespace engine {
@@ -27,7 +26,6 @@ void MatchBySample(DynoTest& test, int32_t last) {
   const RollerPowerCalc& main = test.calculators[0];
   const ChannelSeries &speed = *main.speedChannel, &power = *main.powerChannel;
   const int32_t end = test.parts.end;
-  const int32_t clutchOpen = end + Whole32(header.clutch_filter * second);
   const float slowest = speed.Filtered(last), lossOfSlowest = std::max(-power.Filtered(last), 0.0f);
   float loss = 0, largest = 0;
   int32_t passed = last;  // where the coast-down passed the speed of the sample
@@ -40,7 +38,7 @@ void MatchBySample(DynoTest& test, int32_t last) {
     if (power.Filtered(i) <= 0) continue;
     if (header.start_valid == 0) header.start_valid = i;
     while (passed > end && speed.Filtered(passed) < v) --passed;
-    if (passed > clutchOpen) loss = std::max(-power.Filtered(passed), 0.0f);
+    if (passed > test.parts.released) loss = std::max(-power.Filtered(passed), 0.0f);
     if (loss > largest) {
       largest = loss;
       header.valid_losses_pos = i;
@@ -58,7 +56,7 @@ void MatchBySpeed(DynoTest& test, int32_t last) {
   const RollerPowerCalc& main = test.calculators[0];
   const ChannelSeries &speed = *main.speedChannel, &power = *main.powerChannel;
   // The filters carry some of the power beyond its end.
-  const int32_t first = test.parts.end + std::max(Whole32(header.clutch_filter * second), 2 * header.delay_comp);
+  const int32_t first = std::max(test.parts.released, test.parts.end + 2 * header.delay_comp);
   LineFit torque;
   for (int32_t i = first; i < last; ++i) {
     const double w = speed.Filtered(i) * radPerSecond;

@@ -19,6 +19,7 @@ const RampCase ramps[] = {
     {"falls fast", SM_STOP_REVERSED, 5500, 2500, "600"},
     {"falls fast, by the recorded speed", SM_STOP_REVERSED, 5500, 2500, "600", {"main", "record_accel", "0"}},
     {"rises", SM_STOP_LOWER, 3000, 4500, "250"},
+    {"rises, cells err while coasting", SM_STOP_LOWER, 3000, 4500, "250", {"record", "disable_cell_coasting", "1"}},
 };
 
 TEST(Ramp, ListsNoPeakWhereTheBrakeGripsOrLetsGo) {
