@@ -48,9 +48,11 @@ void GearRatioEstimate::Step() {
 
   gear.Add(rpm / speed, speed);
   if (gear.highest - gear.lowest > gear.highest * agreement) gear = {}, gear.Add(rpm / speed, speed);
-  const bool changedTogether = gear.fastest > gear.slowest * clearly;
   const bool maySlip = isBraked && gear.mean > link.RecCtrl(CTRL_fixed_ratio) * clearly;
-  const bool isSure = changedTogether || link.RecCtrl(CTRL_ratio_only_on_accel) == 0 || (accelerates && !maySlip);
+  // Rolling out with the clutch pressed, engine and rollers may slow down as if they were in another gear; against a
+  // brake they do not.
+  const bool changedTogether = (isBraked ? gear.fastest : speed) > gear.slowest * clearly;
+  const bool isSure = changedTogether || (accelerates && !maySlip) || link.RecCtrl(CTRL_ratio_only_on_accel) == 0;
   if (gear.samples < enough || !isSure) return;
   link.Item(CTRL_get_ratio_status) = 1;
   if (link.RecCtrl(CTRL_enable_ratio) <= 0) return;

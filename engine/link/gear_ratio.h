@@ -4,8 +4,8 @@ namespace engine {
 
 class DaqLink;
 
-// Measures the ratio of engine to roller speed. It is sure to be that of a gear when both become faster or slower
-// together: with a slipping or open clutch they do not.
+// Measures the ratio of engine to roller speed. It is sure to be that of a gear when both become faster together:
+// with a slipping or open clutch they do not.
 class GearRatioEstimate {
  public:
   explicit GearRatioEstimate(DaqLink& link) : link(link) {}

@@ -127,6 +127,25 @@ TEST(VehicleOnTheRollers, HasItsRatioMeasuredWhileItSlowsDown) {
   EXPECT_NEAR(program.Rpm(2), 2000, 150);
 }
 
+// With the clutch pressed, engine and rollers may slow down as if they were in a gear.
+TEST(VehicleOnTheRollers, KeepsItsRatioWhileItRollsOut) {
+  DeliveredProgram program;
+  for (const auto& [gear, rpm] : {std::pair(2, 5600), {3, 3500}, {2, 4500}, {2, 3500}, {3, 5600}}) {
+    for (const double footBrake : {0.0, 0.1, 0.2, 0.4}) {
+      SCOPED_TRACE(testing::Message() << gear << " " << rpm << " " << footBrake);
+      const double highest = rpm;
+      program.bench.driver.Drive({{.seconds = 1e9, .throttle = 0.7, .gear = gear}});
+      ASSERT_TRUE(program.Await([&] { return program.bench.Now().engineRpm > highest; }, 30));
+      program.bench.driver.Drive({{.seconds = 1e9, .clutchPressed = true, .footBrake = footBrake}});
+      ASSERT_TRUE(program.Await([&] { return program.bench.model.Stands(); }, 60));
+      const bool isDriven = std::ranges::any_of(std::array{2, 3}, [&](int driven) {
+        return std::abs(Bench.GearRatio - program.bench.model.Ratio(driven)) < 0.03;
+      });
+      EXPECT_TRUE(isDriven) << Bench.GearRatio;
+    }
+  }
+}
+
 TEST(VehicleOnTheRollers, KeepsItsRatioWhileItsClutchSlipsAgainstTheBrake) {
   DeliveredProgram program;
   program.Drive(3);
