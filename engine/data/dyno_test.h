@@ -140,6 +140,7 @@ class DynoTest {
   void Process(int32_t position, int option);  // PROC_INIT starts anew, then one sample after the other
   void CalculatePower(int options);            // the whole test (HPCalcOptions)
   void RecomputeDelays();
+  int32_t Unreached() const;         // how many samples at the end the filters give no power
   void TakeSwitches();               // those of the bench as it is now
   bool IsCalculatedFrom(int key);    // without this channel, recalculating it would change its numbers
   void InterpolateObd(int32_t end);  // slowly updated channels become smooth curves up to there

@@ -82,7 +82,7 @@ class PartsFinder {
     parts.released = isUnderPower ? parts.end : FindRelease(parts.end);
     parts.coastEnd = isUnderPower ? parts.end : FindCoastEnd(parts.end, parts.released);
     const int32_t last = std::min(parts.end, stop);
-    while (parts.first < last && Pull(parts.first) <= 0) ++parts.first;
+    while (parts.first < last && !Pulls(parts.first)) ++parts.first;
     if (parts.first == last) parts.first = start;
     FindCourse(parts, last);
     return parts;
@@ -92,6 +92,11 @@ class PartsFinder {
   // N·m, the mean of so many samples on both sides.
   float Pull(int32_t at, int32_t within = reach) const {
     return static_cast<float>((impulses[at + within] - impulses[at - within]) / (2 * within));
+  }
+
+  // Keeping a steady speed takes little. Where the throttle opens, the mean has half of what follows, but for noise.
+  bool Pulls(int32_t at) const {
+    return Pull(at) > strongest * 0.1f && Pull(at) >= Pull(std::min(at + reach, stop - reach)) * 0.48f;
   }
 
   // Where the vehicle no longer drives the rollers: not before the run was fastest, unless it began so, nor before the

@@ -102,7 +102,7 @@ void CalculateTotals(DynoTest& test) {
   }
   if (enginePower) enginePower->Clear();
 
-  int32_t last = header.testsize - (header.UsePolynomHP ? header.postcount : header.delay_comp);
+  int32_t last = header.power_pos + 1;
   if (header.RecalculateCoast && header.pos_negative != 0) last = header.pos_negative;
   for (int32_t i = 0; i <= last; ++i) {
     const float wheel = power.Filtered(i), loss = losses ? losses->Filtered(i) : 0;

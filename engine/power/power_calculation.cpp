@@ -197,7 +197,9 @@ void CalculateSamples(DynoTest& test, int32_t end, int options) {
   test.Process(PROC_INIT, options);
   if (test.parts.end < std::min(header.power_pos, header.testsize - header.postcount - 1))
     header.pos_negative = header.pos_coasting = test.parts.end;
-  for (int32_t n = 0; n < end; ++n) test.Process(n, options);
+  const bool goesOn = test.parts.end == RunParts::open;
+  const int32_t behind = goesOn ? 0 : header.delay_comp - test.Unreached();  // until the low-pass filter has them all
+  for (int32_t n = 0; n < end + behind; ++n) test.Process(n, options);
   if (test.engine.options.OBDinterpolation) test.InterpolateObd(header.testsize);
   for (RollerPowerCalc& calculator : test.calculators) {
     for (ChannelSeries* output : {calculator.powerChannel, calculator.torqueChannel}) {
@@ -206,6 +208,16 @@ void CalculateSamples(DynoTest& test, int32_t end, int options) {
       output->Write(0, 0);
     }
   }
+}
+
+// A file may have no power where its filter ran out of samples.
+void FindPowerEnd(DynoTest& test) {
+  int32_t& last = test.header.power_pos;
+  const ChannelSeries* power = test.ChannelOf(CH_POWER);
+  const int32_t earliest = last - test.header.delay_comp + test.Unreached();
+  while (last > earliest && power && power->Filtered(last) == 0) --last;
+  for (const auto& channel : test.channels)
+    if (channel->IsPower() || channel->IsAnyTorque()) channel->position = std::min(channel->position, last);
 }
 
 void StepWhole(ChannelSeries& channel, int32_t end, bool skipFormula) {
@@ -251,12 +263,17 @@ bool DynoTest::IsCalculatedFrom(int key) {
 
 void DynoTest::RecomputeDelays() {
   header.delay_comp = IsLive() ? 0 : std::max<int>(header.LPfilter / 2 + header.HFfilter, header.RollerFilter);
-  header.power_pos = header.testsize - (header.UsePolynomHP ? header.postcount : header.delay_comp) - 1;
+  header.power_pos = header.testsize - (header.UsePolynomHP ? header.postcount : Unreached()) - 1;
   for (RollerPowerCalc& calculator : calculators) {
     if (!calculator.speedChannel) continue;
     calculator.speedChannel->filter = header.RollerFilter;
     calculator.speedChannel->hold = 0;
   }
+}
+
+// The low-pass filter does without what lies behind the run.
+int32_t DynoTest::Unreached() const {
+  return IsLive() ? 0 : std::max(header.HFfilter, header.RollerFilter);
 }
 
 void DynoTest::Process(int32_t position, int option) {
@@ -300,6 +317,7 @@ void DynoTest::Recalculate(int options) {
     if (lacksPower) RestoreWheelPower(*this);
     CompleteTotals(*this);
     if (lacksTorque) RestoreTorque(*this);
+    FindPowerEnd(*this);
     return;
   }
   if (!main.speedChannel || !main.powerChannel || !main.torqueChannel) return;

@@ -70,7 +70,7 @@ void SmoothPowerCurve(DynoTest& test) {
   const int32_t first = test.parts.first, end = test.parts.end;
   // A speed that also falls has more than one power.
   if (test.parts.course != RunParts::Rises || end == RunParts::open) return;
-  const int32_t count = std::min(end, header.testsize - header.delay_comp);
+  const int32_t count = std::min(end, header.testsize - test.Unreached());
 
   const ChannelSeries& speed = *main.speedChannel;
   ChannelSeries& power = *main.powerChannel;

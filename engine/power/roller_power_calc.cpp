@@ -142,20 +142,20 @@ float RollerPowerCalc::LowPass(float newest) {
   const float smoothed = torqueLowPass.Step(newest);
   if (test.parts.end == RunParts::open) return smoothed;
   const int32_t at = outputPosition, half = torqueLowPass.Window() / 2;
-  auto [first, last] = test.parts.Around(at, test.header.testsize);
-  // The filters before this one mix the parts where they meet, and more of it before than behind. Without any, noise
-  // moves that place.
-  const int32_t mixed = std::max<int32_t>(test.header.HFfilter, 2);
+  auto [first, last] = test.parts.Around(at, test.header.testsize - 1);
+  // The filters before this one mix the parts where they meet, and more of it before than behind. Without any, the
+  // throttle still opens gradually.
+  const int32_t mixed = std::max<int32_t>(test.header.HFfilter, 6);
   first += mixed / 2;
   last -= mixed;
   const int32_t reach = std::clamp(std::min(at - first, last - at), half / 2, half);
   if (reach == half) return smoothed;
   const int32_t middle = std::max(std::min(at, last - reach), first + reach), age = at + half - middle;
   const float average = torqueLowPass.Average(age - reach, age + reach);
-  const int32_t whole = last - half;  // the last one that did not narrow
-  if (at <= middle || whole - half < first + half) return average;
-  const float gained = torqueChannel->Filtered(whole) - torqueChannel->Filtered(whole - half);
-  return average + gained * static_cast<float>(at - middle) / static_cast<float>(half);
+  const int32_t whole = last - half, before = std::max(whole - half, first + half);  // they did not narrow
+  if (at <= middle || whole - before < half / 2) return average;
+  const float gained = torqueChannel->Filtered(whole) - torqueChannel->Filtered(before);
+  return average + gained * static_cast<float>(at - middle) / static_cast<float>(whole - before);
 }
 
 float RollerPowerCalc::SpeedAt(int32_t position) const {
@@ -291,7 +291,7 @@ float RollerPowerCalc::StaticLoss(float at) const {
 void RollerPowerCalc::WriteOutputs() {
   const TestDataT& header = test.header;
   const auto reached = [&](const ChannelSeries* channel) {
-    return channel && outputPosition >= 0 && outputPosition < channel->size - header.delay_comp;
+    return channel && outputPosition >= 0 && outputPosition < channel->size - test.Unreached();
   };
   if (reached(powerChannel)) {
     powerChannel->Write(outputPosition, power);
@@ -315,7 +315,7 @@ void RollerPowerCalc::TrackMaxima() {
       channel->SetMaximum(value, outputPosition);
       speedAtMaximum = speedThere;
     }
-    if (value < 0 && outputPosition <= channel->size - test.header.delay_comp && speedAtMaximum > 0 &&
+    if (value < 0 && outputPosition <= channel->size - test.Unreached() && speedAtMaximum > 0 &&
         speedThere >= speedAtMaximum)
       channel->minimum = value;
     if (value > 0 && outputPosition <= channel->positionOfMaximum &&

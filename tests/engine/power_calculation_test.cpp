@@ -41,24 +41,31 @@ TEST(PowerCalculation, AgreesWithInertiaTimesAccelerationTimesSpeed) {
   }
 }
 
+// The recording begins with the pull, or while the driver still keeps a steady speed. It ends under power, or later.
 TEST(PowerCalculation, ALongFilterKeepsThePowerUpToBothEndsOfThePull) {
-  const SyntheticRun run(45, 2000);
-  const double highest = *std::max_element(run.wheelPower.begin(), run.wheelPower.end()) * slip * slip;
   const struct {
     int16_t high, low, enhanced;
-  } cases[] = {{7, 20, 0}, {7, 47, 0}, {7, 47, 1}, {7, 150, 0}, {0, 150, 0}};
-  for (const auto& [high, low, enhanced] : cases) {
+    int start = SyntheticRun::pullStart, samples = 2000;
+  } cases[] = {{7, 20, 0},          {7, 47, 0},          {7, 47, 1},         {7, 150, 0},
+               {0, 150, 0},         {7, 47, 0, 50},      {0, 47, 0, 50},     {7, 47, 0, 50, 200},
+               {7, 47, 1, 75, 400}, {0, 47, 0, 75, 400}, {7, 20, 0, 75, 400}};
+  for (const auto& [high, low, enhanced, start, samples] : cases) {
+    SCOPED_TRACE(testing::Message() << high << ' ' << low << ' ' << enhanced << ' ' << start << ' ' << samples);
+    const SyntheticRun run(45, samples);
+    const double highest = *std::max_element(run.wheelPower.begin(), run.wheelPower.end()) * slip * slip;
     Engine engine;
     DynoTest& test = run.AddTo(engine, 0.1);
     test.header.HFfilter = high;
     test.header.LPfilter = low;
     test.header.EnhancedFilter = enhanced;
-    test.header.precount = SyntheticRun::pullStart;
+    test.header.precount = start;
     test.CalculatePower(HPC_ALL);
-    for (int i = SyntheticRun::pullStart; i < run.coastStart - 1; ++i)
-      ASSERT_NEAR(test.ChannelOf(CH_POWER)->Raw(i), run.wheelPower[i] * slip * slip, highest * 0.03) << low << " " << i;
-    for (int i = run.coastStart + 10; i < run.coastStart + 200; ++i)
-      ASSERT_NEAR(test.ChannelOf(CH_POWER)->Raw(i), -run.lossPower[i] * slip * slip, highest * 0.03) << low << " " << i;
+    const ChannelSeries& power = *test.ChannelOf(CH_POWER);
+    const int end = run.coastStart > 0 ? run.coastStart - 1 : samples - high - 1;
+    for (int i = SyntheticRun::pullStart; i < end; ++i)
+      ASSERT_NEAR(power.Raw(i), run.wheelPower[i] * slip * slip, highest * 0.03) << i;
+    for (int i = run.coastStart + 10; run.coastStart > 0 && i < run.coastStart + 200; ++i)
+      ASSERT_NEAR(power.Raw(i), -run.lossPower[i] * slip * slip, highest * 0.03) << i;
   }
 }
 
@@ -190,6 +197,19 @@ TEST(PowerCalculation, KeepsThePowerOfATestThatIsNotToBeCalculated) {
   EXPECT_EQ(power.maximum, 6990);
   EXPECT_EQ(power.positionOfMaximum, 699);
   EXPECT_EQ(test.ChannelOf(CH_CALC_BASE)->Raw(600), 600);
+}
+
+// Its filter then had no figures for the last samples.
+TEST(PowerCalculation, DrawsAStoredPowerAsFarAsThereIsAny) {
+  Engine engine;
+  DynoTest& test = SyntheticRun(45, 400).AddTo(engine);
+  test.CalculatePower(HPC_ALL);
+  const ChannelSeries& power = *test.ChannelOf(CH_POWER);
+  const int32_t end = test.header.power_pos;
+  for (int i = end - 5; i < test.header.testsize; ++i) test.DataMatrix(i, test.FindCh(CH_POWER), 0);
+  test.CalculatePower(HPC_CHECK);
+  EXPECT_EQ(test.header.power_pos, end - 6);
+  EXPECT_LE(power.position, end - 6);
 }
 
 TEST(PowerCalculation, FormulasSeeTheFinishedPower) {

@@ -271,6 +271,20 @@ void PullUnderPower(NumbersBench& program) {
   program.PullOn(false);
 }
 
+// The recording begins while he keeps a steady speed, and ends while he pulls.
+void PullByHand(NumbersBench& program) {
+  Config.OpenThrottle = 0;
+  program.bench.driver.Cruise(1550);
+  program.Pass(20);
+  program.Record();
+  program.Pass(2);
+  program.bench.driver.Drive({{.seconds = 60, .throttle = 1, .gear = 3}});
+  program.Watch([&] { return program.bench.Now().engineRpm > 5350; });
+  program.truth.torque = 0;
+  NextRunState(0);
+  program.bench.driver.Stop();
+}
+
 // He brakes at this engine speed on the way down, and the recording goes on until the rollers stand.
 template <int rpm>
 void PullAndBrake(NumbersBench& program) {
@@ -325,6 +339,7 @@ void RampDownAndCoast(NumbersBench& program) {
 const Kind kinds[] = {
     {"pull", PullInOneGear, 2500, 5500},
     {"pull under power", PullUnderPower, 2500, 5500},
+    {"pull by hand", PullByHand, 1750, 5000},
     {"pull on two axles", PullInOneGear, 2500, 5500, false, {{"dyno1", "store_all_rollers", "1"}}, WD_AWD_MODE},
     {"braked coast-down", PullAndBrake<4500>, 2500, 5500},
     {"braked at once", PullAndBrake<9000>, 2500, 5500},
