@@ -111,14 +111,22 @@ RangeEnds DynoTest::SpeedAverages(float low, float high, int32_t limit) {
 
   const float ratio = EffectiveRatio();
   const auto frequency = static_cast<float>(std::max(sums.power->frequency, 1));
+  std::vector<float> held;
+  for (const int32_t i : parts.held) held.push_back(ratio * roller->Raw(i));
+  std::ranges::sort(held);
+  // Each speed counts the same, however long it lasted.
+  const auto weight = [&](int32_t at, float speed) {
+    constexpr float sameSpeed = 0.01f, least = 0.001f;
+    if (held.empty()) return std::max(std::abs(speed - ratio * roller->Raw(at - 1)), least);
+    const auto first = std::ranges::lower_bound(held, speed * (1 - sameSpeed));
+    return 1 / static_cast<float>(std::ranges::upper_bound(held, speed * (1 + sameSpeed)) - first);
+  };
   bool any = false;
   for (const int32_t i : parts.Counted(limit > 0 ? limit : roller->position)) {
     const float speed = ratio * roller->Raw(i);
     if (i < 2 || speed < low || speed > high || !(sums.power->Raw(i) > 0)) continue;
     Extend(times, any, static_cast<float>(i - header.precount) / frequency + header.timeOffset);
-    // Each speed counts the same, however long it lasted. Where one alone was held, all its samples do.
-    constexpr float held = 0.001f;
-    sums.Add(i, std::max(std::abs(speed - ratio * roller->Raw(i - 1)), held));
+    sums.Add(i, weight(i, speed));
   }
   sums.Store(header);
   return times;

@@ -51,6 +51,22 @@ TEST_F(StatisticsTest, AveragesOverEngineSpeedsWherePowerIsMade) {
   EXPECT_EQ(test().header.AverageTQ, 0);
 }
 
+TEST_F(StatisticsTest, AveragesOverHeldSpeedsHoweverLongTheyLastedAndHoweverRestless) {
+  ChannelSeries& roller = *test().ChannelOf(CH_ROLLER_M);
+  for (const auto& [first, end, speed, restless, power] :
+       {std::tuple(60, 70, 1000, 1, 60), {80, 140, 1200, 0, 90}, {150, 170, 1500, 5, 120}}) {
+    for (int i = first; i < end; ++i) {
+      test().parts.held.push_back(i);
+      roller.Write(i, static_cast<float>(speed + i % 2 * restless));
+      test().ChannelOf(CH_POWER)->Write(i, static_cast<float>(power));
+    }
+  }
+  test().SpeedAverages(1900, 3100);
+  EXPECT_NEAR(test().header.AverageWHP, 90, 0.01);
+  test().SpeedAverages(2300, 3100);
+  EXPECT_NEAR(test().header.AverageWHP, 105, 0.01);
+}
+
 TEST_F(StatisticsTest, AveragesOverTime) {
   RangeEnds speeds = test().TimeAverages(0.2f, 1.4f);
   EXPECT_FLOAT_EQ(speeds.first, 1200);
