@@ -8,6 +8,7 @@
 #include "engine/data/run_parts.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
+#include "shared/test_fields.h"
 
 namespace app {
 
@@ -53,15 +54,18 @@ std::vector<int> CurveSamples(int test) {
   return passed;
 }
 
-SpeedCurve::SpeedCurve(int test) : test(test) {
-  const int roller = EngineControl->FindCh(test, CH_ROLLER_M);
+SpeedCurve::SpeedCurve(int test) : test(test), isHeld(!EngineControl->Parts(test).held.empty()) {
+  const int roller = EngineControl->FindCh(test, CH_ROLLER_M), end = EngineControl->Parts(test).end;
+  // The filter mixes the last ones with what follows the run.
+  const int mixed = !isHeld && end < EngineControl->testsize(test) ? ToLong(TestValue(test, TD_HFfilter)) + 1 : 0;
   for (const int sample : CurveSamples(test))
-    points.push_back({EngineControl->DataMatrix(test, sample, roller), sample});
+    if (sample < end - mixed) points.push_back({EngineControl->DataMatrix(test, sample, roller), sample});
   std::ranges::stable_sort(points, {}, &Point::speed);
 }
 
 std::optional<float> SpeedCurve::At(float speed, int channel) const {
-  if (IsEmpty() || channel < 0 || speed < Lowest() * (1 - sameSpeed) || speed > Highest() * (1 + sameSpeed)) return {};
+  const float beyond = isHeld ? sameSpeed : 0;
+  if (IsEmpty() || channel < 0 || speed < Lowest() * (1 - beyond) || speed > Highest() * (1 + beyond)) return {};
   const auto value = [&](const Point& point) { return EngineControl->DataMatrixF(test, point.sample, channel); };
   const auto next = std::ranges::lower_bound(points, speed, {}, &Point::speed);
   if (next == points.begin()) return value(points.front());

@@ -32,6 +32,7 @@ class SpeedCurve {
     float speed;
     int sample;
   };
+  const bool isHeld;          // by a brake, at some speeds
   std::vector<Point> points;  // with rising speed
 };
 

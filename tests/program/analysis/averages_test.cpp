@@ -53,6 +53,22 @@ TEST_F(Averages, OfRunsOfDifferentLengthAndGearCountThoseThatReachAPoint) {
   EXPECT_FLOAT_EQ(Sample(0, CH_ENGINE, 248), 3000);
 }
 
+// Its filter lets the power fall over some samples.
+TEST_F(Averages, LeaveOutTheEndOfAShorterRun) {
+  const TestId longer = AddFlatRun(850, 2, 80000, 100, "1"), shorter = AddFlatRun(450, 2, 60000, 100, "1");
+  constexpr int end = 400;
+  for (int at = end - 7; at < 450; ++at) {
+    EngineControl->DataMatrix(0, at, EngineControl->FindCh(0, CH_POWER), float(std::max(end - at, 0) * 8000));
+    if (at < end) continue;
+    EngineControl->DataMatrix(0, at, EngineControl->FindCh(0, CH_ROLLER_M), float(1880 - at + end));
+  }
+  EngineControl->Test(0, TD_pos_negative, end);
+  EngineControl->HPcalculate(0, HPC_CHECK);
+  ASSERT_TRUE(BuildAveragedTest({{longer, shorter}, {CH_POWER, CH_TORQUE}}));
+  for (int at = 50; at < EngineControl->testsize(0) - 10; ++at)
+    ASSERT_NEAR(Sample(0, CH_POWER, at), Sample(0, CH_ENGINE, at) < 3717 ? 70000 : 80000, 1) << at;
+}
+
 TEST_F(Averages, OfRunsFromHighToLowSpeedHaveTheirWholeCurve) {
   const TestId falling = AddFlatRun(450, 2, 60000, 100, "1");
   for (int at = 48; at < 450; ++at) {
