@@ -69,13 +69,17 @@ class frmTools : public ProgramWindow, public FollowingWindow {
   void Form_Load() {
     vFiltroa->setValue(EngineControl->HFfilter());
     ShowHigh();
-    ShowLow(EngineControl->LPfilter());
+    if (!HasOwnWidths()) ShowLow(EngineControl->LPfilter());
     const Loading loading(this);
+    if (HasOwnWidths()) ShowLow(ToLong(TestValue(EngineControl->TestSelCUR(), TD_LPfilter)));
     for (const auto& [box, flag] : options) box->setChecked(*flag != 0);
     for (const auto& [list, trim] : {std::pair{cmbT1, Tc1Trim()}, {cmbT2, Tc2Trim()}}) {
       list->setCurrentIndex(std::abs(trim) <= mostTrim ? trim + mostTrim : -1);
     }
   }
+
+  // Each run has the width that its length asks for, until the operator gives all of them another.
+  static bool HasOwnWidths() { return Config.Auto_LP_Filter && HasTests(); }
 
   void ShowHigh() {
     lblFiltroa->setNum(EngineControl->HFfilter());
@@ -95,27 +99,31 @@ class frmTools : public ProgramWindow, public FollowingWindow {
     Timer1.start();
   }
   void SlideLow() {
-    if (!isVisible()) return;
+    if (!isVisible() || cargando) return;
     EngineControl->LPfilter(vFilter2->value());
     txtFilterFIR->Show(EngineControl->LPfilter() * stepSeconds);
+    isWidthGiven = true;
     Timer1.start();
   }
   void TypeLow() {
     EngineControl->LPfilter(ToInteger(txtFilterFIR->Value() / stepSeconds));
     ShowLow(EngineControl->LPfilter());
+    isWidthGiven = true;
     Timer1.start();
   }
 
   void StopTimer() {
     Timer1.stop();
     Timer1.setInterval(500);
+    isWidthGiven = false;
   }
 
   void FilterAllTests() {
     if (TestIsRecording() || QuestionOpen()) return;  // it comes again
+    const bool replacesLowPass = isWidthGiven || !HasOwnWidths();
     StopTimer();
     const HoldAutomaticSaves untilShown;
-    ApplyFiltersToTests();
+    ApplyFiltersToTests(replacesLowPass);
     hooks::UpdateAll(HPC_NONE, -1);
   }
 
@@ -143,6 +151,7 @@ class frmTools : public ProgramWindow, public FollowingWindow {
   NumberField* txtFilterFIR;
   QComboBox *cmbT1, *cmbT2;
   std::vector<std::pair<QCheckBox*, int16_t*>> options;
+  bool isWidthGiven = false;
   Timer Timer1{this, 1000, [this] { FilterAllTests(); }};
 };
 

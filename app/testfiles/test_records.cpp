@@ -307,7 +307,7 @@ void SelectFirstTest() {
   hooks::UpdateAll(HPC_NONE, -1);
 }
 
-void ApplyFiltersToTests() {
+void ApplyFiltersToTests(bool replacesLowPass) {
   for (int test = 0; test < Tests.Count(); ++test) {
     if (TestValue(test, TD_Recalculable) == 0) continue;  // its samples are filtered already
     const auto take = [test](int item, int column, float value, const QString& text) {
@@ -318,7 +318,7 @@ void ApplyFiltersToTests() {
     const auto plain = [&](int item, int column, float value) { take(item, column, value, PlainNumber(value)); };
     spaced(TD_RollerFilter, column::RollerFilter, float(EngineControl->RollerFilter()));
     spaced(TD_HFfilter, column::HighFilter, float(EngineControl->HFfilter()));
-    spaced(TD_LPfilter, column::LowPassFilter, float(EngineControl->LPfilter()));
+    if (replacesLowPass) spaced(TD_LPfilter, column::LowPassFilter, float(EngineControl->LPfilter()));
     spaced(TD_ClutchFilter, column::ClutchFilter, Config.ClutchFilter);
     plain(TD_EnhancedFilter, column::EnhancedFilter, Config.EnhancedFilter);
     plain(TD_UsePolynomCoast, column::PolynomCoasting, Config.UsePolynomCoast);

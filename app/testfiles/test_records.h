@@ -16,7 +16,8 @@ void RemoveTestFromList(int test);
 void RemoveAllTests();
 void SelectFirstTest();  // shows the newest test
 
-void ApplyFiltersToTests();  // after a change of the filter settings
+// After a change of the filter settings. Each run may keep the low-pass filter that its length asked for.
+void ApplyFiltersToTests(bool replacesLowPass = true);
 
 // One colour for each test, or those of the channels.
 void UpdateTestColours();

@@ -234,7 +234,7 @@ bool frmConfiguration::Apply() {
   LanguageSettings.font = cmbFont->currentText();
   SetTcpRemoteHost(txtRemoteHost->text().trimmed());
   RefreshAvailableChannels();
-  if (filters() != filtersBefore) ApplyFiltersToTests();
+  if (filters() != filtersBefore) ApplyFiltersToTests(!Config.Auto_LP_Filter);
   return true;
 }
 

@@ -47,6 +47,30 @@ TEST_F(Tools, FiltersReachAllTestsAMomentAfterTheLastChange) {
   EXPECT_EQ(TestValue(1, TD_HFfilter), 3);
 }
 
+TEST_F(Tools, ShowAndKeepTheLowPassFilterThatEachRunHasByItsLength) {
+  Config.Auto_LP_Filter = 1;
+  EngineControl->LPfilter(0);
+  EngineControl->Test(0, TD_LPfilter, 38);
+  EngineControl->Test(1, TD_LPfilter, 120);
+  ShowTools();
+  platform::Form* tools = platform::LoadedForm("frmTools");
+  const auto shown = [tools] { return tools->Find<QLineEdit>("txtFilterFIR")->text().toStdString(); };
+  EXPECT_EQ(shown(), "0.76");
+  ClickButton(tools, "chkEnhancedFilter");
+  clock.Run(2);
+  EXPECT_EQ(TestValue(0, TD_EnhancedFilter), 1);
+  EXPECT_EQ(TestValue(0, TD_LPfilter), 38);
+  EXPECT_EQ(TestValue(1, TD_LPfilter), 120);
+  EXPECT_EQ(shown(), "0.76");
+
+  TypeInto(tools, "txtFilterFIR", "0.5");
+  tools->Find<QSlider>("vFiltroa")->setFocus();
+  clock.Run(2);
+  EXPECT_EQ(TestValue(0, TD_LPfilter), 25);
+  EXPECT_EQ(TestValue(1, TD_LPfilter), 25);
+  EXPECT_EQ(shown(), "0.50");
+}
+
 TEST_F(Tools, TheAnalogFilterTakesStrengthsUpTo30) {
   Fill(CH_ANA1, [](int at) { return at >= 100 ? 9.f : 0.f; });
   EngineControl->SelKey(CH_ANA1);
