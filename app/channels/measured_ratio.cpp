@@ -77,6 +77,11 @@ void TrackGearRatio() {
   if (ratio == 0 && counts) ratio = measured;
   if (std::abs(ratio - Bench.GearRatio) < ratio * 0.005F || ratio <= unknownRatio) return;
   next.Set(0.2);
+  // A brake that holds a speed follows gradually: with another ratio at once, it would brake fully.
+  constexpr float step = 1.05F;
+  if (BrakeMode() == TM_STEADY && !IsRpmLate() && Bench.GearRatio > unknownRatio) {
+    ratio = std::clamp(ratio, Bench.GearRatio / step, Bench.GearRatio * step);
+  }
   if (ratio < Bench.GearRatio * 0.9F) replaced.ratio = Bench.GearRatio, replaced.over.Set(3);
   SendByProgram(CMD_RATIO, ratio);
 }

@@ -230,6 +230,24 @@ TEST(VehicleOnTheRollers, IsHeldInTheGearOfItsRunWhenStartWasPressedInALowerOne)
   EXPECT_NEAR(program.bench.Now().engineRpm, 4000, 120);
 }
 
+// Its brake first holds it by the ratio of the gear before.
+TEST(VehicleOnTheRollers, IsSlowedDownGentlyWhenItsRatioIsFound) {
+  DeliveredProgram program;
+  program.RunInGear(4);
+  program.Click(platform::At("optTestType", TM_STEADY));
+  program.Type("txtSteadyRPM", "2500");
+  program.Pass(0.6);
+  program.Press(Qt::Key_F5);
+  program.bench.driver.Hold(2);
+  double fullyBraked = 0;
+  for (int i = 0; i < 300; ++i) {
+    program.Pass(0.05);
+    if (program.bench.model.brake[0] > 0.95) fullyBraked += 0.05;
+  }
+  EXPECT_LT(fullyBraked, 0.3);
+  EXPECT_NEAR(program.bench.Now().engineRpm, 2500, 75);
+}
+
 TEST(VehicleOnTheRollers, HasItsRatioMeasuredUnderAFixedBrake) {
   DeliveredProgram program;
   program.Drive(3);
