@@ -175,15 +175,17 @@ class PartsFinder {
   }
 
   void FindCourse(RunParts& parts, int32_t last) const {
-    if (header.test_mode == TM_STEADY) {
+    const bool isStepped = header.test_mode == TM_STEP_TEST;
+    if (isStepped || header.test_mode == TM_STEADY) {
       constexpr int32_t settling = second;
       for (int32_t within = header.delay_comp + settling; within > reach && parts.held.empty(); within /= 2) {
         parts.held = HeldSamples(speed, start, last, within);
         parts.longestHold = parts.held.empty() ? 0 : LongestStretch(parts.held) + 2 * within;
       }
     }
+    if (isStepped) parts.held.clear();  // it has marked its steps by itself
     const bool endsSlower = speed.Filtered(last - 1) < speed.Filtered(parts.first);
-    if (!parts.held.empty() || header.test_mode == TM_STEP_TEST) {
+    if (!parts.held.empty() || isStepped) {
       parts.course = RunParts::Holds;
     } else if (Goes(parts.first, last, 1)) {
       parts.course = RunParts::Rises;

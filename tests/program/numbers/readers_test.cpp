@@ -417,4 +417,18 @@ TEST(ExportHP, GoesByTheEngineSpeedThatAllWindowsShow) {
   EXPECT_NEAR(TextValue(row.section(';', 1, 1)) * program.bench.model.Ratio(3) * slip, 3000, 100);
 }
 
+TEST(LowPassFilterByLength, OfAStepTestReachesOverNoOtherSpeed) {
+  struct Run run = {.name = "",
+                    .bench = Holding(Unlike(DEVICE_QV6)),
+                    .settings = steps,
+                    .drives = StepThroughSpeeds,
+                    .hasFixedRatio = true};
+  run.settings.push_back({"filter", "Auto_LP_Filter", "1"});
+  NumbersBench program(run);
+  program.Connect();
+  program.Drive();
+  EXPECT_GT(Tests.Number(0, column::LowPassFilter), 0);
+  EXPECT_LT(Tests.Number(0, column::LowPassFilter), 50);  // samples; each speed is held for some three seconds
+}
+
 }  // namespace
