@@ -8,7 +8,6 @@
 #include "engine/data/run_parts.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
-#include "shared/test_fields.h"
 
 namespace app {
 
@@ -55,11 +54,9 @@ std::vector<int> CurveSamples(int test) {
 }
 
 SpeedCurve::SpeedCurve(int test) : test(test), isHeld(!EngineControl->Parts(test).held.empty()) {
-  const int roller = EngineControl->FindCh(test, CH_ROLLER_M), end = EngineControl->Parts(test).end;
-  // The filter mixes the last ones with what follows the run.
-  const int mixed = !isHeld && end < EngineControl->testsize(test) ? ToLong(TestValue(test, TD_HFfilter)) + 1 : 0;
+  const int roller = EngineControl->FindCh(test, CH_ROLLER_M);
   for (const int sample : CurveSamples(test))
-    if (sample < end - mixed) points.push_back({EngineControl->DataMatrix(test, sample, roller), sample});
+    points.push_back({EngineControl->DataMatrix(test, sample, roller), sample});
   std::ranges::stable_sort(points, {}, &Point::speed);
 }
 

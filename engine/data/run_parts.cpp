@@ -85,6 +85,7 @@ class PartsFinder {
     while (parts.first < last && !Pulls(parts.first)) ++parts.first;
     if (parts.first == last) parts.first = start;
     FindCourse(parts, last);
+    if (!isUnderPower) parts.fading = FindFading(parts.first, parts.end);
     return parts;
   }
 
@@ -112,6 +113,15 @@ class PartsFinder {
     }
     const bool isSlowedDown = beganFast || (header.test_mode == TM_STEADY && !hasTrueCells);
     return isSlowedDown ? header.testsize : earliest;
+  }
+
+  // The throttle closes some tenths before the vehicle no longer drives the rollers.
+  int32_t FindFading(int32_t first, int32_t end) const {
+    constexpr int32_t before = reach * 3 / 2;
+    const int32_t earliest = std::max(first + before + reach, end - second);
+    int32_t closes = end;
+    while (closes > earliest && Pull(closes, 2) < Pull(closes - before) * 0.75f) --closes;
+    return end - closes + header.HFfilter / 2 + 2;
   }
 
   // A brake that is not meant to slow the rollers down goes off at once, and then fades.
@@ -219,7 +229,7 @@ std::pair<int32_t, int32_t> RunParts::Around(int32_t position, int32_t size) con
 
 std::vector<int32_t> RunParts::Counted(int32_t size) const {
   if (!held.empty()) return held;
-  std::vector<int32_t> samples(std::max(std::min(end, size) - first, 0));
+  std::vector<int32_t> samples(std::max(std::min(end - fading, size) - first, 0));
   std::iota(samples.begin(), samples.end(), first);
   return samples;
 }

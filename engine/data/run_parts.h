@@ -24,6 +24,7 @@ struct RunParts {
   // The vehicle drives the rollers from `first` up to `end`, and they coast down from there up to `coastEnd`. Without a
   // coast-down both are the same, and what follows counts for nothing.
   int32_t first = 0, end = open, coastEnd = open;
+  int32_t fading = 0;       // samples before `end` whose power the filters mix with that of the closing throttle
   int32_t released = open;  // by clutch and brake: from here on they coast down by friction alone
   Course course = Rises;
   // Where a steady test has settled, and alone counts: on the way from speed to speed the brake moves the rollers too.
@@ -32,7 +33,8 @@ struct RunParts {
 
   bool Coasts() const { return coastEnd > end; }
   std::pair<int32_t, int32_t> Around(int32_t position, int32_t size) const;  // the part that it belongs to
-  // The samples that tell of the vehicle's power: those held, or all from `first` up to `end`, as far as there are any.
+  // The samples that tell of the vehicle's full power: those held, or all from `first` on before it fades, as far as
+  // there are any.
   std::vector<int32_t> Counted(int32_t size) const;
 };
 

@@ -106,7 +106,7 @@ class Readers {
   void ExpectCurve(const char* reader, const Samples& rows) const {
     QStringList faults;
     for (const Sample& row : rows) {
-      if (!kind.holds && (row.rpm < kind.from || row.rpm > kind.to)) continue;
+      if (!kind.holds && row.rpm < kind.from) continue;
       if (const double truth = Delivered(row.rpm); !IsTrue(row.power, truth))
         faults << QString::number(row.rpm, 'f', 0) + " rpm " + InHp(row.power) + " for " + InHp(truth);
     }
@@ -202,7 +202,9 @@ class Readers {
 
   void PowerSummary() const {
     const QString path = platform::HomeFolder() + "hp.csv";
+    const auto step = std::exchange(Config.rpm_step, 0);  // 100 rpm: some row is just before the throttle closes
     ExportPowerSummary(0, path);
+    Config.rpm_step = step;
     Samples rows;
     for (const QString& line : platform::FromBytes(platform::ReadFile(path)).split("\r\n", Qt::SkipEmptyParts).mid(2))
       rows.push_back({0, TextValue(line.section(';', 2, 2)), Watts(line.section(';', 3, 3))});
