@@ -92,11 +92,16 @@ TEST(ElmServer, ServesTenAtATimeInTheUnitShown) {
   clients[0].disconnectFromHost();
   EXPECT_TRUE(platform::WaitUntil([&] { return clients[10].bytesAvailable() > 0; }, 5));
 
-  QTcpSocket atTheUsualPort;
-  engine.link->RecCtrl(CTRL_StartELMserver, 1);
-  atTheUsualPort.connectToHost("127.0.0.1", 35000);
-  atTheUsualPort.write("ATI\r");
-  EXPECT_TRUE(platform::WaitUntil([&] { return atTheUsualPort.bytesAvailable() > 0; }, 5));
+  // That port is one for the whole machine: another program may have it for a moment.
+  const auto isServedAtTheUsualPort = [&engine] {
+    engine.link->RecCtrl(CTRL_StartELMserver, 0);
+    engine.link->RecCtrl(CTRL_StartELMserver, 1);
+    QTcpSocket client;
+    client.connectToHost("127.0.0.1", 35000);
+    client.write("ATI\r");
+    return platform::WaitUntil([&] { return client.bytesAvailable() > 0; }, 1);
+  };
+  EXPECT_TRUE(platform::WaitUntil(isServedAtTheUsualPort, 30));
   engine.link->RecCtrl(CTRL_StartELMserver, 0);
   EXPECT_EQ(engine.elmServer->Port(), 0);
 
