@@ -82,13 +82,14 @@ AveragePoints Average(const std::vector<SpeedCurve>& curves, const AverageAxis& 
     const int test = curve.test, channel = EngineControl->FindCh(test, key);
     if (channel < 0) continue;
     const int end = SamplesWithValue(test, EngineControl->FindCh(test, CH_POWER));
+    const int first = firstSample + Delay(test);
     const double factor = Factor(axis, test, key), toRoller = 1 / Factor(axis, test, CH_ROLLER_M);
     for (int i = 0; i < axis.points; ++i) {
       std::optional<float> value;
       if (!axis.overTime)
         value = curve.At(float(axis.RollerSpeed(i) * toRoller), channel);
-      else if (const int at = firstSample + Delay(test) + i; at < end)
-        value = EngineControl->DataMatrix(test, at, channel);
+      else if (first + i < end)
+        value = EngineControl->DataMatrix(test, first + i, channel);
       if (!value) continue;
       points[size_t(i)].sum += *value * factor;
       ++points[size_t(i)].tests;

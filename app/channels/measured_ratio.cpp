@@ -67,6 +67,13 @@ static float RatioOfVehicle() {
   return ratio < lowest || ratio == last ? 0 : float(last = ratio) / 1000;
 }
 
+// A brake that holds a speed follows gradually: with another ratio at once, it would brake fully.
+static float NextTowards(float measured) {
+  constexpr float step = 1.05F;
+  if (BrakeMode() != TM_STEADY || IsRpmLate() || Bench.GearRatio <= unknownRatio) return measured;
+  return std::clamp(measured, Bench.GearRatio / step, Bench.GearRatio * step);
+}
+
 void TrackGearRatio() {
   static platform::Deadline next{0};
   const float measured = RecCtrl(CTRL_get_calc_ratio);
@@ -74,14 +81,9 @@ void TrackGearRatio() {
   const bool counts = IsRpmMeasured() && RecCtrl(CTRL_enable_ratio) != 0 && IsOfRun(measured);
   if (!next.Passed() || IsHeld()) return;
   float ratio = RatioOfVehicle();
-  if (ratio == 0 && counts) ratio = measured;
+  if (ratio == 0 && counts) ratio = NextTowards(measured);
   if (std::abs(ratio - Bench.GearRatio) < ratio * 0.005F || ratio <= unknownRatio) return;
   next.Set(0.2);
-  // A brake that holds a speed follows gradually: with another ratio at once, it would brake fully.
-  constexpr float step = 1.05F;
-  if (BrakeMode() == TM_STEADY && !IsRpmLate() && Bench.GearRatio > unknownRatio) {
-    ratio = std::clamp(ratio, Bench.GearRatio / step, Bench.GearRatio * step);
-  }
   if (ratio < Bench.GearRatio * 0.9F) replaced.ratio = Bench.GearRatio, replaced.over.Set(3);
   SendByProgram(CMD_RATIO, ratio);
 }

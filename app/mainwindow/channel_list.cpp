@@ -79,6 +79,8 @@ void ChannelList::LoadChannelListCtrl() {
 
 void ChannelList::ShowSelected() {
   QTreeWidget* list = window.lstChannels;
+  const auto rows = list->selectedItems();
+  if (rows.size() == 1 && KeyOf(rows[0]) == window.oGraphs->SelKey()) return;  // as after nearly every drawing
   const QSignalBlocker filling(list);
   for (int i = 0; i < list->topLevelItemCount(); ++i) {
     QTreeWidgetItem* row = list->topLevelItem(i);

@@ -32,6 +32,9 @@ TEST_F(LiveChannels, RatioChannelIsTakenWhenItChangesFiveTimesASecondAtMost) {
   EXPECT_FLOAT_EQ(ratioAfter(4000, 17000), 4);
   Bench.GearRatio = 1;
   EXPECT_EQ(ratioAfter(4000, 1), 1) << "the same value again";
+  float steady = TM_STEADY;
+  SetUnitParameter(CMD_MODE, steady);
+  EXPECT_FLOAT_EQ(ratioAfter(3500, 1), 3.5f) << "at once: it comes no second time";
 
   control->RecCtrl(CTRL_RatioMode, 1);
   Config.enable_gears = 1;
