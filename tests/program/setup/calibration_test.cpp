@@ -27,9 +27,12 @@ TEST(RatioWindow, FindsTheTrueRatio) {
   program.Click("cmdTestNow");
   const Hands ratio{Loaded<frmRatio>()};
   ASSERT_TRUE(ratio.window);
-  ratio.Type("txtRPM", "3000");
   program.bench.driver.Cruise(3000, 4);
   program.Pass(30);
+  EXPECT_THAT(ratio.Text("lblHold"),
+              testing::MatchesRegex("Hold the engine at 2000 rpm. The clamp sees (29|30).0 rpm."));
+  ratio.Type("txtRPM", "3000");
+  program.Pass(0.1);
   EXPECT_TRUE(LooksRight(*ratio.window));
   ratio.Key(Qt::Key_F5);
   program.Pass(0.6);
