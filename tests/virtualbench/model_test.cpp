@@ -72,6 +72,19 @@ TEST(Model, TheBrakeHoldsASpeedAndFollowsARamp) {
   EXPECT_LT(bench.Now().rollerRpm, 400);  // more than this car can turn
 }
 
+// The unit goes by the rollers of its drive mode, and the others turn.
+TEST(Model, ADriverIsHeldOnlyByAUnitThatKnowsHisAxle) {
+  VirtualBench bench({.driven = Axles::Rear});
+  Order(bench, shared::CMD_PID_TARGET, 1200);
+  Order(bench, shared::CMD_MODE, 1);
+  bench.driver.Hold();
+  bench.Advance(15);
+  EXPECT_GT(bench.Now().rollerRpm, 1500);
+  Order(bench, shared::CMD_DRIVE_MODE, shared::WD_REAR);
+  bench.Advance(15);
+  EXPECT_NEAR(bench.Now().rollerRpm, 1200, 6);
+}
+
 TEST(Model, TheBenchOpensTheThrottle) {
   VirtualBench bench;
   Order(bench, shared::CMD_THR1, 50);

@@ -198,6 +198,16 @@ TEST(LoadCellWizard, MakesAKnownTorqueReadRightAlsoAfterARestart) {
   EXPECT_NEAR(program.Reading(1), -171.6, 0.8);
 }
 
+TEST(LoadCellWizard, LetsTheUnitZeroAllCellsOfFourHubs) {
+  WizardBench program({.fourHubs = true});
+  program.Click("cmdReset");
+  program.Pass(0.3);
+  for (const int key : {CMD_LC_ZERO, CMD_LC2_ZERO, CMD_LC3_ZERO, CMD_LC4_ZERO}) {
+    const auto isOrder = [key](const virtualbench::Command& sent) { return sent.key == key && sent.value == 0; };
+    EXPECT_TRUE(std::ranges::any_of(program.bench.Log(), isOrder)) << key;
+  }
+}
+
 TEST(LoadCellWizard, IsWorkedFromTheConsoleAndCalibratesNoCellThatIsMissing) {
   constexpr int next = 0, back = 0x5530;
   WizardBench program({.rollers = {.cellFactor = 4000}});
