@@ -30,7 +30,8 @@ float Drift(const ChannelSeries& speed, int32_t position, int32_t within) {
 }
 
 // Of each speed that is held, where it has settled: until then the brake takes what the rollers have gained beyond it.
-std::vector<int32_t> HeldSamples(const ChannelSeries& speed, int32_t first, int32_t end, int32_t within) {
+std::vector<int32_t> HeldSamples(const ChannelSeries& speed, int32_t first, int32_t end, int32_t within,
+                                 RunParts& parts) {
   constexpr float settled = 0.003f;
   std::vector<float> drifts;
   std::vector<int32_t> held;
@@ -43,6 +44,8 @@ std::vector<int32_t> HeldSamples(const ChannelSeries& speed, int32_t first, int3
       const int32_t from = i - static_cast<int32_t>(drifts.size());
       for (int32_t n = from; n < i; ++n)
         if (drifts[n - from] <= most) held.push_back(n);
+      const int32_t hold = i - from + 2 * within;
+      parts.shortestHold = parts.holds++ > 0 ? std::min(parts.shortestHold, hold) : hold;
       drifts.clear();
     }
   }
@@ -189,7 +192,7 @@ class PartsFinder {
     if (isStepped || header.test_mode == TM_STEADY) {
       constexpr int32_t settling = second;
       for (int32_t within = header.delay_comp + settling; within > reach && parts.held.empty(); within /= 2) {
-        parts.held = HeldSamples(speed, start, last, within);
+        parts.held = HeldSamples(speed, start, last, within, parts);
         parts.longestHold = parts.held.empty() ? 0 : LongestStretch(parts.held) + 2 * within;
       }
     }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "shared/bench.h"
@@ -132,6 +134,26 @@ TEST(RunParts, AreFoundFromSpeedsAndCells) {
     EXPECT_EQ(test.parts.end, found.end);
     EXPECT_EQ(test.parts.coastEnd, found.coastEnd);
     EXPECT_EQ(test.parts.held, found.held);
+  }
+}
+
+// The second speed was held for a shorter time. Former versions have stored an end before it.
+TEST(RunParts, OfASteadyTestAreAllItsSpeedsUnderAWideFilterAndWhenItIsOpened) {
+  SpeedsAndLoads samples(450, {4000, 500});
+  for (int i = 0; i < 50; ++i) samples.emplace_back(4000 - 20 * i, 2000);
+  samples.resize(700, {3000, 900});
+  for (const int16_t width : {20, 200}) {
+    SCOPED_TRACE(width);
+    Engine engine;
+    DynoTest& test = Record(engine, samples, TM_STEADY);
+    test.header.steady_only_cell = 1;
+    test.header.LPfilter = width;
+    const double power = 900 * 3000 * std::numbers::pi / 30;
+    test.CalculatePower(HPC_ALL);
+    EXPECT_NEAR(test.ChannelOf(CH_POWER)->maximum, power, power * 0.03);  // with the slip
+    test.header.pos_negative = 300;
+    test.CalculatePower(HPC_CHECK);
+    EXPECT_NEAR(test.ChannelOf(CH_POWER)->maximum, power, power * 0.03);
   }
 }
 

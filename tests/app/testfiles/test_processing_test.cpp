@@ -79,6 +79,7 @@ TEST_F(Processing, AsksAboutCellsThatPullBackwards) {
         Case{TM_RAMP, {{CH_TORQUE, 10}, {cell1, 5}, {cell2, -0.5}}, false},
         Case{TM_RAMP, {{CH_TORQUE, 10}, {cell2, -2}}, true}, Case{TM_RAMP, {{CH_TORQUE, -4}, {cell1, -6}}, true},
         Case{TM_RAMP, {{CH_TORQUE, -4}, {cell1, 0.1f}}, false}, Case{TM_RAMP, {{cell1, -5}}, false},
+        Case{TM_RAMP, {{CH_TORQUE, -0.01f}, {cell1, -0.02f}, {CH_BRAKE1, 0}}, false},
         Case{TM_INERTIAL, {{CH_TORQUE, 10}, {cell1, -9}}, false},
         Case{TM_INERTIAL, {{CH_TORQUE, 10}, {cell1, -9}, {CH_BRAKE1, 20}}, true}}) {
     Make(100, c.values);
