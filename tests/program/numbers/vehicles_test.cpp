@@ -1,5 +1,6 @@
 // Real vehicles on benches to suit them: however they roll and however long they coast down, the list tells the power
 // of the engine, or that it is not known.
+#include "app/runcontrol/results_popup.h"
 #include "tests/program/numbers/kinds_of_run.h"
 
 using namespace app;
@@ -100,5 +101,29 @@ TEST_P(RealVehicles, ListTheirEnginePowerHoweverLongTheyCoast) {
 
 INSTANTIATE_TEST_SUITE_P(Table, RealVehicles, testing::ValuesIn(vehicles),
                          [](const auto& info) { return std::string(info.param.name); });
+
+TEST(ACoastDownInGear, IsToldAfterTheRun) {
+  const struct Run run = RunOf(vehicles[4]);
+  NumbersBench program(run);
+  program.Connect();
+  for (const auto& [isInGear, isThrottleHeld] : {std::pair(true, false), {false, false}, {false, true}}) {
+    SCOPED_TRACE(testing::Message() << isInGear << isThrottleHeld);
+    Config.OpenThrottle = isThrottleHeld;
+    program.Record();
+    program.bench.driver.Pull();
+    program.Watch([&] { return program.bench.driver.Coasts(); });
+    if (isInGear) program.bench.driver.Drive({{.gear = 3}});
+    program.Pass(8);
+    NextRunState(0);
+    EXPECT_FALSE(LacksEnginePower(0));
+    const QString popup = platform::Loaded<frmPopup>()->lblPopup->text().simplified();
+    for (const QString& told : {program.Window().estado->Text("comment"), popup})
+      EXPECT_EQ(told.contains("Coasted in gear: the losses include the engine's drag."), isInGear)
+          << told.toStdString();
+    CloseResultsPopup();
+    program.bench.driver.Stop();
+    program.Await([&] { return program.bench.model.Stands(); });
+  }
+}
 
 }  // namespace
