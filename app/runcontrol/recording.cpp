@@ -280,7 +280,9 @@ static void FinishTest() {
   UpdateTestColours();
   hooks::ActualizaGrid();
   AppendTestToDatabase(0);
-  ShowResultsPopup(0);
+  const QString note = NoteOnLosses(0);
+  ShowResultsPopup(0, note);
+  if (!note.isEmpty() && MainWindow.estado) MainWindow.estado->Text("comment", note);
 
   EngineControl->TestSelCUR(0);
   EngineControl->TestSelCUR2(1);
