@@ -166,10 +166,10 @@ void PrintSecondChart(ReportPage& page, int test, double widthShare) {
   PlaceChart(page, test, {page.LeftMargin, page.ReportY, widthShare * page.DrawWidth, height}, 14);
 }
 
+// Nothing of its run comes before its coast-down: without that its curves would be empty.
 bool TestNegativeEarly(int test) {
-  const int size = EngineControl->testsize(test);
-  return size > 100 &&
-         (TestValue(test, TD_pos_negative) - samplesBeforeStart) / float(size - samplesBeforeStart) < 0.1f;
+  const engine::RunParts& run = EngineControl->Parts(test);
+  return run.end <= run.first;
 }
 
 }  // namespace
@@ -187,10 +187,7 @@ void ResetReportView() {
 
 bool AnyTestNegativeEarly(int test) {
   if (test != allPrintableTests) return TestNegativeEarly(test);
-  for (test = 0; test < EngineControl->TestCount(); ++test) {
-    if (TestNegativeEarly(test)) return true;
-  }
-  return false;
+  return std::ranges::any_of(PrintableTests(), TestNegativeEarly);
 }
 
 QRectF ClearOfCurves(const QRectF& legend, const QPicture& strokes, const QRectF& chart, double twipsPerDot) {
