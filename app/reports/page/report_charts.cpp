@@ -141,7 +141,7 @@ void PrintLegend(ReportPage& page, int test, const QPicture& strokes, const QRec
   sheet.currentY = box.top() + gap;
   const int slot = EngineControl->TestCount() - 1 - TestsOfBlocks(test).front();
   for (const auto& [key, label] : curves) {
-    sheet.foreColour = PrintColour(int(ChannelColour(slot, key)));
+    sheet.foreColour = TextColour(PrintColour(int(ChannelColour(slot, key))));
     page.PrintAt(box.left() + indent, label);
   }
   sheet.foreColour = 0;
@@ -236,7 +236,7 @@ void PrintGraphs(ReportPage& page, int test) {
     page.ReportY = page.sheet.currentY;
     ReportOption(VO_PRINT_MODE, int(GM_MODE_RPM));
     ReportOption(VO_5252_RPM, Config.print_5252_rpm);
-    ReportOption(VO_MIN_VAL_IS_ZERO, Config.min_Values_zero);
+    ReportOption(VO_MIN_VAL_IS_ZERO, Config.min_Values_zero || Config.show_losses_chart);  // losses are near zero
     ReportOption(VO_FILTER, MainChartKeys());
     if (type == StandardReport) {
       ReportOption(VO_SCALES_QUEUE,
