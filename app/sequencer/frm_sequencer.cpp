@@ -52,9 +52,7 @@ QToolBar* frmSequencer::BuildSequencerToolbar() {
   pause = add("pause", 278, "", PauseSequencer);
   stop = add("stop", 279, " (Esc)", StopSequencer);
   tool->addSeparator();
-  add("record", 281, "", [] {
-    if (!IsRecording() && StartTest()) RunState(WM_RECORD);
-  });
+  add("record", 281, "", RecordSequence);
   add("monitor", 272, "",
       [] { ChooseMenuEntry(MainWindow.mnPIDmonitor); });  // the menu entry asks for the password, if there is one
   return tool;
