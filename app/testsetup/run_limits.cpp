@@ -142,8 +142,8 @@ void ApplyRampDirection() {
   }
   RecalcRampTimeRate();
   if (Config.TestTypeMode == TM_RAMP) {
-    SendUnitParameter(CMD_PID_TARGET, WholeRpm(Limit::Start));
-    SendUnitParameter(CMD_RAMP_RATE, BuildRampMap());
+    SendOfSetup(CMD_PID_TARGET, WholeRpm(Limit::Start));
+    SendOfSetup(CMD_RAMP_RATE, BuildRampMap());
   }
   SaveAutoStartSettings();
 }
