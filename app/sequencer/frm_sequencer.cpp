@@ -173,7 +173,7 @@ Layout frmSequencer::StandardPage() {
   const auto number = [this](const QString& name, float& value, const auto& range) {
     return Locked(NumberBox(name, BoundTo(value), range, Chars{6}, [this] { DrawFixedProfile(); }));
   };
-  const auto speed = [&](const char* name, float& value) { return number(name, value, engineSpeedOrNone); };
+  const auto speed = [&](const char* name, float& value) { return number(name, value, HeldSpeedOrNone); };
   const auto box = [&](const QString& name, float& value, double most) {
     return number(name, value, NumberLimits{0, most});
   };
