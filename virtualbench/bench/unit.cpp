@@ -29,6 +29,7 @@ Unit::Unit(const Options& options, DynoModel& model)
            {CFG_MAC, QByteArray::fromHex("020000564231")},
            {CFG_SERIAL, QByteArray("VIRTUAL BENCH 01")},
            {busSettings, QByteArray::fromHex("fa00fa000000")}};  // 250 kbit/s on both buses
+  if (options.driven != Axles::AsTheUnitIsTold) PlaceVehicle();
 }
 
 void Unit::StartUp() {
@@ -281,11 +282,29 @@ double Unit::Teeth(int set) const {
   return own > 0 ? own : ToldTeeth(set);
 }
 
+// By the drive mode, whether anything turns there or not.
+std::array<bool, 4> Unit::SetsInUse() const {
+  const int driveMode = Sets() > 1 ? int(Value(CMD_DRIVE_MODE)) : 0;
+  const bool front = driveMode != WD_REAR && driveMode != WD_HUB2_REAR;
+  const bool rear = driveMode != WD_FRONT && driveMode != WD_HUB2_FRONT;
+  const bool four = (options.rollers.fourSets || driveMode > WD_AWD_MODE) && Sets() > 2;
+  return {front, rear && Sets() > 1, front && four, rear && four};
+}
+
+void Unit::PlaceVehicle() {
+  const bool front = options.driven != Axles::Rear, rear = options.driven != Axles::Front;
+  const bool four = options.rollers.fourSets || options.fourHubs;
+  model.driven = options.driven == Axles::AsTheUnitIsTold
+                     ? SetsInUse()
+                     : std::array<bool, 4>{front, rear, front && four, rear && four};
+}
+
 double Unit::MeasuredRpm() const {
   double sum = 0, count = 0;
+  const std::array<bool, 4> inUse = SetsInUse();
   for (int set = 0; set < 4; ++set) {
-    if (!model.driven[set]) continue;
-    sum += model.RollerRpm(set) * Teeth(set) / ToldTeeth(set);
+    if (!inUse[set]) continue;
+    if (model.driven[set]) sum += model.RollerRpm(set) * Teeth(set) / ToldTeeth(set);
     ++count;
   }
   return count > 0 ? sum / count : 0;
@@ -313,12 +332,7 @@ void Unit::Control(double seconds) {
   for (int brake = Brakes(); brake < 4; ++brake) model.brake[brake] = 0;
   model.actuator = options.throttle.Opening(Value(CMD_THR1), Value(CMD_THR1_MIN), Value(CMD_THR1_MAX));
   if (options.stepperValve) valve.Step(model.brake[0], seconds);
-
-  const int driveMode = Sets() > 1 ? int(Value(CMD_DRIVE_MODE)) : 0;
-  const bool front = driveMode != WD_REAR && driveMode != WD_HUB2_REAR;
-  const bool rear = driveMode != WD_FRONT && driveMode != WD_HUB2_FRONT;
-  const bool four = (options.rollers.fourSets || driveMode > WD_AWD_MODE) && Sets() > 2;
-  model.driven = {front, rear && Sets() > 1, front && four, rear && four};
+  PlaceVehicle();
 }
 
 void Unit::Step(double time, double seconds) {

@@ -55,6 +55,8 @@ class Unit {
   std::vector<int> FrameKeys() const;
   void Measure();
   void Control(double seconds);
+  void PlaceVehicle();  // on the rollers that it drives
+  std::array<bool, 4> SetsInUse() const;
   double ToldTeeth(int set) const;
   double Teeth(int set) const;  // that its rollers have
   double MeasuredRpm() const;   // of the rollers, by the teeth that the unit knows

@@ -20,12 +20,16 @@ class Discovery;
 class Link;
 class Unit;
 
+// The driven ones turn their rollers, whatever drive mode the unit is told. By default the vehicle follows that.
+enum class Axles { AsTheUnitIsTold, Front, Rear, Both };
+
 struct Options {
   int model = shared::DEVICE_QV6;
   int firmware = 0;  // 0 is the usual one of the model; up to 4 echoes carry no check byte
   Rollers rollers = {};
   std::vector<Rollers> otherSets = {};  // rear, second front, second rear, as far as they differ from the first
   Vehicle vehicle = {};
+  Axles driven = Axles::AsTheUnitIsTold;
   bool ownDriver = false;      // the driver does by himself what the PC's kind of test asks of him
   bool driverWaits = false;    // in his gear until the PC opens the throttle, as it does with its start lights
   bool consoleRelays = false;  // the relays belong to the unit's console, not to the PC
