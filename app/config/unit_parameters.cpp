@@ -174,8 +174,26 @@ std::span<const int> BrakesInUse() {
   return UnitOutputs().first(FourHubUnit ? 4 : 2);
 }
 
-void SendBrakes(float percent, UnitSender send) {
-  for (const int brake : BrakesInUse()) send(brake, percent);
+// Two hubs that work alone are driven by the first two outputs, whichever pair it is.
+static bool HasOneAxle() {
+  const float driveMode = UnitParameterOr(CMD_DRIVE_MODE, WD_FRONT);
+  return Config.DynoType < DT_CAR_AWD || Config.DynoType == DT_CAR_HUB2 || driveMode == float(WD_HUB2_FRONT) ||
+         driveMode == float(WD_HUB2_REAR);
+}
+
+void SendBrakes(float percent, UnitSender send, Axle axle) {
+  if (HasOneAxle()) axle = Axle::Both;
+  const bool isMeant[] = {axle != Axle::Rear, axle != Axle::Front};  // the outputs are front and rear ones by turns
+  const std::span<const int> brakes = BrakesInUse();
+  for (size_t i = 0; i < brakes.size(); ++i) {
+    if (isMeant[i % 2]) send(brakes[i], percent);
+  }
+}
+
+float OrderedBrake() {
+  float strongest = 0;
+  for (const int brake : BrakesInUse()) strongest = std::max(strongest, UnitParameterOr(brake, 0));
+  return strongest;
 }
 
 int BrakeMode() {
@@ -259,8 +277,8 @@ void LoadUnitParameterCache() {
     if (name.isEmpty()) continue;
     float value =
         float(TextValue(GetSettingValue(settingsOwner, "QVX_data", name, QString::number(int(unsetParameter)))));
-    if (std::ranges::count(outputs, key) > 0) value = 0;  // what is on now, only the unit knows
-    if (key == CMD_RATIO) continue;                       // the vehicle's
+    if (std::ranges::count(outputs, key) > 0 && key != CMD_TQ_DEMAND) value = 0;  // what is on now, only the unit knows
+    if (key == CMD_RATIO) continue;                                               // the vehicle's
     if (value > unsetParameter) SetUnitParameter(key, value);
   }
 }

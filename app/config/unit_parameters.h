@@ -31,8 +31,11 @@ void SendUnlessTaken(int key, float value);  // SendUnitParameter
 
 std::span<const int> UnitOutputs();  // what the bench does now: mode, brakes, torque, throttles, relays and fan
 std::span<const int> BrakesInUse();  // their keys: two axles, or the four hubs of the unit
-void SendBrakes(float percent, UnitSender send = SendUnlessTaken);  // to all of them, or one would keep what it had
-int BrakeMode();                                                    // of the unit, a TestMode
+enum class Axle { Both, Front, Rear };
+// To all of them, or one would keep what it had. Also a single axle may have several: left and right hub, for one.
+void SendBrakes(float percent, UnitSender send = SendUnlessTaken, Axle axle = Axle::Both);
+float OrderedBrake();  // the strongest of them
+int BrakeMode();       // of the unit, a TestMode
 
 // The PC's value of a parameter, at most 100000, and unsetParameter while it has none. Setting it sends nothing; the
 // value is corrected in place.

@@ -19,17 +19,35 @@ static QVariant OfChannel(const Dialix41* box, int item) {
   return EngineControl->GchKey(box->Key(), item);
 }
 
-float LargestShownValue(int key) {
+// 0 when nobody knows.
+static float LargestShownValue(int key) {
   const float stored = EngineControl->GchKey(key, ch_maxv).toFloat();
   return stored == 0 ? 0 : LiveUnitOf(key).Shown(stored);
 }
 
-void DefaultControlConfig(Dialix41* box) {
-  if (!HasChannel(box)) return;
+// The range that a box last had from its channel. Any other one was typed for it.
+static constexpr char rangeOfChannel[] = "rangeOfChannel";
+
+static QPointF Range(const Dialix41* box) {
+  return {box->Min(), box->Max()};
+}
+
+bool HasRangeOfChannel(const Dialix41* box) {
+  return box->property(rangeOfChannel) == Range(box);
+}
+
+static void TakeRangeOfChannel(Dialix41* box) {
   constexpr float usualEnd = 500;  // in the chosen unit, where nobody knows it: of power and torque
-  const float upper = OfChannel(box, ch_uppb).toFloat(), largest = LargestShownValue(box->Key());
+  const float upper = OfChannel(box, ch_uppb).toFloat();
+  const float largest = MaxSingle(LargestShownValue(box->Keys(0)), LargestShownValue(box->Keys(1)));
   box->Max(upper != 0 ? upper : largest != 0 ? largest : usualEnd);
   box->Min(OfChannel(box, ch_lowb).toFloat());
+  box->setProperty(rangeOfChannel, Range(box));
+}
+
+void DefaultControlConfig(Dialix41* box) {
+  if (!HasChannel(box)) return;
+  TakeRangeOfChannel(box);
   box->Caption(OfChannel(box, ch_name).toString());
   box->decs(OfChannel(box, ch_decs).toInt());
   TakeChannelUnit(box);
@@ -42,6 +60,7 @@ void DefaultControlConfig(Dialix41* box) {
 void ApplyBoxChannelSettings(Dialix41* box) {
   if (!HasChannel(box)) return;
   TakeChannelUnit(box);
+  if (HasRangeOfChannel(box)) TakeRangeOfChannel(box);
   if (RecCtrlInt(CTRL_vehicle) != 0) ConfigureRollerGauge(box);
   if (OfChannel(box, ch_IsEngine).toInt() && Config.max_engine_rpm > 0) box->Max(float(Config.max_engine_rpm));
   box->Caption(OfChannel(box, ch_name).toString());
@@ -147,8 +166,10 @@ GaugeLayoutRecord SaveGaugeBox(const Dialix41* box) {
   record.numberColour = box->color(IDC_NUMBER);
   record.speed = box->Speed();
   for (int id = 0; id < boxValues; ++id) record.keys[size_t(id)] = box->Keys(id);
-  record.max = box->Max();
-  record.min = box->Min();
+  if (!HasRangeOfChannel(box)) {
+    record.max = box->Max();
+    record.min = box->Min();
+  }
   record.warningMax = OfChannel(box, ch_alarm_max).toFloat();
   record.warningMin = OfChannel(box, ch_alarm_min).toFloat();
   record.warningTime = box->WarningTime();

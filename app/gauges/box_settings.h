@@ -10,8 +10,8 @@ constexpr int boxValues = 6, boxColours = 8;
 
 // Both leave a box alone whose channel the engine does not know.
 void DefaultControlConfig(gauge::Dialix41* box);     // scale, texts and timing from its channel and the settings
-void ApplyBoxChannelSettings(gauge::Dialix41* box);  // what changes with units and bench; its range stays
-float LargestShownValue(int key);                    // what its channel can reach; 0 when nobody knows
+void ApplyBoxChannelSettings(gauge::Dialix41* box);  // what changes with units and bench; a typed range stays
+bool HasRangeOfChannel(const gauge::Dialix41* box);  // and follows it
 void TakeTraceColours(gauge::Dialix41* box);         // a scroller's, from its channels
 
 void SetBoxKind(gauge::Dialix41* box, int kind);  // it keeps its channels and looks

@@ -208,9 +208,6 @@ void frmBoxProperties::TakeChannelDefaults() {
   }
   DefaultControlConfig(edit_ctl);
   TakeTraceColours(edit_ctl);
-  const auto most = [this](int row) { return LargestShownValue(edit_ctl->Keys(row)); };
-  const bool hasBound = EngineControl->GchKey(edit_ctl->Key(), ch_uppb).toFloat() != 0;
-  if (const float max = MaxSingle(most(0), most(1)); max != 0 && !hasBound) edit_ctl->Max(max);
   if (edit_ctl->Option() == 1) ConfigureRollerGauge(edit_ctl);  // it goes on showing the speed
   if (auto* dashboard = Loaded<frmGauge>()) dashboard->UpdateGaugeValues();
 }

@@ -159,6 +159,7 @@ void frmGauge::UpdateGaugesSettings() {
 
 void frmGauge::ConvertRanges(const UnitChange& units) {
   for (Box* box : ShownBoxes()) {
+    if (HasRangeOfChannel(box)) continue;
     float max = box->Max(), min = box->Min();
     ConvertRange(units, box->Key(), box->Option(), max, min);
     box->Max(max);

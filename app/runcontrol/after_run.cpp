@@ -79,7 +79,7 @@ static void HardenBrake() {
   const bool isFaster = fixedAt > 0 && EngineControl->ChValue(CH_ROLLER_M) > fixedAt * 1.08F;
   if (!isFaster || BrakeMode() != TM_BRAKE) return;
   FollowDriver();
-  SendBrakes(std::min(UnitParameterOr(CMD_BRAKE1, 0) + 20, 100.F), SendByProgram);
+  SendBrakes(std::min(OrderedBrake() + 20, 100.F), SendByProgram);
 }
 
 bool HoldsDriver() {
@@ -153,7 +153,7 @@ void KeepBrakeInHand() {
 }
 
 static bool IsBrakedByHand() {
-  const bool isPressed = BrakeMode() == TM_BRAKE && UnitParameterOr(CMD_BRAKE1, 0) > 0;  // also at a standstill
+  const bool isPressed = BrakeMode() == TM_BRAKE && OrderedBrake() > 0;  // also at a standstill
   return !EndOfTestHold && (BrakeWorks() || isPressed);
 }
 

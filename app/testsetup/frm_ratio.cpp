@@ -89,6 +89,7 @@ frmRatio::frmRatio()
           Panel("picMessage", Hidden,
                 Column{lblInstructionsLabel = Label("lblInstructionsLabel", "", FontSize{14}, Wrapped),
                        chkCloseMessage = Check("chkCloseMessage", "Do not display this message again", 201, dontShow)}),
+      lblHold = Label("lblHold", "", FontSize{14}, Centred),
       Panel("fraBottom",
             Row{lblMode = Label("lblMode", "INERTIAL", FontSize{28}, Centred, Chars{8}), Spring,
                 Fields{{chkTwoStepCal = Check("chkTwoStepCal", "Two Step Calibration", 818, keepSteps), help(0, 80)},
@@ -108,6 +109,7 @@ frmRatio::frmRatio()
   policy.setHorizontalPolicy(QSizePolicy::Fixed);
   policy.setVerticalPolicy(QSizePolicy::Preferred);
   picBrakes->setSizePolicy(policy);
+  lblHold->setFixedHeight(lblHold->fontMetrics().height());
   picMessage->setFixedHeight(3 * lblInstructionsLabel->fontMetrics().height() + 24);
   resize(1000, 660);
 }
@@ -222,11 +224,21 @@ void frmRatio::Measure() {
   gaugeECU->Value(1, shownRatio * roller);
   gaugeECU->Value(0, engineRpm);
   if (!picBrakes->isHidden()) ShowBrakeBars();
+  ShowSpeedToHold(isLive(CH_ENGINE) ? EngineControl->ChValue(CH_ENGINE) : 0);
 
   if (CalibrationStep != Inertial && !chkRpmOBDII->isChecked()) return;  // it is being trimmed
   const bool measures = roller > 100 && engineRpm > 0;
   if (measures) shownRatio = std::min(engineRpm / roller, highestRatio);
   ShowRatioValue(measures);
+}
+
+// The ratio goes by the typed speed, whatever the engine does.
+void frmRatio::ShowSpeedToHold(float clampRpm) {
+  const bool isHeldByHand = CalibrationStep == Inertial && !chkRpmOBDII->isChecked() && engineRpm > 0;
+  QString text = isHeldByHand ? "Hold the engine at " + PlainNumber(engineRpm) + " rpm." : QString();
+  if (isHeldByHand && clampRpm > 0)
+    text += " The clamp sees " + NumberOrDash(std::round(clampRpm / 10) * 10, 0) + " rpm.";
+  lblHold->setText(text);
 }
 
 void frmRatio::ShowRatioValue(bool isLive) {

@@ -29,6 +29,7 @@ class frmRatio : public ProgramWindow, public UnitWindow, public RatioWindow, pu
   void SetupRatioGauges();
   void ArrangeRatioWindow();
   void Measure();
+  void ShowSpeedToHold(float clampRpm);
   void ShowRatioValue(bool isLive);
   void ShowBrakeBars();
   void ShowMode(int mode);  // of the brake
@@ -50,7 +51,7 @@ class frmRatio : public ProgramWindow, public UnitWindow, public RatioWindow, pu
   platform::PictureBox* Picture1;
   gauge::Dialix41 *gaugeECU, *gaugeRoller, *gaugeRATIO, *gaugeDIF;
   QWidget *picMessage, *picBrakes;
-  QLabel *lblInstructionsLabel, *lblMode;
+  QLabel *lblInstructionsLabel, *lblHold, *lblMode;
   QCheckBox *chkCloseMessage, *chkTwoStepCal, *chkRpmOBDII;
   QLineEdit* txtRPM;
   NumberField* txtBrake;

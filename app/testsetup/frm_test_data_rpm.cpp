@@ -2,6 +2,7 @@
 #include "app/gauges/gauges.h"
 #include "app/testsetup/frm_ratio_tool.h"
 #include "app/testsetup/frm_test_data.h"
+#include "app/testsetup/gear_ratios.h"
 #include "app/testsetup/testsetup.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
@@ -145,8 +146,8 @@ void frmTestData::tmrRatio_Timer() {
   BackColour(lblCalcRatio, updates ? red : isHeld ? 0 : windowColour);
   ForeColour(lblCalcRatio, isHeld ? 0x00FF00 : 0);
   lblGearVal->setText(NumberOrDash(updates ? double(EngineControl->ChValue(CH_CURRENT_GEAR)) : missingNumber, 0));
-  lblNoRatio->setText(NoRatioYet());
-  lblNoRatio->setVisible(AwaitsRatio());
+  lblNoRatio->setText(AwaitsRatio() ? NoRatioYet() : DoubtOfRpmFactor());
+  lblNoRatio->setVisible(!lblNoRatio->text().isEmpty());
   ShowWheelBaseDrive();
 }
 

@@ -9,6 +9,7 @@
 #include "app/testsetup/frm_test_data.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 
 namespace app {
@@ -36,6 +37,30 @@ void UpdateCurrentGear(float ratio) {
   const auto gear = float(EngineControl->ChValue(CH_ROLLER_M) == 0 ? 0 : GearOfRatio(ratio));
   EngineControl->ChValue(CH_CURRENT_GEAR, gear);
   EngineControl->ChRaw(CH_CURRENT_GEAR, gear);
+}
+
+static QString NextVehicle() {
+  const NextTest& next = Config.CurrentTestHeader;
+  return QStringList{next.customer, next.brand, next.model, next.plate}.join('|');
+}
+
+static struct {
+  float ratio = 0;
+  QString vehicle;
+} imported;
+
+void NoteImportedRatio(float ratio) {
+  imported = {ratio, NextVehicle()};
+}
+
+const char* DoubtOfRpmFactor() {
+  constexpr float slip = 0.05F;  // of tyres, from one day to the next
+  if (RecCtrlInt(CTRL_RatioMode) != RM_USE_CLAMP || imported.vehicle != NextVehicle()) return "";
+  if (std::abs(Bench.GearRatio - imported.ratio * 2) < Bench.GearRatio * slip)
+    return "RPM factor may be wrong: the ratio is\ntwice that of the imported test.";
+  if (std::abs(Bench.GearRatio - imported.ratio / 2) < Bench.GearRatio * slip)
+    return "RPM factor may be wrong: the ratio is\nhalf that of the imported test.";
+  return "";
 }
 
 void TakeFixedRatio(float ratio) {

@@ -9,6 +9,11 @@ namespace app {
 void ParseGearList();                 // of the next test: ratios with "-" between them
 void UpdateCurrentGear(float ratio);  // into its channel: 1 to 9, 0 when none fits
 
+// The clamp's "RPM factor" is in no test. A measured ratio of twice or half the one imported with a test tells that the
+// factor may still be that of another vehicle.
+void NoteImportedRatio(float ratio);
+const char* DoubtOfRpmFactor();  // "" when there is none
+
 // Makes it the fixed ratio of engine and unit.
 void TakeFixedRatio(float ratio);
 

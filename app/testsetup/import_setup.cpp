@@ -145,6 +145,7 @@ void ImportTestSetup(int test) {
   if (test = Tests.IndexOf(id); test < 0) return;
   ImportRun(test);
   ImportVehicle(test);
+  NoteImportedRatio(RatioOnThisBench(test));
   if (TestValue(test, TD_Recalculable) != 0) {  // an average has its corrections in its samples
     const QString& standard = Tests.Text(test, column::CorrectionStandard);
     if (IsCorrectionStandard(standard)) Config.correction = standard;

@@ -1,6 +1,7 @@
 #include "app/testsetup/load_cell_calibration.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "app/channels/channels.h"
@@ -60,8 +61,10 @@ void InvertLoadCellFactors() {
 }
 
 void CommandLoadCellZero() {
-  EngineControl->SendCommand(CMD_LC_ZERO, 0);
-  EngineControl->SendCommand(CMD_LC2_ZERO, 0);
+  constexpr std::array keys{CMD_LC_ZERO, CMD_LC2_ZERO, CMD_LC3_ZERO, CMD_LC4_ZERO};
+  for (int cell = 0; cell < loadCellCount; ++cell) {
+    if (HasLoadCell(cell)) EngineControl->SendCommand(keys[size_t(cell)], 0);
+  }
 }
 
 void StoreCalibration(bool confirmed) {

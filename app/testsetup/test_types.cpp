@@ -100,6 +100,10 @@ static void FreeBrakeOfLastType() {
   SendUnitParameter(CMD_MODE, TM_INERTIAL);
 }
 
+static bool DiffersFromSlider(int brake) {
+  return std::abs(UnitParameterOr(brake, 0) - Config.manual_brake_Value) >= 0.5F;
+}
+
 static void SendChosenType(int type) {
   const bool isDirect = Config.enable_direct_ratio_mode;
   switch (type) {
@@ -129,7 +133,7 @@ static void SendChosenType(int type) {
     case TM_BRAKE:
       SendUnitParameter(CMD_MODE, TM_BRAKE);
       // The unit may still have another value than the slider shows.
-      if (std::abs(std::max(GetUnitParameter(CMD_BRAKE1), 0.F) - Config.manual_brake_Value) >= 0.5F) SendManualBrake();
+      if (std::ranges::any_of(BrakesInUse(), DiffersFromSlider)) SendManualBrake();
       return;
     case TM_STEP_TEST:
       FreeBrakeOfLastType();  // without a first step nothing else would end the last mode

@@ -5,6 +5,7 @@
 
 #include "shared/unit_commands.h"
 #include "tests/virtualbench/orders.h"
+#include "tests/virtualbench/vehicles.h"
 #include "virtualbench/bench/virtual_bench.h"
 
 using namespace virtualbench;
@@ -92,6 +93,40 @@ TEST(Model, TheBenchOpensTheThrottle) {
   Order(bench, shared::CMD_THR1, 0);
   bench.Advance(10);
   EXPECT_NEAR(bench.Now().engineRpm, 900, 50);
+}
+
+// With full throttle, at a speed in km/h.
+void PullTo(VirtualBench& bench, double speed, int gear) {
+  bench.driver.Pull(gear);
+  while (bench.Now().rollerRpm * bench.model.Diameter() * std::numbers::pi * 0.06 < speed) bench.Advance(0.01);
+}
+
+TEST(Model, AVariatorKeepsItsEngineAtOneSpeed) {
+  VirtualBench bench({.vehicle = Scooter()});
+  for (const double speed : {25, 50, 73}) {
+    PullTo(bench, speed, 1);
+    EXPECT_NEAR(bench.Now().engineRpm, 7000, 1);
+    EXPECT_GT(bench.Now().wheelPower, bench.Now().enginePower * 0.8);
+  }
+}
+
+TEST(Model, AnOpenConverterLetsItsEngineTurnFaster) {
+  VirtualBench bench({.vehicle = CarWithOpenConverter()});
+  const auto ahead = [&] { return bench.Now().engineRpm - bench.Now().rollerRpm * bench.model.Ratio(); };
+  PullTo(bench, 38, 3);
+  EXPECT_NEAR(ahead(), 900, 100);
+  PullTo(bench, 105, 3);
+  EXPECT_NEAR(ahead(), 350, 50);
+}
+
+TEST(Model, TheDiagnosticsTellAnEngineSpeedOfTheirInterval) {
+  VirtualBench bench({.vehicle = CarWithSlowDiagnostics()});
+  PullTo(bench, 60, 3);
+  const double then = bench.Now().engineRpm;
+  bench.Advance(0.25);
+  EXPECT_LT(bench.model.ObdRpm(), then);
+  bench.Advance(0.25);
+  EXPECT_GT(bench.model.ObdRpm(), then);
 }
 
 }  // namespace

@@ -52,7 +52,9 @@ double DynoModel::EngineRpm() const {
 
 double DynoModel::Ratio(int inGear) const {
   if (inGear < 1 || inGear > int(vehicle.gears.size())) return 0;
-  return vehicle.gears[inGear - 1] * WheelTurns(Diameter());
+  const double turns = WheelTurns(Diameter()), kept = vehicle.variator / std::max(RollerRpm(), 1.0);
+  if (vehicle.variator > 0) return std::clamp(kept, vehicle.gears.back() * turns, vehicle.gears.front() * turns);
+  return vehicle.gears[inGear - 1] * turns;
 }
 
 double DynoModel::EngineTorque(double rpm) {
@@ -99,10 +101,14 @@ void DynoModel::Step(double seconds) {
     const double difference = engineSpeed - rollerSpeed * ratio;
     const double grip = difference > 0 ? std::clamp((EngineRpm() - vehicle.idle) / 1500, 0.0, 1.0) : -0.5;
     clutchTorque = std::max(100.0, 1.6 * Interpolate(vehicle.torque, 4000)) * grip;  // a clutch to suit the engine
-    if (std::abs(difference) < 3 && EngineRpm() >= vehicle.idle) locked = true;
+    if (vehicle.converter > 0)
+      clutchTorque = vehicle.converter * engineSpeed * difference;
+    else if (std::abs(difference) < 3 && EngineRpm() >= vehicle.idle)
+      locked = true;
   }
   if (locked) {
-    inertia += vehicle.engineInertia * ratio * ratio;
+    const bool shifts = std::abs(EngineRpm() - vehicle.variator) < 1;  // the engine gets no faster meanwhile
+    if (!shifts) inertia += vehicle.engineInertia * ratio * ratio;
     torque += engineTorque * ratio * (engineTorque > 0 ? vehicle.efficiency : 1 / vehicle.efficiency);
   } else {
     torque += clutchTorque * ratio * vehicle.efficiency;
@@ -114,7 +120,8 @@ void DynoModel::Step(double seconds) {
   const double turned = (rollerSpeed + acceleration * seconds / 2) * seconds / (2 * std::numbers::pi);
   for (int set = 0; set < 4; ++set) turns[set] += driven[set] ? turned * Share(set) : 0;
   rollerSpeed += acceleration * seconds;
-  if (locked) engineSpeed = rollerSpeed * ratio;
+  if (locked) engineSpeed = rollerSpeed * Ratio();
+  if ((sinceObd += seconds) >= vehicle.obdInterval) sinceObd = 0, obdRpm = std::exchange(nextObdRpm, EngineRpm());
   wheelPower = (benchInertia * acceleration + benchTorque) * rollerSpeed * vehicle.slip;
 }
 

@@ -34,6 +34,9 @@ struct Vehicle {
   double wheelDiameter = 0.56, wheelInertia = 1.2;                              // m, kg·m² of what turns on one set
   double rolling = 110, rollingPerSpeed = 2;                                    // N, N per m/s
   double slip = 1.01;                                                           // tyre speed to roller speed
+  double variator = 0;     // rpm, at which it keeps the engine from the first of the gears to the last; 0 is a gearbox
+  double converter = 0;    // N·m·s², of a torque converter that stays open; a small car's has 0.002, 0 is a clutch
+  double obdInterval = 0;  // s, after which the diagnostics tell the next engine speed, each one as late as that
 };
 
 // Rollers, vehicle and brakes as they move.
@@ -59,6 +62,7 @@ class DynoModel {
   double Diameter() const;   // that belongs to it, m
   double RollerRpm(int set) const { return RollerRpm() * Share(set); }
   double EngineRpm() const;
+  double ObdRpm() const { return obdRpm; }            // the engine speed as the diagnostics tell it
   double WheelPower() const { return wheelPower; }    // W, what the tyres give to the rollers; negative when they drag
   double EnginePower() const { return enginePower; }  // W, at the flywheel
   double BrakeTorque(int set) const { return driven[set] ? brakeTorque[set] : 0; }  // N·m, what the load cell feels
@@ -79,6 +83,7 @@ class DynoModel {
   double rollerSpeed = 0, engineSpeed;  // rad/s
   double wheelPower = 0, enginePower = 0, roughness = 0;
   std::array<double, 4> turns{}, brakeTorque{};
+  double obdRpm = 0, nextObdRpm = 0, sinceObd = 0;
   bool locked = false;  // the clutch no longer slips
   std::mt19937 random{1};
 };

@@ -116,7 +116,11 @@ Layout frmPIDMonitor::RoadPage() {
 void frmPIDMonitor::SendField(int key, float value) {
   if (key == CMD_RPM_INCREMENT) value = Config.PidRpmStep = ToInteger(value);
   if (key == CMD_TEETH2) AllowDifferentTeeth(ToLong(value));
-  SendByHand(key, value);
+  if (key == CMD_BRAKE1 || key == CMD_BRAKE2) {
+    SendBrakes(value, SendByHand, key == CMD_BRAKE1 ? Axle::Front : Axle::Rear);
+  } else {
+    SendByHand(key, value);
+  }
   Field(key)->decimals = DecimalsOfKey(key);
   Field(key)->Show(HasUnitParameter(key) ? GetUnitParameter(key) : missingNumber);
 }

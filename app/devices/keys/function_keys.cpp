@@ -42,7 +42,7 @@ void StepSteadyTarget(float step) {
   const float direction = step > 0 ? 1 : -1;
   switch (int(ValueToStep(CMD_MODE))) {
     case TM_BRAKE:
-      return SendBrakes(std::clamp(ValueToStep(CMD_BRAKE1) + 5 * direction, 0.f, 100.f), SendByHand);
+      return SendBrakes(std::clamp(OrderedBrake() + 5 * direction, 0.f, 100.f), SendByHand);
     case TM_TORQUE: {
       // It travels without a sign: one below 0 would arrive as a very high one.
       const float torque = std::max(ValueToStep(CMD_TQ_DEMAND) + 10 * direction, 0.f);

@@ -1,5 +1,6 @@
 #include "app/devices/sources/actuators.h"
 
+#include <algorithm>
 #include <map>
 
 #include "app/config/config.h"
@@ -114,7 +115,7 @@ void HearUnitParameter(int key, float value) {
   }
   if (key == CMD_MODE) actuators.programMode = ToInteger(value);
   if (key == CMD_PID_TARGET) programTarget.Copy(value);
-  if (key == CMD_BRAKE1) programBrake.Copy(value);
+  if (std::ranges::count(BrakesInUse(), key) > 0) programBrake.Copy(OrderedBrake());
   const bool closesThrottle = key == CMD_THR1 && value <= 0;  // an alarm, above all
   if (actuators.isBoxInCharge) BindThrottleBox(!closesThrottle);
 }

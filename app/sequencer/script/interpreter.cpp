@@ -103,8 +103,8 @@ bool ScriptInterpreter::SetAtOnce(const QString& keyword, const QString& argumen
 void ScriptInterpreter::SendOrder(const QString& keyword, const QString& arguments) {
   static const QHash<QString, int> parameters = {{"REF", CMD_PID_TARGET}, {"PID_REF", CMD_PID_TARGET},
                                                  {"RAMP", CMD_RAMP_RATE}, {"THR", CMD_THR1},
-                                                 {"BRAKE", CMD_BRAKE1},   {"KP", CMD_KP},
-                                                 {"TI", CMD_TI},          {"TD", CMD_TD}};
+                                                 {"KP", CMD_KP},          {"TI", CMD_TI},
+                                                 {"TD", CMD_TD}};
   const auto value = [&] { return ScriptArgumentValue(arguments); };
   const auto speed = [&] {
     const float rpm = value();
@@ -119,6 +119,8 @@ void ScriptInterpreter::SendOrder(const QString& keyword, const QString& argumen
   if (parameters.contains(keyword)) {
     const int key = parameters[keyword];
     bench.Send(key, key == CMD_PID_TARGET ? speed() : value());
+  } else if (keyword == "BRAKE") {
+    bench.Brakes(value());
   } else if (keyword == "MODE") {
     const qsizetype type = QStringList{"I", "S", "R", "T", "B"}.indexOf(arguments.left(1).toUpper());
     bench.Mode(type < 0 ? std::nullopt : std::optional(int(type)));

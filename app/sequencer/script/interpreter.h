@@ -12,7 +12,8 @@ class ScriptBench {
   virtual ~ScriptBench() = default;
   virtual double Now() = 0;
   virtual void Send(int key, float value) = 0;  // CMD_CONF
-  virtual float Control(int item) = 0;          // REC_CTRL_TYPE
+  virtual void Brakes(float percent) = 0;
+  virtual float Control(int item) = 0;  // REC_CTRL_TYPE
   virtual void Control(int item, float value) = 0;
   virtual float Channel(int key) = 0;                  // missingNumber while nobody reports it
   virtual void Mode(std::optional<int> testType) = 0;  // without a type, the present one is sent again

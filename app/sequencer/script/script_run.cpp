@@ -48,6 +48,7 @@ namespace {
 class BenchOfScripts : public ScriptBench {
   double Now() override { return platform::Now(); }
   void Send(int key, float value) override { SendOfSequence(key, value); }
+  void Brakes(float percent) override { SendBrakes(percent, SendOfSequence); }
   float Control(int item) override { return RecCtrl(item); }
   void Control(int item, float value) override { LentToSequence().Item(item, value); }
   float RpmThreshold() override { return float(Config.AutoRpmThreshold); }

@@ -149,6 +149,7 @@ TEST_F(UnitParameters, OutliveTheProgram) {
   SetUnitParameter(CMD_KP, 2.5);
   SetUnitParameter(CMD_RELAYS, 7);
   SetUnitParameter(CMD_TD, 0);
+  SetUnitParameter(CMD_TQ_DEMAND, 300);  // a target, like those of speed
   SaveUnitParameterCache();
   engine::QVView41 next;
   EngineControl = &next;
@@ -157,6 +158,7 @@ TEST_F(UnitParameters, OutliveTheProgram) {
   EXPECT_EQ(2.5, GetUnitParameter(CMD_KP));
   EXPECT_EQ(0, GetUnitParameter(CMD_RELAYS));
   EXPECT_EQ(0, GetUnitParameter(CMD_TD));
+  EXPECT_EQ(300, GetUnitParameter(CMD_TQ_DEMAND));
   EXPECT_FALSE(HasUnitParameter(CMD_TI));
 }
 

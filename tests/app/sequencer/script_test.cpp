@@ -23,6 +23,7 @@ struct PaperBench : ScriptBench {
 
   double Now() override { return now; }
   void Send(int key, float value) override { done << QString("%1=%2").arg(key).arg(double(value)); }
+  void Brakes(float percent) override { done << QString("brakes%1").arg(double(percent)); }
   float Control(int item) override { return controls[item]; }
   void Control(int item, float value) override { controls[item] = value; }
   float Channel(int key) override {
@@ -57,7 +58,7 @@ struct PaperBench : ScriptBench {
 TEST(Script, DoesWhatItsLinesSay) {
   const std::pair<const char*, const char*> scripts[] = {
       {"THR = 10 - 2 - 3|THR = 2 * 3 + 4|THR = -5|THR = 3 * -2|THR = 1 / 0", "212=11 212=14 212=-5 212=-6 212=1000"},
-      {"$X = 5|$x = 7|thr = $X*2 ; twice|BRAKE $none // none", "212=10 194=0"},
+      {"$X = 5|$x = 7|thr = $X*2 ; twice|BRAKE $none // none", "212=10 brakes0"},
       {"MAX_RPM = 5000|REF = MAX_RPM|THR = MAX_RPM + 10|DO_NOT_HOLD|DO_NOT_HOLD = OFF",
        "200=5100 210=5000 212=10 200=0"},
       {"RELAY (7) = ON|REL2 OFF|RELAY3 = 1|THR  = 40%|MODE = steady|MODE = x", "rel7+ rel2- rel3+ 212=40 mode1 mode-1"},

@@ -20,9 +20,12 @@ TEST(PidMonitor, ATypedValueIsLimitedSentOnceAndShown) {
   program.Control<QComboBox>("cmbRatioMode").setCurrentIndex(RM_FIXED_RATIO);
   const struct {
     const char *field, *typed, *sent, *shown;
-  } table[] = {{"txtP", "2,5", "208=2.5", "2.50"},         {"txtI", "-3", "201=0", "0.00"},
-               {"txtBrake(0)", "150", "194=100", "100.0"}, {"txtBrake(0)", "50", "194=50", "50.0"},
-               {"txtRatio", "200", "198=127", "127.000"},  {"txtRPMStep", "250", "176=250", "250"}};
+  } table[] = {{"txtP", "2,5", "208=2.5", "2.50"},
+               {"txtI", "-3", "201=0", "0.00"},
+               {"txtBrake(0)", "150", "194=100 229=100", "100.0"},
+               {"txtBrake(0)", "50", "194=50 229=50", "50.0"},
+               {"txtRatio", "200", "198=127", "127.000"},
+               {"txtRPMStep", "250", "176=250", "250"}};
   for (const auto& edit : table) {
     program.Enter(edit.field, edit.typed);
     EXPECT_EQ(program.Sent(), edit.sent);
@@ -118,7 +121,7 @@ TEST(PidMonitor, KeysAndWheelStepTheField) {
   EXPECT_EQ(program.Sent(), "");
   EXPECT_EQ(program.Shown("txtSteadyRPM"), "3500");
   EXPECT_EQ(press("txtSteadyRPM", "450", Qt::Key_PageUp), "210=0");
-  EXPECT_EQ(press("txtBrake(0)", "98", Qt::Key_PageDown), "194=100");
+  EXPECT_EQ(press("txtBrake(0)", "98", Qt::Key_PageDown), "194=100 229=100");
   EXPECT_EQ(press("txtRPMStep", "150", Qt::Key_PageUp), "");
   EXPECT_EQ(Config.PidRpmStep, 100);
   hooks::MoveStepIndex = [](int delta) { return 4000 + 250 * delta; };
@@ -135,6 +138,34 @@ TEST(PidMonitor, KeysAndWheelStepTheField) {
   EXPECT_EQ(turn("txtP"), "208=2.1");
   EXPECT_EQ(turn("txtBrake(1)"), "");  // a bench with one axle
   EXPECT_EQ(turn("txtTeeth"), "");
+}
+
+TEST(PidMonitor, AFieldBrakesAllWheelsOfItsAxle) {
+  const struct {
+    const char* name;
+    int type, drive;
+    std::array<double, 4> felt;  // N·m, of 50, after 10 % in the first field and 20 % in the second
+  } benches[] = {{"rear rollers of one axle", DT_CAR_SINGLE_AXLE_2_SENSOR, WD_REAR, {0, 5}},
+                 {"two axles", DT_CAR_AWD, WD_AWD_MODE, {5, 10}},
+                 {"two hubs", DT_CAR_HUB2, WD_AWD_MODE, {10, 10}},
+                 {"four hubs", DT_CAR_HUB4, WD_HUB4_AWD, {5, 10, 5, 10}}};
+  for (const auto& [name, type, drive, felt] : benches) {
+    SCOPED_TRACE(name);
+    virtualbench::Options options{.fourHubs = type == DT_CAR_HUB4};
+    options.rollers.brakeTorque = 50;
+    BrakeBench program(options);
+    program.Preset("dyno1", "dyno_type", QString::number(type));
+    program.Preset("dyno1", "AWD_MODE", QString::number(drive));
+    program.Connect();
+    program.OpenMonitor();
+    program.bench.driver.Cruise(4000);
+    SendBrakes(50, SendByHand);
+    SendByHand(CMD_MODE, TM_BRAKE);
+    program.Enter("txtBrake(0)", "10");
+    if (program.Control("txtBrake(1)").isEnabled()) program.Enter("txtBrake(1)", "20");
+    program.Pass(10);
+    for (int set = 0; set < 4; ++set) EXPECT_NEAR(program.bench.model.BrakeTorque(set), felt[size_t(set)], 0.5) << set;
+  }
 }
 
 TEST(PidMonitor, TakesTheTeethOfARearAxleThatDiffers) {

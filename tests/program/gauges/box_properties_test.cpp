@@ -58,6 +58,17 @@ TEST_F(BoxProperties, ATypedRangeStaysAndANewDialHasARealOne) {
   List("cmbType")->setCurrentIndex(gauge::E_GAUGE);
   ChooseChannel(0, CH_TERMO1);
   EXPECT_EQ(box->Max(), 900);
+  EngineControl->GchKey(CH_TERMO1, ch_uppb, 800);
+  Gauges().UpdateGaugesSettings();
+  EXPECT_EQ(box->Max(), 800) << "it follows its channel";
+  Pass(2);  // the dashboard is stored meanwhile
+  CloseGaugeFrame();
+  EngineControl->GchKey(CH_TERMO1, ch_uppb, 700);
+  Open();
+  box = BoxOf(CH_TERMO1);
+  EXPECT_EQ(box->Max(), 700);
+  Click(box);
+  Command("mnProperties");
   Type("txtUppB", "333");
   Dialog().close();
   Gauges().UpdateGaugesSettings();

@@ -10,11 +10,17 @@ using namespace shared;
 namespace {
 
 TEST(Esc, EndsWhatIsOnByHandInEveryWindow) {
-  SequencerBench program({{"main", "keep_gauges_open", "1"}});
+  SequencerBench program({{"main", "keep_gauges_open", "1"}, {"dyno1", "dyno_type", "5"}, {"dyno1", "AWD_MODE", "2"}});
+  program.bench.model.gear = 0;
   Config.fixed_brake_Value = 30;
   const std::pair<const char*, std::function<void()>> deeds[] = {
       {"throttle", [&] { program.Click("cmdThrottle(6)"); }},
       {"F9", [&] { program.Key(Qt::Key_F9); }},
+      {"rear brake",
+       [] {
+         SendBrakes(30, SendByHand, Axle::Rear);
+         SendByHand(CMD_MODE, TM_BRAKE);
+       }},
       {"brake slider", [&] { program.Control<QSlider>("vBrake").setValue(40); }},
       {"brake test",
        [&] {
@@ -27,7 +33,10 @@ TEST(Esc, EndsWhatIsOnByHandInEveryWindow) {
       SCOPED_TRACE(testing::Message() << name << ", main window in front: " << isMainInFront);
       act();
       program.Pass(0.5);
-      const auto isOn = [&] { return program.bench.Parameter(CMD_THR1) + program.bench.Parameter(CMD_BRAKE1) > 0; };
+      const auto isOn = [&] {
+        return std::ranges::any_of(std::array{CMD_THR1, CMD_BRAKE1, CMD_BRAKE2},
+                                   [&](int key) { return program.bench.Parameter(key) > 0; });
+      };
       ASSERT_TRUE(isOn());
       if (isMainInFront) {
         program.Press(Qt::Key_Escape);

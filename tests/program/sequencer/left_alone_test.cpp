@@ -143,6 +143,7 @@ TEST(LeftAlone, AScriptThatIsBrokenOffEndsLikeARun) {
   program.bench.driver.Hold();
   start("MODE = B\nBRAKE = 20\nTIME = 99\n");
   EXPECT_TRUE(program.Await([&] { return program.bench.model.BrakeTorque(0) > 100; }, 5));
+  EXPECT_NEAR(program.bench.Parameter(CMD_BRAKE2), 20, 0.1);
   program.bench.driver.Stop();
   program.Take(ConsoleEsc);
   EXPECT_TRUE(program.Await(isFree, 10));

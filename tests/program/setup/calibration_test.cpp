@@ -27,9 +27,12 @@ TEST(RatioWindow, FindsTheTrueRatio) {
   program.Click("cmdTestNow");
   const Hands ratio{Loaded<frmRatio>()};
   ASSERT_TRUE(ratio.window);
-  ratio.Type("txtRPM", "3000");
   program.bench.driver.Cruise(3000, 4);
   program.Pass(30);
+  EXPECT_THAT(ratio.Text("lblHold"),
+              testing::MatchesRegex("Hold the engine at 2000 rpm. The clamp sees (29|30).0 rpm."));
+  ratio.Type("txtRPM", "3000");
+  program.Pass(0.1);
   EXPECT_TRUE(LooksRight(*ratio.window));
   ratio.Key(Qt::Key_F5);
   program.Pass(0.6);
@@ -193,6 +196,16 @@ TEST(LoadCellWizard, MakesAKnownTorqueReadRightAlsoAfterARestart) {
   program.Click("cmbInvert");
   program.Pass(1.5);
   EXPECT_NEAR(program.Reading(1), -171.6, 0.8);
+}
+
+TEST(LoadCellWizard, LetsTheUnitZeroAllCellsOfFourHubs) {
+  WizardBench program({.fourHubs = true});
+  program.Click("cmdReset");
+  program.Pass(0.3);
+  for (const int key : {CMD_LC_ZERO, CMD_LC2_ZERO, CMD_LC3_ZERO, CMD_LC4_ZERO}) {
+    const auto isOrder = [key](const virtualbench::Command& sent) { return sent.key == key && sent.value == 0; };
+    EXPECT_TRUE(std::ranges::any_of(program.bench.Log(), isOrder)) << key;
+  }
 }
 
 TEST(LoadCellWizard, IsWorkedFromTheConsoleAndCalibratesNoCellThatIsMissing) {

@@ -260,6 +260,27 @@ TEST(VehicleOnTheRollers, HasItsRatioMeasuredUnderAFixedBrake) {
   EXPECT_NEAR(Bench.GearRatio, program.bench.model.Ratio(2), 0.05);
 }
 
+TEST(VehicleOnTheRollers, MayComeBackAfterOneWithAnotherRpmFactor) {
+  DeliveredProgram program;
+  program.RunInGear(3);
+  const auto chooseFactor = [&](int index) {
+    auto& list = program.Control<QComboBox>("cmbRpmDivide");
+    list.setCurrentIndex(index);
+    Q_EMIT list.activated(index);
+    program.Drive(3);
+  };
+  chooseFactor(2);  // "/2"
+  EXPECT_FALSE(program.Control("lblNoRatio").isVisible()) << "nothing was imported";
+  ImportTestSetup(0);
+  program.Rest();
+  program.Drive(3);
+  EXPECT_TRUE(program.Control("lblNoRatio").isVisible());
+  EXPECT_THAT(program.Text("lblNoRatio"), testing::HasSubstr("RPM factor"));
+  program.Rest();
+  chooseFactor(3);  // "x1"
+  EXPECT_FALSE(program.Control("lblNoRatio").isVisible());
+}
+
 // Its engine speed comes five times a second, and 0.2 s late.
 TEST(VehicleOnTheRollers, KeepsItsRatioWhileItsDiagnosticsLagBehind) {
   DeliveredProgram program;
