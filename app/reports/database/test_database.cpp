@@ -43,7 +43,8 @@ QStringList RecordOf(int test) {
         column::Temperature, column::Humidity, column::Pressure, column::CorrectionFactor}) {
     fields << Tests.Text(test, cell);
   }
-  const PeakSummary peaks = GetPeakSummary(test, EngineControl->Mode());  // the list may not show them yet
+  // The list may not show them yet, and has a dash where the power at the engine is not known.
+  const PeakSummary peaks = GetPeakSummary(test, EngineControl->Mode());
   fields << peaks.peakPower << peaks.peakTorque;
   for (const int cell : {column::TestMode, column::EngineInertia}) fields << Tests.Text(test, cell);
   fields << StoredPath(Tests.Is(test, TestList::HasFile) ? TestFilePath(test) : NextSavePath(test));

@@ -49,7 +49,10 @@ TEST_F(Database, ARecordTellsWhatItsFileDoes) {
       runs << record.mid(0, 4).join(' ') + ": " + record.mid(14, 2).join(", ");
     return runs;
   };
-  const auto peaks = [] { return Tests.Text(0, column::PeakPower) + ", " + Tests.Text(0, column::PeakTorque); };
+  const auto peaks = [] {
+    const PeakSummary now = GetPeakSummary(0, EngineControl->Mode());
+    return now.peakPower + ", " + now.peakTorque;
+  };
   for (const bool savesByItself : {false, true}) {
     AddCar(folder.filePath("other.qvx"));
     AppendTestToDatabase(0);
