@@ -106,6 +106,12 @@ int PrintColour(int colour) {
   return Config.dark_print ? DarkenColour(colour) : colour;
 }
 
+int TextColour(int colour) {
+  constexpr int readable = 95;  // a brighter one has less than 4.5 to 1 on white
+  while (ColourBrightness(colour) > readable) colour = DarkenColour(colour);
+  return colour;
+}
+
 QString WheelPowerLabel(int test) {
   return LangText(IsOfVehicle(test) ? texts::WheelPower : texts::Power);
 }

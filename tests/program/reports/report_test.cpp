@@ -89,6 +89,12 @@ TEST_F(Report, OfAnAverageWithoutPowerAtTheEngineHasThatAtTheWheels) {
   EXPECT_TRUE(texts.contains("WHP") && texts.join('|').contains("Engine Power|-|")) << qPrintable(texts.join('|'));
 }
 
+TEST_F(Report, LeavesOutTheCoastDownBesideAnAverageThatHasNone) {
+  AddCar("Run");
+  ASSERT_TRUE(BuildAveragedTest({{Tests.Id(0)}, {CH_POWER, CH_TORQUE}}));
+  EXPECT_FALSE(AnyTestNegativeEarly(allPrintableTests));
+}
+
 TEST_F(Report, PagesFollowTheShownTestsAndNeverLeaveThem) {
   for (const char* name : {"C", "Hidden", "B", "A"}) AddCar(name);
   EngineControl->Test(2, TD_Visible, false);
