@@ -224,7 +224,8 @@ void frmRatio::Measure() {
   gaugeECU->Value(1, shownRatio * roller);
   gaugeECU->Value(0, engineRpm);
   if (!picBrakes->isHidden()) ShowBrakeBars();
-  ShowSpeedToHold(isLive(CH_ENGINE) ? EngineControl->ChValue(CH_ENGINE) : 0);
+  const bool hasClamp = isLive(CH_ENGINE) && RecCtrl(CTRL_simulateRPM) == 0;
+  ShowSpeedToHold(hasClamp ? EngineControl->ChValue(CH_ENGINE) : 0);
 
   if (CalibrationStep != Inertial && !chkRpmOBDII->isChecked()) return;  // it is being trimmed
   const bool measures = roller > 100 && engineRpm > 0;

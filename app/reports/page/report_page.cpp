@@ -158,8 +158,10 @@ std::vector<StepRow> StepRows(int test, double step, const std::function<double(
       rows.push_back({position, at});
       next = stepBehind(at);
     }
-    for (; direction * at > direction * next; next += direction * step)
+    if (direction * at > direction * next) {
       rows.push_back({position, next, before, (next - previous) / (at - previous)});
+      next += direction * step;
+    }
     before = position;
     previous = at;
   }

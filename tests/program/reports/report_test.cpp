@@ -211,6 +211,19 @@ TEST_F(Report, TheRowsOfAVeryShortRunStandInOrderAndEachIsRightInItself) {
   }
 }
 
+TEST_F(Report, OfADamagedTestWithBoundlessSpeedsHasAnEnd) {
+  AddCar("Run");
+  const int roller = EngineControl->FindCh(0, CH_ROLLER_M);
+  for (int i = 0; i < EngineControl->testsize(0); ++i) EngineControl->DataMatrix(0, i, roller, 1e20f * float(i));
+  window.UpdateAll(HPC_ALL, 0);
+  Config.report_type = StandardReport;
+  Config.print_data_page = DataOnOwnPage;
+  for (const int mode : {GM_MODE_RPM, GM_MODE_SPEED, GM_MODE_TIME}) {
+    EngineControl->Mode(mode);
+    EXPECT_FALSE(PageTexts(2).isEmpty());
+  }
+}
+
 TEST_F(Report, TheTableOfAnInvertedTestStepsDownTheSpeedAxis) {
   AddCar("Run");
   const int roller = EngineControl->FindCh(0, CH_ROLLER_M), size = EngineControl->testsize(0);
