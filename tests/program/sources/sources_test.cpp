@@ -165,7 +165,7 @@ TEST(OutsideSources, AModuleOfTheNetworkIsOpenedAgainWithinTheRun) {
   peers::TcpPeer module;
   peers::ModbusSlaves slaves{{{1, {{100, 234}}}}};
   module.Answer(std::ref(slaves));
-  SourcesBench program({{"MODBUS", "channel0", "Oil|C|1|3|100|1|2|1|0"}});
+  SourcesBench program({{"MODBUS", "channel0", "Oil|C|1|1|3|100|1|2|1|0"}});
   const Hands sources = program.DataSources();
   sources.Type("txtTcpPort(16)", QString::number(module.Port()));
   sources.Type("txtAddress(16)", module.address);
