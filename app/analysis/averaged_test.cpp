@@ -35,11 +35,28 @@ float OneIfMissing(int test, int column) {
 struct AverageAxis {
   bool overTime = false;
   double meanRatio = 0;
+  QString standard = {};  // by which all tests are corrected for the weather; none when they differ
+  double weather = 1;     // the factor of the new test, which its samples lack
   int points = 0, start = 0;
   float step = 1;
 
   double RollerSpeed(int point) const { return start + point / double(step); }
 };
+
+// What the tests have in common, else nothing.
+QString CommonText(const std::vector<int>& tests, int column) {
+  const QString text = Tests.Text(tests.front(), column);
+  return std::ranges::all_of(tests, [&](int test) { return Tests.Text(test, column) == text; }) ? text : QString();
+}
+
+// Corrected by different standards, they have no factor in common: it is in the samples then.
+void FindWeather(AverageAxis& axis, const std::vector<int>& tests) {
+  axis.standard = CommonText(tests, column::CorrectionStandard);
+  if (axis.standard.isEmpty()) return;
+  double sum = 0;
+  for (const int test : tests) sum += OneIfMissing(test, column::CorrectionFactor);
+  axis.weather = TextValue(FormatDecimals(sum / double(tests.size()), 3));
+}
 
 AverageAxis FindAverageAxis(const std::vector<SpeedCurve>& curves, bool overTime) {
   AverageAxis axis{.overTime = overTime};
@@ -72,7 +89,8 @@ using AveragePoints = std::vector<AveragePoint>;
 double Factor(const AverageAxis& axis, int test, int key) {
   const double ratio = OneIfMissing(test, column::Ratio) / axis.meanRatio;
   if (key == CH_ROLLER_M) return ratio;
-  const double weather = std::ranges::count(outputKeys, key) ? OneIfMissing(test, column::CorrectionFactor) : 1;
+  const double weather =
+      std::ranges::count(outputKeys, key) ? OneIfMissing(test, column::CorrectionFactor) / axis.weather : 1;
   return key == CH_TORQUE && !axis.overTime ? weather / ratio : weather;  // it is kept as at the roller
 }
 
@@ -99,7 +117,8 @@ AveragePoints Average(const std::vector<SpeedCurve>& curves, const AverageAxis& 
 }
 
 // The bench and the weather of the new test 0. The others have moved on by one.
-void TakeMeanCells(const std::vector<int>& tests, bool overTime) {
+void TakeMeanCells(const std::vector<int>& tests, const AverageAxis& axis) {
+  const bool overTime = axis.overTime;
   const auto mean = [&](int column) {
     float sum = 0;
     for (const int test : tests) sum += float(Tests.Number(test + 1, column));
@@ -129,14 +148,27 @@ void TakeMeanCells(const std::vector<int>& tests, bool overTime) {
   EngineControl->Test(0, TD_pos_negative, overTime ? std::max(end - Delay(first), 0) : 0);
   using namespace column;
   for (const int column : {Displacement, DrivetrainInertia, Temperature, Humidity, Pressure}) take(column);
-  // The corrections are in its samples.
+  // The other corrections are in its samples.
   Tests.Text(0, TransmissionCorrection, "0");
   Tests.Text(0, CompensationTable, {});
-  Tests.Text(0, CorrectionStandard, {});
-  Tests.Text(0, column::CorrectionFactor, "1");
+  Tests.Text(0, CorrectionStandard, axis.standard);
+  Tests.Text(0, column::CorrectionFactor, PlainNumber(float(axis.weather)));
   EngineControl->Test(0, TD_TransCorr, 0);
   EngineControl->Test(0, TD_Recalculable, 0);
   LockCorrections(0);
+}
+
+// A new test has the customer and the vehicle of the next run. An average has those of its tests.
+void TakeCommonCells(const std::vector<int>& tests) {
+  std::vector<int> moved;
+  for (const int test : tests) moved.push_back(test + 1);
+  using namespace column;
+  for (const int column : {Customer, Brand, Model, Plate, Year, Weight, WheelBase, TyreSize, column::TyreDiameter,
+                           EngineType, column::EngineInertia, Email, VehicleLink, Comments, GearsList, DynoName,
+                           EngineCorrected, DrivetrainCorrected}) {
+    Tests.Text(0, column, CommonText(moved, column));
+  }
+  EngineControl->Test(0, TD_WheelDiameter, float(Tests.Number(0, column::TyreDiameter)));
 }
 
 int AddAveragedChannel(int key) {
@@ -172,7 +204,8 @@ bool BuildAveragedTest(const AverageRequest& request) {
     EngineControl->HideNegative(request.addLosses);
 
     const std::vector<SpeedCurve> curves(tests.begin(), tests.end());
-    const AverageAxis axis = FindAverageAxis(curves, request.overTime);
+    AverageAxis axis = FindAverageAxis(curves, request.overTime);
+    FindWeather(axis, tests);
     std::vector<AveragePoints> channels;
     for (const int key : request.channelKeys) channels.push_back(Average(curves, axis, key));
     const AveragePoints speeds = Average(curves, axis, CH_ROLLER_M);
@@ -186,7 +219,8 @@ bool BuildAveragedTest(const AverageRequest& request) {
       const QScopedValueRollback<float> mean(Bench.GearRatio, float(axis.meanRatio));  // a new test has the bench's
       AddTestToList(UnusedTestName("Average"));
     }
-    TakeMeanCells(tests, axis.overTime);
+    TakeMeanCells(tests, axis);
+    TakeCommonCells(tests);
     EngineControl->testsize(0, axis.overTime ? axis.points : firstSample + int(reached.size()));
     WriteMeans(CH_ROLLER_M, speeds, reached);
     WriteMeans(CH_ENGINE, speeds, reached, axis.meanRatio);

@@ -78,7 +78,8 @@ void grdProp::Open(TestId id, int col) {
 }
 
 void grdProp::ShowStoredText() {
-  const QString stored = Tests.Text(Tests.IndexOf(edited), property);
+  QString stored = Tests.Text(Tests.IndexOf(edited), property);
+  if (property == column::Displacement && stored.trimmed() == "-1") stored.clear();  // none was chosen
   txtGrd->setText(property == column::Comments ? stored : stored.trimmed());
   if (property == column::CorrectionStandard) SelectComboPrefix(cmbWSCorrection, stored, 3);
   cambio = false;

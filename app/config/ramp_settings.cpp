@@ -5,6 +5,7 @@
 #include "app/config/borrowed.h"
 #include "app/config/config_values.h"
 #include "app/config/number_text.h"
+#include "app/config/run_windows.h"
 #include "app/config/settings_catalogue.h"
 #include "app/config/unit_parameters.h"
 #include "app/services/services.h"
@@ -119,6 +120,16 @@ float BuildRampMap() {
     EngineControl->Map(MAP_RAMP_SLOPE, i, 0, slope);
   }
   return source == bySpeed ? Point(MAP_RAMP_SLOPE, 0) : Config.RampRate;
+}
+
+bool SteersHeldDriver() {
+  return Config.enable_direct_ratio_mode && BrakeMode() == TM_STEADY && !RunHasBench();
+}
+
+void SendOfSetup(int key, float value) {
+  const bool isSpeed = key == CMD_PID_TARGET || key == CMD_MIN_RPM || key == CMD_MAX_RPM || key == CMD_RAMP_RATE;
+  if (isSpeed && SteersHeldDriver()) return SendByProgram(key, value);
+  SendUnlessTaken(key, value);
 }
 
 void SendRampToUnit(UnitSender send) {

@@ -22,7 +22,10 @@ void SaveRampSettings();
 void LendSpeedLimit(int parameter, float value);
 
 float BuildRampMap();  // of the advanced ramp, while it is on; answers the rate with which a ramp begins
-void SendRampToUnit(UnitSender send = SendUnlessTaken);      // speed range and rate
-void SendTestModeToUnit(UnitSender send = SendUnlessTaken);  // test mode of the next run, with its target or ramp
+// Whether the set-up may choose another speed for whom the brake holds: "Ratio and Steady Direct Mode" exists for that.
+bool SteersHeldDriver();
+void SendOfSetup(int key, float value);                  // what the set-up chooses
+void SendRampToUnit(UnitSender send = SendOfSetup);      // speed range and rate
+void SendTestModeToUnit(UnitSender send = SendOfSetup);  // test mode of the next run, with its target or ramp
 
 }  // namespace app

@@ -241,7 +241,7 @@ void Commands::BuildToolbar() {
 }
 
 void Commands::SetToolbarTexts() {
-  static const QHash<QString, QString> words = {{"cut", "Cut the Test"},
+  static const QHash<QString, QString> words = {{"cut", "Cut off the End of the Test; with Shift, its Start"},
                                                 {"arrange", "Arrange the Panels"},
                                                 {"max", "Show Results"},
                                                 {"hp", "Power in HP or kW"},

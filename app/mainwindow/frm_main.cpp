@@ -106,6 +106,7 @@ frmMain::frmMain() : Form("frmMain", "Torvane") {
                                    {"channel", 0},
                                    {"x_val", 2000},
                                    {"comment", 0},
+                                   {"alarm", 0},
                                    {"sequencer", 1500},
                                    {"warning", 450},
                                    {"connect", 2800},
@@ -114,7 +115,9 @@ frmMain::frmMain() : Form("frmMain", "Torvane") {
   }
   estado->Picture("warning", Icon("warning"));
   estado->Tip("warning", "Alarm Warning");
-  estado->Visible("warning", false);
+  estado->Picture("alarm", Icon("error"));
+  estado->Tip("alarm", "What an alarm has done since the last Start");
+  for (const char* panel : {"alarm", "warning"}) estado->Visible(panel, false);
 
   commands.BuildMenus();
   pmLista->setParent(this, pmLista->windowFlags());

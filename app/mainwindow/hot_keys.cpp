@@ -19,23 +19,14 @@ namespace app {
 using namespace shared;
 namespace keys = platform::keys;
 
-// The tools are for who looks for a fault: he sees the columns that tell of the link too.
-static void ShowDiagnosisTools(frmMain& window) {
-  ShowTools();
-  for (const auto& [col, heading] : {std::pair{74, "errors"}, {76, "QVx Device"}, {83, "pic_clk"}}) {
-    Tests.Caption(col, heading);
-    window.grd->ColWidth(col, 950);
-  }
-}
-
 static void AskForSyntheticTest() {
   if (HasTests()) return;
   const int type = ToLong(ParseDecimal(AskText("Test Type").value_or("")));
   if (!ProgramClosing && !HasTests()) CreateSyntheticTest(type);
 }
 
-static void PressWithCtrl(frmMain& window, int key, int shift) {
-  if (key == keys::F1) ShowDiagnosisTools(window);
+static void PressWithCtrl(int key, int shift) {
+  if (key == keys::F1) ShowTools();
   if (key == keys::F2 && shift == keys::WithCtrl) AskForPIDConfiguration();
   if (key == keys::F3) ShowGraphXY();
   if (key == keys::F4) AskForSyntheticTest();
@@ -90,9 +81,11 @@ void frmMain::KeyDown(int& key, int shift) {
   }
   if (chart.CutToolActive) chart.ShowCutPointer("cut_right");
   if (pressed == keys::Escape) {
-    const bool leavesMenus = menuBar->hasFocus();  // it still stops what runs, but does not ask to end the program
+    // It still stops what runs, but does not ask to end the program.
+    const bool leavesMenus = menuBar->hasFocus(), closesResults = results.IsShown();
     if (!leavesMenus) key = 0;
-    return HandleEscape(leavesMenus);
+    if (closesResults) results.showResults();
+    return HandleEscape(leavesMenus || closesResults);
   }
   if (pressed == keys::F5 && !shift) {  // the menu is locked while a test records
     if (!keys::IsRepeat()) NextRunState(0);
@@ -103,7 +96,7 @@ void frmMain::KeyDown(int& key, int shift) {
     if (pressed == keys::Subtract) chart.ZoomOut();
     if (pressed == 'M') ChooseMenuEntry(Find<QAction>("mnAddCalcChannel"));
   }
-  if (withCtrl) PressWithCtrl(*this, pressed, shift);
+  if (withCtrl) PressWithCtrl(pressed, shift);
   // Taken here, Ctrl+Shift+F2 is not Shift+F2 as well: that is the starter.
   if (withCtrl && (shift & keys::WithShift) && PressWithCtrlAndShift(*this, pressed)) key = 0;
   HandleRemoteKey(key, shift, false, true);

@@ -82,6 +82,8 @@ static void ShowPidStatus(int mode, int target, int brake) {
   if (mode == TM_INERTIAL) text = LangText(texts::IdleMode);
   if (mode == TM_STEADY) text = LangText(texts::SteadyMode) + ": " + QString::number(target);
   if (mode == TM_RAMP) text = LangText(texts::RampMode) + ": " + QString::number(target);
+  if (mode == TM_ROAD_SIMUL) text = LangText(texts::RoadSimulation);
+  if (mode == TM_TORQUE) text = LangText(texts::TorqueMode);
   if (mode == TM_BRAKE) text = LangText(texts::BrakeMode) + ": " + QString::number(brake);
   const auto show = [] { Show("PID_stat", text); };
   if (next.Passed() || mode != lastMode) {

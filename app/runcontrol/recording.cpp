@@ -76,6 +76,8 @@ bool BeginRecording() {
   // The end of the last run, or the ratio window, has freed the brake.
   const bool holdsSpeed = (type == TM_STEADY || type == TM_RAMP) && Config.SteadyTarget > 0;
   if (holdsSpeed && GetUnitParameter(CMD_MODE) != float(TM_STEADY)) SendTestModeToUnit(SendByProgram);
+  // In direct mode no steady phase has sent the target.
+  if (holdsSpeed && Config.enable_direct_ratio_mode) SendByProgram(CMD_PID_TARGET, Config.SteadyTarget);
   if (type == TM_RAMP) SendRampToUnit(SendByProgram);
   SendModeOfRun();
   return StartTest();
@@ -280,7 +282,9 @@ static void FinishTest() {
   UpdateTestColours();
   hooks::ActualizaGrid();
   AppendTestToDatabase(0);
-  ShowResultsPopup(0);
+  const QString note = NoteOnLosses(0);
+  ShowResultsPopup(0, note);
+  if (!note.isEmpty() && MainWindow.estado) MainWindow.estado->Text("comment", note);
 
   EngineControl->TestSelCUR(0);
   EngineControl->TestSelCUR2(1);

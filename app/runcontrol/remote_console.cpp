@@ -43,7 +43,6 @@ static void StepTarget(int direction) {
       if (Config.PidRpmStep == 0) Config.PidRpmStep = 500;
       return step(CMD_PID_TARGET, Config.PidRpmStep);
     case TM_RAMP:
-      return step(CMD_RAMP_RATE, 100, -1e9F);
     case TM_BRAKE:
       return StepSteadyTarget(float(direction));
     case TM_TORQUE:

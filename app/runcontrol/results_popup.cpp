@@ -6,10 +6,16 @@
 #include "app/runcontrol/recording.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
+#include "engine/data/run_parts.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
+#include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
 
 namespace app {
 
 using namespace platform;
+using namespace shared;
 
 static int ticksLeft = 0;  // until the popup closes; 0: it stays
 
@@ -40,7 +46,29 @@ static QString Heading(int test) {
   return model.isEmpty() ? brand : brand + ' ' + model;
 }
 
-void ShowResultsPopup(int test) {
+// The engine slows down with the rollers all the way. With the clutch pressed it goes to its idle speed, or stays at
+// its limiter while the bench holds the throttle open.
+static bool HasCoastedInGear(int test) {
+  const engine::RunParts& parts = EngineControl->Parts(test);
+  const int rollers = EngineControl->FindCh(test, CH_ROLLER_M);
+  const int engine = EngineControl->FindCh(test, ToLong(TestValue(test, TD_histo_ch)));
+  if (!parts.Coasts() || engine < 0 || RecCtrl(CTRL_simulateRPM) != 0) return false;
+  const auto turned = [&, ratio = TestValue(test, TD_Ratio)](int at) {  // by the rollers
+    return EngineControl->DataMatrix(test, at, rollers) * ratio;
+  };
+  const float lost = 1 - turned(parts.coastEnd - 1) / turned(parts.end);
+  int inGear = 0;
+  for (int at = parts.end; at < parts.coastEnd; ++at)
+    inGear += std::abs(EngineControl->DataMatrix(test, at, engine) / turned(at) - 1) < lost / 2;
+  return inGear > (parts.coastEnd - parts.end) * 0.9;  // a spark may be missed
+}
+
+QString NoteOnLosses(int test) {
+  const bool hasLosses = EngineControl->Info(test, EngineControl->FindCh(test, CH_LOSSES_HP), ch_max).toFloat() > 0;
+  return hasLosses && HasCoastedInGear(test) ? "Coasted in gear: the losses include the engine's drag." : QString();
+}
+
+void ShowResultsPopup(int test, const QString& note) {
   if (PopupWindowPct == 0 || ProgramClosing) return;
   auto* window = Get<frmPopup>();
   QLabel* text = window->lblPopup;
@@ -78,7 +106,8 @@ void ShowResultsPopup(int test) {
   text->setText(results);
   window->show();
   window->Resize();  // the letters are as large as there is room for them
-  text->setText(Cut(Heading(test), text->font(), text->width(), 3) + results);
+  const auto cut = [text](const QString& line) { return Cut(line, text->font(), text->width(), 3); };
+  text->setText((cut(Heading(test)) + results + '\n' + cut(note)).trimmed());
   window->Resize();
   window->raise();
   ticksLeft = Config.popup_window_time;

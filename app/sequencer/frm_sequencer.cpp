@@ -52,9 +52,7 @@ QToolBar* frmSequencer::BuildSequencerToolbar() {
   pause = add("pause", 278, "", PauseSequencer);
   stop = add("stop", 279, " (Esc)", StopSequencer);
   tool->addSeparator();
-  add("record", 281, "", [] {
-    if (!IsRecording() && StartTest()) RunState(WM_RECORD);
-  });
+  add("record", 281, "", RecordSequence);
   add("monitor", 272, "",
       [] { ChooseMenuEntry(MainWindow.mnPIDmonitor); });  // the menu entry asks for the password, if there is one
   return tool;
@@ -175,7 +173,7 @@ Layout frmSequencer::StandardPage() {
   const auto number = [this](const QString& name, float& value, const auto& range) {
     return Locked(NumberBox(name, BoundTo(value), range, Chars{6}, [this] { DrawFixedProfile(); }));
   };
-  const auto speed = [&](const char* name, float& value) { return number(name, value, engineSpeedOrNone); };
+  const auto speed = [&](const char* name, float& value) { return number(name, value, HeldSpeedOrNone); };
   const auto box = [&](const QString& name, float& value, double most) {
     return number(name, value, NumberLimits{0, most});
   };

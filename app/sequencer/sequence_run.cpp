@@ -39,8 +39,9 @@ struct SequenceRun : QObject {
   bool isBusy = false;       // a line or phase is being carried out, and events may run in it
   bool lostItsLink = false;  // the link was lost during the sequence: the unit may not have heard of its stop
   bool startsWithPause = false;
-  int mode = SEQ_SCRIPT;       // what was started last; sequencer_type follows the page that the window shows
-  int16_t testTypeBefore = 0;  // a sequence changes the type by which the power of new tests is computed
+  int mode = SEQ_SCRIPT;          // what was started last; sequencer_type follows the page that the window shows
+  TestId ownTest = TestId::None;  // whose recording RecordSequence has begun
+  int16_t testTypeBefore = 0;     // a sequence changes the type by which the power of new tests is computed
   Borrowed borrowed;
   std::shared_ptr<ScriptInterpreter> script;
   int ProfilePhase = HoldsStartSpeed;
@@ -195,6 +196,7 @@ static void RunProfilePhase(int phase) {
 }
 
 static void StartFixedProfile() {
+  for (const int item : {CTRL_AutomaticStart, CTRL_AutomaticStop}) sequence->borrowed.Item(item, 0);
   SetSequencerInterval(30);
   RunProfilePhase(HoldsStartSpeed);
 }
@@ -219,8 +221,16 @@ static void SequencerTick() {
   if (EngineControl->SimulationTime() == 0) StopSequencer();
 }
 
+void RecordSequence() {
+  if (IsRecording() || !StartTest()) return;
+  sequence->ownTest = Tests.Id(0);
+  RunState(WM_RECORD);
+}
+
 static bool MayStartSequence() {
-  return sequence && !RunHasBench() && !sequence->isBusy && !QuestionOpen() && !ProgramClosing;
+  if (!sequence || sequence->isBusy || QuestionOpen() || ProgramClosing) return false;
+  const bool isRecorded = !SequencerState.SequencerRunning && IsRecording() && Tests.Id(0) == sequence->ownTest;
+  return isRecorded || !RunHasBench();
 }
 
 void StartSequencer(int mode) {
@@ -253,9 +263,10 @@ void StartSequencer(int mode) {
   sequence->borrowed.Item(CTRL_ramp_map_enabled, 0);  // the set-up's ramp map is not for sequences
   sequence->lostItsLink = false;
   sequence->testTypeBefore = Config.ActiveTestType;
-  // Only what is in the sequence ends its recordings, not the speeds of the set-up.
+  // The automatic start and stop of the set-up hold until a line of the script changes them. Its ramp always stops by
+  // itself; as the test type, no line could change that.
+  if (Config.TestTypeMode == TM_RAMP) sequence->borrowed.Item(CTRL_AutomaticStop, 1);
   sequence->borrowed.Item(CTRL_test_mode, TM_SEQUENCER);
-  for (const int item : {CTRL_AutomaticStart, CTRL_AutomaticStop}) sequence->borrowed.Item(item, 0);
   DecideOnLiveData();
   ShowSequenceState();
   if (Config.ShowSequencerStatus) ShowFormSafe<frmSequencerStatus>();

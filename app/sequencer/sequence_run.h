@@ -15,6 +15,8 @@ void ResumeSequencer();
 bool IsSequencerPaused();
 void RequestStepPause(bool on);  // the script that runs, or is started next, pauses after one line
 
+void RecordSequence();  // at once: the next sequence goes on in this test, and its end ends it
+
 ScriptProgram RunningScript();  // empty when none runs
 
 // Ratio, rates and gains of the unit, and every item, are lent to the sequence until it is over.

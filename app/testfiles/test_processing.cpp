@@ -129,6 +129,9 @@ void ApplyTestGridValues(int test) {
   item(TD_Weight, Tests.Number(test, column::Weight));
   item(TD_WSCorrFactor, Tests.Number(test, column::CorrectionFactor));
   item(TD_AirDensity, Tests.Number(test, column::AirDensity));
+  // A calculation narrows the filter where it is too wide for the run.
+  if (const float width = TestValue(test, TD_LPfilter); width != Tests.Number(test, column::LowPassFilter))
+    Tests.Text(test, column::LowPassFilter, PlainNumber(width));
   ApplyChannelScales(test, ratio, diameter, factor);
 }
 
@@ -197,10 +200,14 @@ void ApplyAwdLinkCorrection(int test, bool linkActive) {
 }
 
 void CheckLoadCellPolarity(int test) {
-  // An inertial run has a load only where the bench's brake joins it.
+  // Where no brake is on, a cell reads noise. A unit that does not tell of its brakes has them on in all but an
+  // inertial run.
+  QList<int> brakes = {CH_BRAKE1, CH_BRAKE2, CH_BRAKE3, CH_BRAKE4};
+  brakes.removeIf([test](int brake) { return EngineControl->FindCh(test, brake) < 0; });
   const bool isInertial = EngineControl->Test(test, TD_Test_Mode).toInt() == TM_INERTIAL;
   const auto isLoaded = [&](int at) {
-    return !isInertial || std::ranges::any_of(std::array{CH_BRAKE1, CH_BRAKE2, CH_BRAKE3, CH_BRAKE4}, [&](int brake) {
+    if (brakes.isEmpty()) return !isInertial;
+    return std::ranges::any_of(brakes, [&](int brake) {
       return EngineControl->DataMatrix(test, at, EngineControl->FindCh(test, brake)) > 1;  // percent
     });
   };

@@ -1,5 +1,6 @@
 #include "app/testfiles/test_results.h"
 
+#include <QRegularExpression>
 #include <cmath>
 
 #include "app/channels/channels.h"
@@ -36,6 +37,14 @@ float TestDiameter(int test) {
   std::array<float, 4> ofRollers;
   for (int i = 0; i < 4; ++i) ofRollers[size_t(i)] = float(Tests.Number(test, column::Diameter1 + i));
   return CommonDiameter(int(TestValue(test, TD_rollers_array)), ofRollers);
+}
+
+// Else it is that of the wheels once more: nobody let the rollers coast down. An engine on its own bench has no losses.
+static bool IsEnginePowerKnown(int test) {
+  const auto most = [test](int key) {
+    return EngineControl->Info(test, EngineControl->FindCh(test, key), ch_max).toFloat();
+  };
+  return !IsOfVehicle(test) || most(EnginePowerKey(test)) != most(CH_POWER);
 }
 
 PeakSummary GetPeakSummary(int test, int mode) {
@@ -107,19 +116,21 @@ void NameResultColumns() {
 void RefreshTestResults(bool originals) {
   for (int test = 0; test < Tests.Count(); ++test) {
     const auto cell = [test](int column, const QString& text) { Tests.Text(test, column, text); };
-    const auto original = [&](int column, int shown) {
-      if (!originals || !Tests.Text(test, column).isEmpty()) return;
-      cell(column, Tests.Text(test, shown) + ' ' + Tests.Caption(shown));
+    const auto original = [&](int column, const QString& text, int shown) {
+      if (originals && Tests.Text(test, column).isEmpty()) cell(column, text + ' ' + Tests.Caption(shown));
     };
     const PeakSummary texts = GetPeakSummary(test, EngineControl->Mode());
-    cell(column::PeakPower, texts.peakPower);
+    static const QRegularExpression atEngine("\\(.*\\)");
+    QString power = texts.peakPower;
+    if (!IsEnginePowerKnown(test)) power.replace(atEngine, '(' + NumberOrDash(missingNumber, 0) + ')');
+    cell(column::PeakPower, power);
     cell(column::PeakTorque, texts.peakTorque);
     cell(column::PeakAuxTorque, texts.peakAuxTorque);
     cell(column::AverageWheelPower, texts.averageWheelPower);
     cell(column::AverageEnginePower, texts.averageEnginePower);
     cell(column::AverageTorque, texts.averageTorque);
-    original(column::OriginalPower, column::PeakPower);
-    original(column::OriginalTorque, column::PeakTorque);
+    original(column::OriginalPower, texts.peakPower, column::PeakPower);
+    original(column::OriginalTorque, texts.peakTorque, column::PeakTorque);
     cell(column::MaxSpeed, texts.maxSpeed);
     cell(column::MaxRollerRpm, texts.maxRollerRpm);
     cell(column::MaxEngineRpm, texts.maxEngineRpm);

@@ -221,7 +221,7 @@ class frmTestData : public ProgramWindow,
   // --- Throttle, brake, fan and Start --------------------------------------------------------------------------------
   struct Presets {
     const char *name, *key, *prompt, *title;
-    Plausible range;
+    Plausible (*range)();
     std::array<int, 10> standard;
   };
   platform::Item PresetButtons(const Presets& presets, int first, int count, std::function<void(float)> use);

@@ -19,18 +19,18 @@ Item frmTestData::PresetButtons(const Presets& presets, int first, int count, st
   return Many(count, [&](int i) {
     const int index = first + i;
     const QString key = presets.key + QString::number(index);
-    auto* button = Named(new QToolButton, At(presets.name, index), Chars{presets.range.most > 100 ? 6 : 3},
+    auto* button = Named(new QToolButton, At(presets.name, index), Chars{presets.range().most > 100 ? 6 : 3},
                          Tip{"A right click changes the value"});
     const auto value = [&presets, key, index] {
       const QString kept = GetSettingValue(settingsOwner, "frmTestData", key, {});
-      return TypedNumber(kept, presets.range).value_or(presets.standard[size_t(index)]);
+      return TypedNumber(kept, presets.range()).value_or(presets.standard[size_t(index)]);
     };
     button->setText(PlainNumber(value()));
     platform::Give(button, [use, value] { use(value()); });
     button->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(button, &QWidget::customContextMenuRequested, this, [&presets, key, value, button = QPointer(button)] {
       const QString answer = AskText(presets.prompt, presets.title).value_or("");
-      const float typed = TypedNumber(answer, presets.range).value_or(0);
+      const float typed = TypedNumber(answer, presets.range()).value_or(0);
       if (typed > 0) SaveSettingValue(settingsOwner, "frmTestData", key, SpacedNumber(typed));
       if (button) button->setText(PlainNumber(value()));
     });
@@ -47,8 +47,14 @@ static QLabel* PercentLabel(const char* name) {
 }
 
 QWidget* frmTestData::ThrottleFrame() {
-  static constexpr Presets openings = {"cmdThrottle", "throttle_", "Enter new Throttle Value",
-                                       "Throttle %",  {0, 100},    {5, 10, 20, 30, 40, 50, 60, 70, 80, 100}};
+  static constexpr Presets openings = {"cmdThrottle",
+                                       "throttle_",
+                                       "Enter new Throttle Value",
+                                       "Throttle %",
+                                       [] {
+                                         return Plausible{0, 100};
+                                       },
+                                       {5, 10, 20, 30, 40, 50, 60, 70, 80, 100}};
   vThrottle = PercentSlider("vThrottle", "Throttle", OnEdit([this] { OpenThrottleByHand(float(vThrottle->value())); }));
   fraThrottle = Frame("fraThrottle", "Throttle", 292,
                       Row{Column{PresetButtons(openings, 0, 5, OpenThrottleByHand)},

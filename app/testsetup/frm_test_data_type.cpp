@@ -124,7 +124,7 @@ QWidget* frmTestData::RampAdvancedFrame() {
                             NumberDecimals{1}, Chars{5}, [] { SaveRampSettings(); }),
                   "s"},
                  {"Change RPM",
-                  NumberBox("txtRampChangeRPM", BoundToItem(CTRL_ramp_change_rpm), engineSpeedOrNone, Chars{5})},
+                  NumberBox("txtRampChangeRPM", BoundToItem(CTRL_ramp_change_rpm), HeldSpeedOrNone, Chars{5})},
                  {"Change Slope",
                   NumberBox("txtRampChangeSlope", BoundToItem(CTRL_ramp_change_slope),
                             Plausible{-highestRpm / 2, highestRpm / 2}, Chars{5}),
@@ -182,13 +182,13 @@ QWidget* frmTestData::StopFrame() {
 
 QWidget* frmTestData::SteadyFrame() {
   static constexpr Presets targets = {
-      "cmdTarget",  "target_",    "Enter new RPM Target",
-      "RPM Target", engineSpeeds, {1500, 2000, 2500, 3000, 3500, 4000, 4500, 5000, 5500, 6000}};
+      "cmdTarget",  "target_",  "Enter new RPM Target",
+      "RPM Target", HeldSpeeds, {1500, 2000, 2500, 3000, 3500, 4000, 4500, 5000, 5500, 6000}};
   const auto hold = [this](float rpm) { HoldTarget(rpm); };
   return fraSteady =
              Frame("fraSteady", "Steady",
                    Column{Fields{{"Target RPM", LimitBox("txtSteadyRPM", Limit::Steady, false), "RPM",
-                                  txtSteadyRPM2 = NumberBox("txtSteadyRPM2", SentAs(CMD_PID_TARGET2), engineSpeedOrNone,
+                                  txtSteadyRPM2 = NumberBox("txtSteadyRPM2", SentAs(CMD_PID_TARGET2), HeldSpeedOrNone,
                                                             Chars{5}, Tip{"Second RPM target"})},
                                  {"Target Speed", LimitBox("txtSteadySpeed", Limit::Steady, true),
                                   lblKmh[0] = Label(At("lblKmh", 0), "Kmh"),
@@ -215,8 +215,8 @@ QWidget* frmTestData::StepFrame() {
   };
   fraStep =
       Frame("fraStep", "Step",
-            Row{Fields{{Caption("Min RPM", 241), box("txtStepMinRPM", steps.min_RPM, engineSpeeds, prepare)},
-                       {Caption("Max RPM", 242), box("txtStepMaxRPM", steps.max_RPM, engineSpeeds, Tip{"Max RPM"})},
+            Row{Fields{{Caption("Min RPM", 241), box("txtStepMinRPM", steps.min_RPM, HeldSpeeds, prepare)},
+                       {Caption("Max RPM", 242), box("txtStepMaxRPM", steps.max_RPM, HeldSpeeds, Tip{"Max RPM"})},
                        {Caption("RPM Step", 206),
                         box("txtStepRPM", steps.RPM_step, NumberLimits{smallestRpmStep, largestRpmStep}),
                         Button("cmdGenerateStepList", "-->", Tip{"Generate Step Test List"}, generate)},
@@ -286,7 +286,7 @@ void frmTestData::optTestType_Click(int type) {
 void frmTestData::LoadTestTypeFields() {
   if (!HasBrakes()) Config.steady_inertia_on = 0;
   if (Config.TestTypeMode == TM_INERTIAL && Config.DisableInertialMode) Config.TestTypeMode = TM_RAMP;
-  if (!engineSpeeds.Allow(LimitIn(RAM_ENGINE, Limit::Steady)))
+  if (!HeldSpeeds().Allow(LimitIn(RAM_ENGINE, Limit::Steady)))
     SetLimitRpm(Limit::Steady, LimitIn(RAM_ENGINE, Limit::Start));
   const auto show = [](NumberField* box, int key) {
     box->Echo(HasUnitParameter(key) ? GetUnitParameter(key) : missingNumber);
@@ -484,7 +484,7 @@ void frmTestData::LoadStepTestData() {
 }
 
 void frmTestData::StoreStepList(const QString& lines) {
-  SaveStepList(ReadStepList(lines, engineSpeeds));
+  SaveStepList(ReadStepList(lines, HeldSpeeds()));
   LoadStepTestData();
 }
 

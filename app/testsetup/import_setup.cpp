@@ -36,7 +36,7 @@ constexpr Plausible onOrOff{0, 1}, anyRate{-highestRpm, highestRpm};
 
 // A test that had no such limit holds 0 for it.
 static void ImportLimit(Limit limit, const QString& value, bool saves) {
-  const auto rpm = TypedNumber(value, engineSpeeds);
+  const auto rpm = TypedNumber(value, HeldSpeeds());
   if (!rpm) return;
   SetLimitRpm(limit, std::floor(*rpm));
   if (saves) SaveAutoStartSettings();
@@ -44,7 +44,7 @@ static void ImportLimit(Limit limit, const QString& value, bool saves) {
 
 static void ImportInertiaDetail(const QString& name, const QString& value) {
   if (name == "steady_inertia_on") Take(Config.steady_inertia_on, value, onOrOff);
-  if (name == "steady_inertia") Take(Config.steady_inertia_rpm, value, engineSpeeds);
+  if (name == "steady_inertia") Take(Config.steady_inertia_rpm, value, HeldSpeeds());
   if (name == "auto_start") ImportLimit(Limit::Start, value, false);
   if (name == "auto_stop") ImportLimit(Limit::End, value, false);
   if (name == "stop_mode" && TypedNumber(value, {SM_STOP_LOWER, SM_STOP_REVERSED})) {

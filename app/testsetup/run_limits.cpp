@@ -64,7 +64,7 @@ void SetLimit(Limit limit, float value) {
   if (!(value > 0 && value <= highestRpm)) return;  // told to hold 0, no brake would hold
   RecCtrl(item, value);
   const bool hasEngineSpeed = MasterUnit() == RAM_ENGINE || Bench.GearRatio > unknownRatio;
-  if (hasEngineSpeed && !engineSpeeds.Allow(LimitIn(RAM_ENGINE, limit))) RecCtrl(item, before);
+  if (hasEngineSpeed && !HeldSpeeds().Allow(LimitIn(RAM_ENGINE, limit))) RecCtrl(item, before);
 }
 
 void SetLimitRpm(Limit limit, float rpm) {
@@ -142,8 +142,8 @@ void ApplyRampDirection() {
   }
   RecalcRampTimeRate();
   if (Config.TestTypeMode == TM_RAMP) {
-    SendUnitParameter(CMD_PID_TARGET, WholeRpm(Limit::Start));
-    SendUnitParameter(CMD_RAMP_RATE, BuildRampMap());
+    SendOfSetup(CMD_PID_TARGET, WholeRpm(Limit::Start));
+    SendOfSetup(CMD_RAMP_RATE, BuildRampMap());
   }
   SaveAutoStartSettings();
 }

@@ -22,7 +22,7 @@ float ThrottleOfSteps() {
 }
 
 StepList SpeedsOfSteps() {
-  return ReadStepList(StepTestSettings.step_list_RPM, engineSpeeds);
+  return ReadStepList(StepTestSettings.step_list_RPM, HeldSpeeds());
 }
 
 StepList ReadStepList(const QString& text, const Plausible& range) {

@@ -92,7 +92,7 @@ static void ApplyStartStopForTestType() {
   if (type != TM_RAMP) return;
   SaveAutoStartSettings();
   if (!Config.enable_direct_ratio_mode) return;
-  SendUnitParameter(CMD_PID_TARGET, float(Config.RampStartRpm));
+  SendOfSetup(CMD_PID_TARGET, float(Config.RampStartRpm));
   SendRampToUnit();
 }
 
@@ -116,8 +116,8 @@ static void SendChosenType(int type) {
       return ApplyRampDirection();
     case TM_STEADY:
       if (Config.ConfigureSteady) {
-        SendUnitParameter(CMD_MIN_RPM, 0);
-        SendUnitParameter(CMD_MAX_RPM, 0);
+        SendOfSetup(CMD_MIN_RPM, 0);
+        SendOfSetup(CMD_MAX_RPM, 0);
       }
       return isDirect ? SendTestModeToUnit() : FreeBrakeOfLastType();
     case TM_SEQUENCER:
@@ -126,7 +126,7 @@ static void SendChosenType(int type) {
     case TM_ROAD_SIMUL:
       SendRampToUnit();
       // Only a ramp has sent its target by now: the brake must not hold one that is left over.
-      if (isDirect && type == TM_ROAD_SIMUL) SendUnitParameter(CMD_PID_TARGET, float(Config.RampStartRpm));
+      if (isDirect && type == TM_ROAD_SIMUL) SendOfSetup(CMD_PID_TARGET, float(Config.RampStartRpm));
       SendUnitParameter(CMD_MODE, isDirect ? TM_STEADY : TM_INERTIAL);
       if (isDirect) ApplyRampDirection();
       return;
@@ -151,8 +151,10 @@ void ChooseTestType(int type) {
   ApplyStartStopForTestType();
   if (type == TM_INERTIAL && IsRpmMeasured()) SetRatioEnabled(RatioUpdate::On);
   if (type != TM_INERTIAL && Config.enable_direct_ratio_mode) SetRatioEnabled(RatioUpdate::Off);
-  // A speed that is held by hand goes down first, with a closed throttle.
-  if (hooks::HoldsDriver() && GetUnitParameter(CMD_THR1) > 0) SendUnitParameter(CMD_THR1, 0);
+  // A speed that is held by hand goes down first, with a closed throttle. In direct mode the brake holds the next one.
+  const bool holdsNext =
+      Config.enable_direct_ratio_mode && (type == TM_STEADY || type == TM_RAMP || type == TM_ROAD_SIMUL);
+  if (!holdsNext && hooks::HoldsDriver() && GetUnitParameter(CMD_THR1) > 0) SendUnitParameter(CMD_THR1, 0);
   const bool hasBrakeAtOnce = type == TM_BRAKE || type == TM_TORQUE;
   if (hasBrakeAtOnce && !IsBenchTaken()) hooks::DropEndOfTestHold();
   SendChosenType(type);
@@ -164,8 +166,8 @@ void ApplySteadyInertia() {
   SendUnitParameter(CMD_MODE, Config.steady_inertia_on ? TM_STEADY : TM_INERTIAL);
   if (!Config.steady_inertia_on) return;
   const float start = std::floor(LimitIn(RAM_ENGINE, Limit::Start));
-  SendUnitParameter(CMD_PID_TARGET, start);
-  if (GetUnitParameter(CMD_MIN_RPM) > start) SendUnitParameter(CMD_MIN_RPM, start);
+  SendOfSetup(CMD_PID_TARGET, start);
+  if (GetUnitParameter(CMD_MIN_RPM) > start) SendOfSetup(CMD_MIN_RPM, start);
 }
 
 void SetModeNow() {

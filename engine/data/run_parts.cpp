@@ -7,6 +7,7 @@
 #include "engine/data/dyno_test.h"
 #include "engine/link/numbers.h"
 #include "engine/power/line_fit.h"
+#include "shared/bench.h"
 #include "shared/test_fields.h"
 
 namespace engine {
@@ -30,7 +31,8 @@ float Drift(const ChannelSeries& speed, int32_t position, int32_t within) {
 }
 
 // Of each speed that is held, where it has settled: until then the brake takes what the rollers have gained beyond it.
-std::vector<int32_t> HeldSamples(const ChannelSeries& speed, int32_t first, int32_t end, int32_t within) {
+std::vector<int32_t> HeldSamples(const ChannelSeries& speed, int32_t first, int32_t end, int32_t within,
+                                 RunParts& parts) {
   constexpr float settled = 0.003f;
   std::vector<float> drifts;
   std::vector<int32_t> held;
@@ -43,6 +45,8 @@ std::vector<int32_t> HeldSamples(const ChannelSeries& speed, int32_t first, int3
       const int32_t from = i - static_cast<int32_t>(drifts.size());
       for (int32_t n = from; n < i; ++n)
         if (drifts[n - from] <= most) held.push_back(n);
+      const int32_t hold = i - from + 2 * within;
+      parts.shortestHold = parts.holds++ > 0 ? std::min(parts.shortestHold, hold) : hold;
       drifts.clear();
     }
   }
@@ -138,10 +142,17 @@ class PartsFinder {
 
   int32_t FindCoastEnd(int32_t end, int32_t released) const {
     if (stop < end + second) return end;  // too short to measure any friction
-    int32_t first = std::max(released, end + second / 2);
-    while (first < stop && speed.Filtered(first) > speed.Filtered(end) * 0.98f) ++first;  // it may stay at its limiter
+    // A brake that grips in the last half second is not felt any more: that counts only where there is little else.
+    const bool isLong = stop >= end + second * 3 / 2;
+    const int32_t last = isLong ? stop - second / 2 : stop;
+    const int32_t earliest = std::max(released, end + second / 2);
+    const auto isFast = [&](int32_t at) { return speed.Filtered(at) > speed.Filtered(end) * 0.98f; };
+    int32_t first = earliest;
+    while (first < last - second && isFast(first)) ++first;  // it may stay at its limiter
+    if (isFast(first)) first = earliest;                     // or its rollers are heavy
     const int32_t change = FindChangeOfFriction(first);
-    return change < first || IsBraked(first, std::min(change, stop)) ? end : change;
+    if (change < first || IsBraked(first, std::min(change, last))) return end;
+    return isLong ? std::min(change, last) : change;
   }
 
   // Friction does not grow while the rollers become slower: then somebody brakes, or gives gas once more.
@@ -157,19 +168,31 @@ class PartsFinder {
     return header.testsize;
   }
 
-  // From the first sample on. Drag fades with the speed, of which no coast-down loses half at once; a brake holds on.
-  // Before the speed has changed enough to tell, a friction that takes much of the power is none to count on.
+  // From the first sample on. No coast-down loses half of the speed at once, nor takes half of the vehicle's power. The
+  // tyres of an axle roll with a few hundred N at any speed; all drag beyond that fades with the speed, where a brake
+  // holds on. Before the speed has changed enough to tell, it may be half as much again.
   bool IsBraked(int32_t first, int32_t last) const {
     constexpr int32_t soonest = 2 * second;
-    constexpr float little = 0.1f, much = 0.25f, leastFading = 0.125f;
+    constexpr float little = 0.1f, most = 0.5f, leastFading = 0.125f;
+    constexpr double ofTyres = 500;  // N
     const float fastest = speed.Filtered(first);
     LineFit friction;
     int32_t i = first;
     for (; i < last - reach && speed.Filtered(i) > fastest / 2; ++i) friction.Add(speed.Filtered(i), -Pull(i));
     if (i < last - reach && i - first < soonest) return true;
     const double mean = friction.At(fastest, 0), share = mean * fastest / mostPower;
-    if (speed.Filtered(i) > fastest * 0.95f) return share > much;
-    return share > little && friction.Slope() * fastest < mean * leastFading;
+    const double force = mean / (header.RollerDiameter() / 2000) / Axles();
+    if (share > most) return true;
+    if (share < little || force < ofTyres) return false;
+    if (speed.Filtered(i) > fastest * 0.95f) return force > ofTyres * 1.5;
+    return friction.Slope() * fastest < mean * leastFading;
+  }
+
+  int Axles() const {
+    const auto turns = [this](int left, int right) {
+      return IsInUse(header.rollers_array, left) || IsInUse(header.rollers_array, right);
+    };
+    return turns(0, 2) && turns(1, 3) ? 2 : 1;
   }
 
   // Whether the speed goes back by no more than a small part of its way, in the direction 1 or -1.
@@ -189,7 +212,7 @@ class PartsFinder {
     if (isStepped || header.test_mode == TM_STEADY) {
       constexpr int32_t settling = second;
       for (int32_t within = header.delay_comp + settling; within > reach && parts.held.empty(); within /= 2) {
-        parts.held = HeldSamples(speed, start, last, within);
+        parts.held = HeldSamples(speed, start, last, within, parts);
         parts.longestHold = parts.held.empty() ? 0 : LongestStretch(parts.held) + 2 * within;
       }
     }

@@ -29,7 +29,8 @@ struct RunParts {
   Course course = Rises;
   // Where a steady test has settled, and alone counts: on the way from speed to speed the brake moves the rollers too.
   std::vector<int32_t> held = {};
-  int32_t longestHold = 0;  // of one speed, in samples
+  int32_t holds = 0;                          // how many speeds were held
+  int32_t longestHold = 0, shortestHold = 0;  // of one speed, in samples
 
   bool Coasts() const { return coastEnd > end; }
   std::pair<int32_t, int32_t> Around(int32_t position, int32_t size) const;  // the part that it belongs to

@@ -112,6 +112,7 @@ DynoTest::LoadResult DynoTest::Load(const QString& fileName) {
     TestSize(static_cast<int32_t>(longest));
     RecomputeDelays();
   }
+  header.precount = std::clamp(header.precount, 0, header.testsize);
 
   const bool hasKeys = header.version >= 4 || (!wholeNumbers && HasKeys(file, header.testsize));
   BlockReader blocks(file, header.testsize, wholeNumbers);

@@ -220,6 +220,25 @@ void FindPowerEnd(DynoTest& test) {
     if (channel->IsPower() || channel->IsAnyTorque()) channel->position = std::min(channel->position, last);
 }
 
+// The mean over more than a third of a pull, or of the time for which a speed was held, tells nothing of the highest
+// power there, whoever chose the width. The test keeps the one that it gets: by that its parts are found again.
+void NarrowLowPass(DynoTest& test) {
+  constexpr int32_t usual = 20;  // samples
+  const auto partsWith = [&test](int32_t width) {
+    test.header.LPfilter = static_cast<int16_t>(width);
+    test.RecomputeDelays();
+    return FindRunParts(test, Measured(test), -1);
+  };
+  int32_t width = test.header.LPfilter;
+  const RunParts parts = partsWith(std::min(width, usual));
+  const int32_t smoothed = parts.holds > 0 ? parts.shortestHold : parts.end - parts.first;
+  if (smoothed > 0) width = std::min(width, smoothed / 3);
+  // The wider it is, the longer a speed has to be held to count.
+  while (width > usual && partsWith(width).holds < parts.holds) width = std::max(width * 3 / 4, usual);
+  test.header.LPfilter = static_cast<int16_t>(width);
+  test.RecomputeDelays();
+}
+
 void StepWhole(ChannelSeries& channel, int32_t end, bool skipFormula) {
   if (!skipFormula) channel.CompileFormula();                             // sums and extremes start anew
   if (!channel.IsPower() && !channel.IsAnyTorque()) channel.maximum = 0;  // that of a recording is not smoothed
@@ -312,7 +331,10 @@ void DynoTest::Recalculate(int options) {
   header.hasAuxTorqueOfEngine = HasAuxTorqueOfEngine(*this);
   ChooseRollers(*this);
   const bool keepsPower = options == HPC_CHECK || !header.recalculable;
-  parts = isRecorded ? RunParts{} : FindRunParts(*this, Measured(*this), keepsPower ? header.pos_negative : -1);
+  if (!isRecorded && !keepsPower) NarrowLowPass(*this);
+  // Former versions took for the end of a steady test where it was fastest, and some of its speeds came after that.
+  const bool knowsEnd = keepsPower && header.test_mode != TM_STEADY;
+  parts = isRecorded ? RunParts{} : FindRunParts(*this, Measured(*this), knowsEnd ? header.pos_negative : -1);
   if (keepsPower) {
     if (lacksPower) RestoreWheelPower(*this);
     CompleteTotals(*this);

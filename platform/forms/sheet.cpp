@@ -6,6 +6,7 @@
 #include <QPdfWriter>
 #include <QPrinter>
 #include <QScrollBar>
+#include <cmath>
 
 #include "platform/files.h"
 #include "platform/forms/colours.h"
@@ -30,10 +31,26 @@ static QStringList SheetLines(const QString& text) {
   return QString(text).replace("\r\n", "\n").replace('\r', '\n').split('\n');
 }
 
+// A device has tabs of its own width: here each leads to the next of these places, in twips from the start of a line.
+static constexpr double tabStop = 80;
+
+// The parts of a line between its tabs, each with where it begins; the last one is where the line ends.
+static std::vector<std::pair<double, QString>> PartsBetweenTabs(const QString& line, const QFont& font) {
+  const QFontMetricsF metrics(font);
+  std::vector<std::pair<double, QString>> parts;
+  double x = 0;
+  for (const QString& part : line.split('\t')) {
+    if (!parts.empty()) x = (std::floor(x / tabStop) + 1) * tabStop;
+    parts.emplace_back(x, part);
+    x += metrics.horizontalAdvance(part);
+  }
+  parts.emplace_back(x, QString());
+  return parts;
+}
+
 double Sheet::TextWidth(const QString& text) const {
-  const QFontMetricsF metrics(Font());
   double width = 0;
-  for (const QString& line : SheetLines(text)) width = std::max(width, metrics.horizontalAdvance(line));
+  for (const QString& line : SheetLines(text)) width = std::max(width, PartsBetweenTabs(line, Font()).back().first);
   return width;
 }
 
@@ -47,13 +64,14 @@ void Sheet::Write(const QString& text) {
     if (i > 0) Print();
     if (lines[i].isEmpty()) continue;
     const QPointF at(currentX, currentY + QFontMetricsF(Font()).ascent());
-    steps.push_back([at, line = lines[i], font = Font(), colour = Colour(foreColour)](QPainter& painter) {
+    const auto parts = PartsBetweenTabs(lines[i], Font());
+    steps.push_back([at, parts, font = Font(), colour = Colour(foreColour)](QPainter& painter) {
       painter.setFont(font);
       painter.setPen(colour);
-      painter.drawText(at, line);
+      for (const auto& [x, part] : parts) painter.drawText(at + QPointF(x, 0), part);
     });
     texts << lines[i];
-    currentX += TextWidth(lines[i]);
+    currentX += parts.back().first;
   }
 }
 

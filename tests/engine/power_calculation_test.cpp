@@ -69,6 +69,18 @@ TEST(PowerCalculation, ALongFilterKeepsThePowerUpToBothEndsOfThePull) {
   }
 }
 
+TEST(PowerCalculation, OfAShortPullHasItsHighestPowerUnderAFilterOfFourSeconds) {
+  for (const int samples : {1500, 450}) {  // with its coast-down, and one that ends under power
+    const SyntheticRun run(15, samples);
+    const double highest = *std::max_element(run.wheelPower.begin(), run.wheelPower.end()) * slip * slip;
+    Engine engine;
+    DynoTest& test = run.AddTo(engine, 0.1);
+    test.header.LPfilter = 200;
+    test.CalculatePower(HPC_ALL);
+    EXPECT_NEAR(test.ChannelOf(CH_POWER)->maximum, highest, highest * 0.02) << samples;
+  }
+}
+
 TEST(PowerCalculation, GivesTheSameEveryTime) {
   const SyntheticRun run;
   for (const int curve : {0, 1}) {

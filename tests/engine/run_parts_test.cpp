@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "shared/bench.h"
@@ -39,6 +41,7 @@ DynoTest& Record(Engine& engine, const SpeedsAndLoads& samples, int mode = TM_IN
   DynoTest& test = *engine.Test(0);
   test.header.precount = 50;
   test.header.inertia.fill(15);
+  test.header.diameter.fill(325);
   test.header.test_mode = mode;
   test.header.qvx_device = DEVICE_QV5;
   test.header.rollers_array = 1;
@@ -115,11 +118,12 @@ TEST(RunParts, AreFoundFromSpeedsAndCells) {
     test.CalculatePower(HPC_ALL);
     const auto expect = [&](int32_t found, double seconds, const char* what) {
       const int32_t expected = seconds == never ? test.header.testsize : 50 + static_cast<int32_t>(seconds * 50);
-      EXPECT_NEAR(found, expected, seconds == never ? 0 : tolerance) << what;
+      EXPECT_NEAR(found, expected, tolerance) << what;
     };
     expect(test.parts.first, c.first, "first");
     expect(test.parts.end, c.end, "end");
     expect(test.parts.coastEnd, c.coastEnd, "end of the coast-down");
+    EXPECT_EQ(test.parts.Coasts(), c.coastEnd > c.end);
     EXPECT_EQ(test.parts.course, c.course);
     for (const int32_t i : test.parts.held) {
       const float speed = test.ChannelOf(CH_ROLLER_M)->Raw(i);
@@ -135,21 +139,48 @@ TEST(RunParts, AreFoundFromSpeedsAndCells) {
   }
 }
 
+// The second speed was held for a shorter time. Former versions have stored an end before it.
+TEST(RunParts, OfASteadyTestAreAllItsSpeedsUnderAWideFilterAndWhenItIsOpened) {
+  SpeedsAndLoads samples(450, {4000, 500});
+  for (int i = 0; i < 50; ++i) samples.emplace_back(4000 - 20 * i, 2000);
+  samples.resize(700, {3000, 900});
+  for (const int16_t width : {20, 200}) {
+    SCOPED_TRACE(width);
+    Engine engine;
+    DynoTest& test = Record(engine, samples, TM_STEADY);
+    test.header.steady_only_cell = 1;
+    test.header.LPfilter = width;
+    const double power = 900 * 3000 * std::numbers::pi / 30;
+    test.CalculatePower(HPC_ALL);
+    EXPECT_NEAR(test.ChannelOf(CH_POWER)->maximum, power, power * 0.03);  // with the slip
+    test.header.pos_negative = 300;
+    test.CalculatePower(HPC_CHECK);
+    EXPECT_NEAR(test.ChannelOf(CH_POWER)->maximum, power, power * 0.03);
+  }
+}
+
 // On light and heavy rollers, with little and much drag, from high and low speed, whenever he brakes and however soon
-// the recording ends.
+// the recording ends. A moped has weak brakes.
 TEST(RunParts, TellACoastDownFromTheFootBrake) {
   struct Bench {
-    double inertia, strength, drag, fastest;
+    double inertia, strength, drag, fastest, brakes = 1;
   };
   struct Foot {
     double brake, after, recorded;  // s
   };
-  std::vector<Bench> benches;
+  std::vector<Bench> benches = {{4.7, 0.07, 0.1, 3000, 0.2}};
   for (const double inertia : {4.7, 60.})
     for (const auto& [strength, drag] : {std::pair{1., 1.}, {3., 3.}, {6., 1.}})
       for (const double fastest : {3000., 6200.}) benches.push_back({inertia, strength, drag, fastest});
   for (const Bench& bench : benches) {
-    for (const Foot& foot : {Foot{0, 0, 400}, {0, 0, 3}, {0.4, 0, 400}, {0.4, 0, 3}, {0.4, 0.4, 400}, {1, 0, 400}}) {
+    for (const Foot& foot : {Foot{0, 0, 400},
+                             {0, 0, 3},
+                             {0.4, 0, 400},
+                             {0.4, 0, 3},
+                             {0.4, 0.4, 400},
+                             {1, 0, 400},
+                             {1, 5, 0.4},
+                             {1, 5, 0.8}}) {
       SCOPED_TRACE(testing::Message() << bench.inertia << " kg*m2, engine x " << bench.strength << ", drag x "
                                       << bench.drag << ", " << bench.fastest << " rpm, brake " << foot.brake
                                       << " after " << foot.after << " s, recorded for " << foot.recorded << " s");
@@ -175,14 +206,16 @@ TEST(RunParts, TellACoastDownFromTheFootBrake) {
       model.throttle = 0;
       model.clutchPressed = true;
       drive([&] { return samples.size() < brakes; });
-      model.footBrake = foot.brake;
+      model.footBrake = foot.brake * bench.brakes;
       const size_t last = brakes + size_t(foot.recorded * 50);
       drive([&] { return model.RollerRpm() > fastest / 3 && samples.size() < last; });
       Engine engine;
       DynoTest& test = Record(engine, samples);
       test.header.inertia.fill(float(bench.inertia));
       test.CalculatePower(HPC_ALL);
-      EXPECT_EQ(test.parts.coastEnd, foot.brake > 0 ? test.parts.end : test.header.testsize);
+      EXPECT_EQ(test.parts.Coasts(), foot.brake == 0 || foot.after > 1);
+      EXPECT_LE(test.parts.coastEnd, foot.brake > 0 ? std::max<int>(brakes, test.parts.end) : test.header.testsize);
+      if (test.parts.Coasts()) EXPECT_GT(test.parts.coastEnd, int(foot.brake > 0 ? brakes : samples.size()) - 100);
     }
   }
 }

@@ -65,6 +65,16 @@ TEST_F(TestFileTest, LoadsEachBlockIntoTheChannelOfItsKey) {
   EXPECT_EQ(test.ChannelOf(CH_ROLLER_M)->position, 3);
 }
 
+TEST_F(TestFileTest, BeginsWithinItsSamplesWhateverItsHeaderSays) {
+  platform::WriteFile(path, "#" + Bytes({48, 3, 4}));
+  DynoTest& test = NewTest(3, {CH_ROLLER_M});
+  for (const auto& [told, taken] : {std::pair(2147483647, 3), {-5, 0}, {2, 2}}) {
+    test.Item(TD_PreCount, told);
+    EXPECT_TRUE(test.Load(path).read);
+    EXPECT_EQ(test.Item(TD_PreCount), taken);
+  }
+}
+
 TEST_F(TestFileTest, ALoadedRunHasThePeaksThatItWasSavedWith) {
   for (const int samples : {1500, 450}) {  // with its coast-down, and one that ends under power
     DynoTest& recorded = SyntheticRun(15, samples).AddTo(engine);

@@ -45,6 +45,19 @@ TEST(Sheet, TextEndsWhereItWasMeasuredAtEveryResolution) {
   for (const double dpi : {60, 110}) EXPECT_NEAR(InkOf(sheet.Image(dpi)).right() / dpi * 25.4, 200, 1) << dpi;
 }
 
+// A printer has up to 1200 dots to the inch, and tabs that grow with them.
+TEST(Sheet, TabsAreAsWideOnThePrinterAsInThePreview) {
+  Sheet sheet;
+  sheet.Print("\tTarget: 3000 RPM\t\tActual: 3004 RPM\t\t71.3 HP \t\t169.2 N*m\t\t");
+  const QImage preview = sheet.Image(96);
+  QImage printed(preview.size(), QImage::Format_RGB32);
+  printed.setDotsPerMeterX(47244);
+  printed.setDotsPerMeterY(47244);
+  QPainter painter(&printed);
+  sheet.PaintPaper(painter, printed.rect());
+  EXPECT_EQ(InkOf(printed), InkOf(preview));
+}
+
 TEST(Sheet, BecomesAPdfWithItsPagesAndItsTextAsText) {
   const QTemporaryDir folder;
   const QString path = qEnvironmentVariable("TORVANE_PICTURES", folder.path()) + "/sheets.pdf";

@@ -31,7 +31,7 @@ static bool IsSteadyTarget(int key) {
 NumberField* frmPIDMonitor::NewField(int key, int characters) {
   const ControllerField& field = *ControllerFieldOf(key);
   NumberField* box = NumberBox(field.name, NumberLimits{field.least, field.most}, Chars{characters}, Tip{field.tip});
-  if (IsSteadyTarget(key)) Give(box, engineSpeedOrNone);
+  if (IsSteadyTarget(key)) Give(box, HeldSpeedOrNone);
   if (key == CMD_PRESCALER) {
     box->binding.set = [this](double value) { EditPrescaler(value); };
   } else {

@@ -39,6 +39,7 @@ Layout ChannelPanels::Controls() {
       fraCalculated = Frame(
           "fraCalculated", "Calculated",
           Column{"Formula", txtFormula = Text("txtFormula", Validate{[this] { StoreFormula(); }}),
+                 Label("lblFormulaHelp", "A channel is C and the number in the first column: C4C * 1000", Wrapped),
                  lblFormulaFault = Label("lblFormulaFault", {}, Wrapped, Fore{colours::warning}),
                  chkAddToNewTests = Check("chkAddToNewTests", "Add to all new tests", [this] { AddToNewTests(); })}),
       fraInterpolation = PointsFrame(),

@@ -263,7 +263,7 @@ void frmRoadSimul::SaveReport() {
   if (!ResultsUnsaved) return;
   const QPointer<Form> self = this;
   const QByteArray report = CycleReport(CycleResults);
-  const QString path = AskSaveFile("Save WLTP Report", "Text Files (*.txt)|*.txt|All Files|*.*", {}, "*.csv");
+  const QString path = AskSaveFile("Save WLTP Report", "Text Files (*.txt)|*.txt|All Files|*.*", TestFolder, "*.csv");
   if (path.isEmpty() || !WriteOrWarn(path, report) || !self) return;
   ResultsUnsaved = false;
   cmdSaveWLTP->setEnabled(false);

@@ -49,6 +49,8 @@ void StepSteadyTarget(float step) {
       SendByHand(CMD_TQ_DEMAND, std::floor(torque / 10) * 10);
       return;
     }
+    case TM_RAMP:  // its target is the rate, and a falling one has a rate below 0
+      return SendByHand(CMD_RAMP_RATE, std::round(UnitParameterOr(CMD_RAMP_RATE, 0) / 10 + 10 * direction) * 10);
     case TM_INERTIAL: {
       // A steady test that is being set up: the unit gets its target at the start.
       TestSetupWindow* setup = Config.TestTypeMode == TM_STEADY ? OpenTestSetup() : nullptr;

@@ -39,7 +39,8 @@ QByteArray TestDatabaseRecord(int test) {
        {column::Customer, column::Brand, column::Model, column::Plate, column::Year, column::Displacement,
         column::Temperature, column::Humidity, column::Pressure, column::CorrectionFactor, column::PeakPower,
         column::PeakTorque, column::TestMode, column::EngineInertia}) {
-    fields << Tests.Text(test, cell);
+    const bool isPower = cell == column::PeakPower;  // the list has a dash where that of the engine is not known
+    fields << (isPower ? GetPeakSummary(test, EngineControl->Mode()).peakPower : Tests.Text(test, cell));
   }
   fields << StoredPath(Tests.Is(test, TestList::HasFile) ? TestFilePath(test) : NextSavePath(test));
   fields << Tests.Text(test, column::Comments);

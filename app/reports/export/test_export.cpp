@@ -1,5 +1,6 @@
 #include "app/reports/export/test_export.h"
 
+#include <QLocale>
 #include <QRegularExpression>
 #include <charconv>
 #include <cmath>
@@ -141,10 +142,10 @@ void ExportPowerSummary(int test, const QString& path) {
       const int decimals = EngineControl->Info(test, channel, ch_decs).toInt();
       return (channel < 0 ? QString() : FormatDecimals(row.Read(scaled), decimals)) + ';';
     };
-    text += SpacedNumber(SecondsAt(test, row.position)) + " ;" + value(CH_ROLLER_M) + SpacedNumber(std::round(row.x)) +
-            " ;";
-    for (const int key : keys) text += value(key);
-    text += "\r\n";
+    QString line = SpacedNumber(SecondsAt(test, row.position)) + " ;" + value(CH_ROLLER_M) +
+                   SpacedNumber(std::round(row.x)) + " ;";
+    for (const int key : keys) line += value(key);
+    text += line.replace('.', QLocale().decimalPoint()) + "\r\n";  // as the desktop's spreadsheet reads it
   }
   WriteExport(path, platform::ToBytes(text));
 }

@@ -141,7 +141,7 @@ void PrintLegend(ReportPage& page, int test, const QPicture& strokes, const QRec
   sheet.currentY = box.top() + gap;
   const int slot = EngineControl->TestCount() - 1 - TestsOfBlocks(test).front();
   for (const auto& [key, label] : curves) {
-    sheet.foreColour = PrintColour(int(ChannelColour(slot, key)));
+    sheet.foreColour = TextColour(PrintColour(int(ChannelColour(slot, key))));
     page.PrintAt(box.left() + indent, label);
   }
   sheet.foreColour = 0;
@@ -166,10 +166,10 @@ void PrintSecondChart(ReportPage& page, int test, double widthShare) {
   PlaceChart(page, test, {page.LeftMargin, page.ReportY, widthShare * page.DrawWidth, height}, 14);
 }
 
+// Nothing of its run comes before its coast-down: without that its curves would be empty.
 bool TestNegativeEarly(int test) {
-  const int size = EngineControl->testsize(test);
-  return size > 100 &&
-         (TestValue(test, TD_pos_negative) - samplesBeforeStart) / float(size - samplesBeforeStart) < 0.1f;
+  const engine::RunParts& run = EngineControl->Parts(test);
+  return run.end <= run.first;
 }
 
 }  // namespace
@@ -187,10 +187,7 @@ void ResetReportView() {
 
 bool AnyTestNegativeEarly(int test) {
   if (test != allPrintableTests) return TestNegativeEarly(test);
-  for (test = 0; test < EngineControl->TestCount(); ++test) {
-    if (TestNegativeEarly(test)) return true;
-  }
-  return false;
+  return std::ranges::any_of(PrintableTests(), TestNegativeEarly);
 }
 
 QRectF ClearOfCurves(const QRectF& legend, const QPicture& strokes, const QRectF& chart, double twipsPerDot) {
@@ -239,7 +236,7 @@ void PrintGraphs(ReportPage& page, int test) {
     page.ReportY = page.sheet.currentY;
     ReportOption(VO_PRINT_MODE, int(GM_MODE_RPM));
     ReportOption(VO_5252_RPM, Config.print_5252_rpm);
-    ReportOption(VO_MIN_VAL_IS_ZERO, Config.min_Values_zero);
+    ReportOption(VO_MIN_VAL_IS_ZERO, Config.min_Values_zero || Config.show_losses_chart);  // losses are near zero
     ReportOption(VO_FILTER, MainChartKeys());
     if (type == StandardReport) {
       ReportOption(VO_SCALES_QUEUE,

@@ -106,6 +106,12 @@ int PrintColour(int colour) {
   return Config.dark_print ? DarkenColour(colour) : colour;
 }
 
+int TextColour(int colour) {
+  constexpr int readable = 95;  // a brighter one has less than 4.5 to 1 on white
+  while (ColourBrightness(colour) > readable) colour = DarkenColour(colour);
+  return colour;
+}
+
 QString WheelPowerLabel(int test) {
   return LangText(IsOfVehicle(test) ? texts::WheelPower : texts::Power);
 }
@@ -152,8 +158,10 @@ std::vector<StepRow> StepRows(int test, double step, const std::function<double(
       rows.push_back({position, at});
       next = stepBehind(at);
     }
-    for (; direction * at > direction * next; next += direction * step)
+    if (direction * at > direction * next) {
       rows.push_back({position, next, before, (next - previous) / (at - previous)});
+      next += direction * step;
+    }
     before = position;
     previous = at;
   }

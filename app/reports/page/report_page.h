@@ -50,6 +50,7 @@ inline const QString moreMark = QStringLiteral("... (more)"), missingValue = QSt
 std::vector<int> PrintableTests();         // those that are shown on the chart
 std::vector<int> TestsOfBlocks(int test);  // that stand side by side: this one, or the first two of all
 int PrintColour(int colour);
+int TextColour(int colour);  // of text on white paper, dark enough to be read
 QString WheelPowerLabel(int test);
 QString PowerUnitName();   // in words; empty for a unit that is not known
 int KeyDecimals(int key);  // of the live channel

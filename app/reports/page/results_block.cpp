@@ -55,7 +55,7 @@ class ResultsOfTest {
         page.PrintAt(valueX, missingValue);  // nobody let it coast down
     }
     page.sheet.fontBold = false;
-    if (!Config.report_show_hp_kw && !PowerUnitName().isEmpty()) page.PrintAt(valueX, PowerUnitName());
+    if (!Config.report_show_hp_kw && !PowerUnitName().isEmpty()) Line(LangText(texts::Power), PowerUnitName());
   }
 
   void Weather() {
@@ -95,7 +95,7 @@ class ResultsOfTest {
 
   void Begin(const QString& label, bool bold, int colour) {
     page.sheet.fontBold = bold;
-    if (Config.report_colorful_text) page.sheet.foreColour = colour;
+    if (Config.report_colorful_text) page.sheet.foreColour = TextColour(colour);
     page.WriteAt(left, label);
   }
 

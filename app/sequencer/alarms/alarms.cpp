@@ -1,5 +1,7 @@
 #include "app/sequencer/alarms/alarms.h"
 
+#include <map>
+
 #include "app/brakecontrol/brakecontrol.h"
 #include "app/configwindows/configwindows.h"
 #include "app/devices/devices.h"
@@ -7,8 +9,10 @@
 #include "app/sequencer/alarms/frm_alarm_warning.h"
 #include "app/sequencer/alarms/frm_alarms.h"
 #include "app/sequencer/steps/step_test.h"
+#include "app/testfiles/testfiles.h"
 #include "engine/engine.h"
 #include "engine/link/daq_link.h"
+#include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
@@ -107,6 +111,32 @@ void ExecuteAlarmAction(int code, bool on) {
   }
 }
 
+// Until the next Start the main window says what alarms have done: the value may be good again before anybody looks.
+static void TellDeed(const AlarmRecord& alarm, float value, int action) {
+  static const std::map<int, QString> deeds = {{ALARM_IGNITION_OFF, "ignition off"},
+                                               {ALARM_THROTTLE_CLOSED, "throttle closed"},
+                                               {ALARM_EMERGENCY_BRAKE, "emergency brake"},
+                                               {ALARM_ALL_RELAYS_OFF, "relays off"}};
+  const auto deed = deeds.find(action);
+  if (deed == deeds.end()) return;
+  const auto info = [&alarm](int item) { return EngineControl->GchKey(alarm.key, item); };
+  const QString text = QString("%1 %2 %3: %4")
+                           .arg(info(ch_name).toString(), NumberOrDash(value, info(ch_decs).toInt()),
+                                info(ch_unit).toString(), deed->second);
+  WriteUsageLogLine(1, "Alarm: " + text);
+  if (!MainWindow.estado) return;
+  MainWindow.estado->Text("alarm", text);
+  MainWindow.estado->Visible("alarm", true);
+}
+
+static void ForgetDeedsAtStart() {
+  static bool wasUnderWay = false;
+  const bool isUnderWay = IsRecording() || RunState() > WM_GAUGES;
+  if (!std::exchange(wasUnderWay, isUnderWay) && isUnderWay && MainWindow.estado) {
+    MainWindow.estado->Visible("alarm", false);
+  }
+}
+
 // The alarm's channel has a live value, and the rollers turn if the alarm wants that.
 static bool IsWatched(const AlarmRecord& alarm) {
   return alarm.key != 0 && EngineControl->ChTimeout(alarm.key) > 0 &&
@@ -146,11 +176,13 @@ void HideAlarmWarning() {
 
 void CheckAlarms() {
   if (ProgramClosing || !Alarms.alarm_enabled || !EngineControl) return;
+  ForgetDeedsAtStart();
   bool acted = false, show = false;
   // The state is kept first: events may run inside the action, and with them the next pass.
-  const auto change = [&acted](bool& state, bool on, int action) {
+  const auto change = [&acted](const AlarmRecord& alarm, float value, bool& state, bool on, int action) {
     if (std::exchange(state, on) == on) return;
     acted = true;
+    if (on) TellDeed(alarm, value, action);
     Quietly([=] { ExecuteAlarmAction(action, on); });
   };
   for (AlarmSlot& slot : Alarms.slot) {
@@ -158,8 +190,9 @@ void CheckAlarms() {
     const AlarmRecord alarm = slot.record;
     if (!IsWatched(alarm)) continue;
     const float value = EngineControl->ChValue(alarm.key);
-    if (alarm.warningOn != 0) change(slot.warningOn, alarm.Warns(value, slot.warningOn), alarm.warningAction);
-    if (alarm.level != 0) change(slot.alarmOn, alarm.Alarms(value), alarm.action);
+    if (alarm.warningOn != 0)
+      change(alarm, value, slot.warningOn, alarm.Warns(value, slot.warningOn), alarm.warningAction);
+    if (alarm.level != 0) change(alarm, value, slot.alarmOn, alarm.Alarms(value), alarm.action);
     show = show || slot.alarmOn || (slot.warningOn && Alarms.display_warning);
   }
   if (acted && OpenPIDConfiguration()) {

@@ -241,6 +241,7 @@ void frmAlarms::InsertAlarmRow() {
     const Loading loading(this);
     grd->AddRow({}, row);
     FormatAlarmRow(row);
+    grd->Text(row, Direction, cmbHL->itemText(0));  // "Higher": most alarms guard an upper limit
     grd->Current(row, Key);
   }
   MarkChanged(row);

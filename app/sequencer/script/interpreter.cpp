@@ -108,8 +108,8 @@ void ScriptInterpreter::SendOrder(const QString& keyword, const QString& argumen
   const auto value = [&] { return ScriptArgumentValue(arguments); };
   const auto speed = [&] {
     const float rpm = value();
-    if (engineSpeedOrNone.Allow(rpm)) return rpm;
-    throw ScriptFault{QStringLiteral("Line %1: no engine can be held at %2 rpm").arg(CurrentLine).arg(rpm)};
+    if (HeldSpeedOrNone().Allow(rpm)) return rpm;
+    throw ScriptFault{QStringLiteral("Line %1: nothing can be held at %2 rpm").arg(CurrentLine).arg(rpm)};
   };
   const auto setLimit = [&](int item) {
     bench.Control(CTRL_ramp_rpm_mode, RAM_ENGINE);

@@ -72,7 +72,7 @@ QWidget* NewStepTestPage() {
   QPlainTextEdit *txtStepList = Memo("txtStepList"), *txtTHRList = Memo("txtTHRList");
   txtStepList->setPlaceholderText("One speed a line: type them, or let the arrow above fill the list.");
   txtTHRList->setPlaceholderText("One throttle a line: type them, or let the arrow above fill the list.");
-  const auto keepSpeeds = KeepStepList(txtStepList, steps.step_list_RPM, "step_list_RPM", "", engineSpeeds);
+  const auto keepSpeeds = KeepStepList(txtStepList, steps.step_list_RPM, "step_list_RPM", "", HeldSpeeds());
   const auto keepThrottles = KeepStepList(txtTHRList, steps.step_list_THR, "step_list_THR", "%", {0, 100});
   const auto generateSpeeds = [keepSpeeds] {
     keepSpeeds(GenerateStepList(steps.min_RPM, steps.max_RPM, steps.RPM_step));
@@ -108,15 +108,14 @@ QWidget* NewStepTestPage() {
                                 steps.step_store_results_comments),
                      StepOption("chkAutopause", "Pause the recording until a step is stable", 898, steps.autopause),
                      TimerMapPanel(showLists)}),
-          Frame(
-              "fraStep", "RPM Step", 206,
-              Column{Fields{{Caption("Min RPM", 241),
-                             box("txtStepMinRPM", steps.min_RPM, 0, most, engineSpeeds, one, prepare)},
-                            {Caption("Max RPM", 242), box("txtStepMaxRPM", steps.max_RPM, 0, most, engineSpeeds, one)},
-                            {Caption("RPM Step", 206),
-                             box("txtStepRPM", steps.RPM_step, smallestRpmStep, largestRpmStep, one),
-                             Button("cmdGenerateStepList", "-->", Tip{"Generate Step Test List"}, generateSpeeds)}},
-                     Caption("Step List", 643), txtStepList}),
+          Frame("fraStep", "RPM Step", 206,
+                Column{Fields{{Caption("Min RPM", 241),
+                               box("txtStepMinRPM", steps.min_RPM, 0, most, HeldSpeeds, one, prepare)},
+                              {Caption("Max RPM", 242), box("txtStepMaxRPM", steps.max_RPM, 0, most, HeldSpeeds, one)},
+                              {Caption("RPM Step", 206),
+                               box("txtStepRPM", steps.RPM_step, smallestRpmStep, largestRpmStep, one),
+                               Button("cmdGenerateStepList", "-->", Tip{"Generate Step Test List"}, generateSpeeds)}},
+                       Caption("Step List", 643), txtStepList}),
           Frame("fraTHR", "THR Step", 640,
                 Column{Fields{{Caption("Min THR", 540), box("txtMinTHR", steps.min_THR, 0, 100)},
                               {Caption("Max THR", 541), box("txtMaxTHR", steps.max_THR, 0, 100)},

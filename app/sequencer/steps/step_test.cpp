@@ -114,7 +114,8 @@ static void TakeNextStepTarget() {
 static void HoldFirstStep() {
   if (StepRun.target == 0) return;  // the brake would stall the engine
   // The start of the run sends it, and that waits for a ratio.
-  if (!IsRecording() && (IsBenchTaken() || Bench.GearRatio <= unknownRatio)) return;
+  const bool isTaken = IsBenchTaken() && !SteersHeldDriver();
+  if (!IsRecording() && (isTaken || Bench.GearRatio <= unknownRatio)) return;
   // The limits too: the first speed of the list may lie outside those of the steady phase.
   for (const int key : {CMD_MIN_RPM, CMD_MAX_RPM}) LendSpeedLimit(key, float(StepRun.target));
   SendByProgram(CMD_PID_TARGET, float(StepRun.target));

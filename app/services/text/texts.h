@@ -193,6 +193,7 @@ enum Text : int {
   CycleRunning = 806,
   GaugesAreHidden = 812,
   UncorrectedTorque = 821,
+  TorqueMode = 857,
 };
 
 }  // namespace app::texts

@@ -12,7 +12,10 @@ constexpr Plausible rollerInertiaLimits{0, 10000};  // kg·m²
 
 constexpr float highestRpm = 32000;  // that the unit can be told
 // What an engine can be held at. None idles slower: at the 2.5 of a "2.500" the brake would stall it.
-constexpr Plausible engineSpeeds{450, highestRpm}, engineSpeedOrNone{450, highestRpm, true};
+constexpr Plausible engineSpeeds{450, highestRpm};
+// What the brake can be told to hold. Where a vehicle's ratio is 1 no engine speed is known: it holds the wheels.
+Plausible HeldSpeeds();
+Plausible HeldSpeedOrNone();
 
 inline constexpr float unknownRatio = 0.05F;      // or less: no gear ratio yet
 inline constexpr float highestRatio = 127;        // that the unit can be told

@@ -20,6 +20,17 @@ using namespace shared;
 BenchValues Bench;
 Units MeasurementUnits;
 
+Plausible HeldSpeeds() {
+  const bool areOfWheels = RecCtrl(CTRL_vehicle) != 0 && Bench.GearRatio == 1;
+  return areOfWheels ? Plausible{10, highestRpm} : engineSpeeds;  // "2.500" is still a slip
+}
+
+Plausible HeldSpeedOrNone() {
+  Plausible speeds = HeldSpeeds();
+  speeds.orNone = true;
+  return speeds;
+}
+
 constexpr float newtonsPerPound = 4.44528f;
 
 static bool IsVehicleBench() {

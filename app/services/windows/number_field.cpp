@@ -97,6 +97,10 @@ void Give(NumberField* field, const Plausible& range) {
   field->check = {[field, range](double&) { return TypedNumber(field->text(), range).has_value(); }};
 }
 
+void Give(NumberField* field, Plausible (*range)()) {
+  field->check = {[field, range](double&) { return TypedNumber(field->text(), range()).has_value(); }};
+}
+
 void Give(NumberField* field, const std::function<void()>& stored) {
   field->stored = stored;
 }

@@ -68,6 +68,7 @@ void Give(NumberField* field, NumberLimits limits);
 void Give(NumberField* field, NumberDecimals decimals);
 void Give(NumberField* field, const NumberCheck& check);
 void Give(NumberField* field, const Plausible& range);
+void Give(NumberField* field, Plausible (*range)());  // which may change
 void Give(NumberField* field, const std::function<void()>& stored);
 void Give(NumberField* field, const platform::Validate&) = delete;  // it would replace the field's own step
 

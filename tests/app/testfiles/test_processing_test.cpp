@@ -79,6 +79,7 @@ TEST_F(Processing, AsksAboutCellsThatPullBackwards) {
         Case{TM_RAMP, {{CH_TORQUE, 10}, {cell1, 5}, {cell2, -0.5}}, false},
         Case{TM_RAMP, {{CH_TORQUE, 10}, {cell2, -2}}, true}, Case{TM_RAMP, {{CH_TORQUE, -4}, {cell1, -6}}, true},
         Case{TM_RAMP, {{CH_TORQUE, -4}, {cell1, 0.1f}}, false}, Case{TM_RAMP, {{cell1, -5}}, false},
+        Case{TM_RAMP, {{CH_TORQUE, -0.01f}, {cell1, -0.02f}, {CH_BRAKE1, 0}}, false},
         Case{TM_INERTIAL, {{CH_TORQUE, 10}, {cell1, -9}}, false},
         Case{TM_INERTIAL, {{CH_TORQUE, 10}, {cell1, -9}, {CH_BRAKE1, 20}}, true}}) {
     Make(100, c.values);
@@ -177,6 +178,14 @@ TEST_F(Processing, TellsPeaksAndWhereTheyStand) {
   RefreshTestResults(true);
   EXPECT_NE(Cell(0, column::PeakPower) + " PS/rpm", original);
   EXPECT_EQ(Cell(0, column::OriginalPower), original);
+
+  // Without an engine power of its own the list has a dash, and what files and names hold stays as it was.
+  engine.RemoveCh(0, engine.FindCh(0, CH_ENGINE_HP));
+  engine.Test(0, TD_dyno_type, DT_CAR_SINGLE_AXLE);
+  RefreshTestResults(false);
+  const QString wheel = GetPeakSummary(0, GM_MODE_RPM).peakPower.section(' ', 0, 0);
+  EXPECT_TRUE(GetPeakSummary(0, GM_MODE_RPM).peakPower.startsWith(wheel + " (" + wheel + ") / "));
+  EXPECT_TRUE(Cell(0, column::PeakPower).startsWith(wheel + " (" + NumberOrDash(missingNumber, 0) + ") / "));
 }
 
 TEST_F(Processing, ComparesTestsAtTheSameSpeed) {

@@ -22,6 +22,8 @@ class Averages : public LoadedTests {
     EngineControl->HPcalculate(0, HPC_CHECK);  // as when it is opened
     return Tests.Id(0);
   }
+  // Its samples lack the correction for the weather, like those of a recording.
+  static double Corrected(int key, int at) { return Sample(0, key, at) * Tests.Number(0, column::CorrectionFactor); }
   static int PositionOf(float rpm) {
     int at = 1;
     while (at < EngineControl->testsize(0) && Sample(0, CH_ROLLER_M, at) * Tests.Number(0, column::Ratio) < rpm) ++at;
@@ -40,17 +42,37 @@ TEST_F(Averages, OfRunsOfDifferentLengthAndGearCountThoseThatReachAPoint) {
   EXPECT_NEAR(Sample(0, CH_ENGINE, 50), 2010, 20) << "the curve begins where those of its runs do";
   for (const auto& [rpm, watts, torque] :
        {std::tuple{3000.f, 80000, 175}, {5000.f, 100000, 250}, {5950.f, 100000, 250}}) {
-    EXPECT_NEAR(Sample(0, CH_POWER, PositionOf(rpm)), watts, 1) << rpm;
-    EXPECT_NEAR(Sample(0, CH_TORQUE, PositionOf(rpm)) / 3, torque, 0.01) << rpm;
+    EXPECT_NEAR(Corrected(CH_POWER, PositionOf(rpm)), watts, 1) << rpm;
+    EXPECT_NEAR(Corrected(CH_TORQUE, PositionOf(rpm)) / 3, torque, 0.01) << rpm;
     EXPECT_NEAR(Sample(0, CH_ENGINE, PositionOf(rpm)), rpm, 15);
   }
 
   Tests.Text(Tests.IndexOf(to4000), column::CorrectionFactor, "1");  // the refresh has worked it out of the weather
   ASSERT_TRUE(BuildAveragedTest({{to4000, to6000}, {CH_POWER, CH_TORQUE}, true}));
-  EXPECT_EQ(Sample(0, CH_POWER, 48), 80000);
-  EXPECT_EQ(Sample(0, CH_TORQUE, 448), 600);  // as recorded
-  EXPECT_EQ(Sample(0, CH_POWER, 840), 100000);
+  EXPECT_NEAR(Corrected(CH_POWER, 48), 80000, 1);
+  EXPECT_NEAR(Corrected(CH_TORQUE, 448), 600, 0.01);  // as recorded
+  EXPECT_NEAR(Corrected(CH_POWER, 840), 100000, 1);
   EXPECT_FLOAT_EQ(Sample(0, CH_ENGINE, 248), 3000);
+}
+
+TEST_F(Averages, BearWhatTheirRunsHaveInCommon) {
+  const TestId first = AddFlatRun(450, 2, 60000, 100, "1.02"), second = AddFlatRun(450, 2, 80000, 100, "1.04");
+  for (const int test : {0, 1}) {
+    Tests.Text(test, column::Customer, "Ann Miller");
+    Tests.Text(test, column::Plate, "B-4711");
+    Tests.Text(test, column::Comments, test ? "Map 1" : "Map 2");
+    Tests.Text(test, column::CorrectionStandard, "SAE J1349");
+  }
+  Config.CurrentTestHeader.comment = "Of the next run";
+  Config.CurrentTestHeader.customer = "Bob";
+  ASSERT_TRUE(BuildAveragedTest({{first, second}, {CH_POWER, CH_TORQUE}}));
+  const std::pair<int, const char*> cells[] = {{column::Customer, "Ann Miller"},
+                                               {column::Plate, "B-4711"},
+                                               {column::Comments, ""},
+                                               {column::CorrectionStandard, "SAE J1349"},
+                                               {column::CorrectionFactor, "1.03"}};
+  for (const auto& [column, text] : cells) EXPECT_EQ(Tests.Text(0, column), text) << column;
+  EXPECT_NEAR(Corrected(CH_POWER, PositionOf(3000)), (60000 * 1.02 + 80000 * 1.04) / 2, 1);
 }
 
 // Its filter lets the power fall over some samples.

@@ -35,14 +35,17 @@ TEST_F(Tools, FiltersReachAllTestsAMomentAfterTheLastChange) {
   EXPECT_EQ(low->value(), slid);
   EXPECT_EQ(TestValue(1, TD_EnhancedFilter), 0);
   clock.Run(1.1);
-  EXPECT_EQ(TestValue(1, TD_LPfilter), 200);
+  EXPECT_EQ(EngineControl->LPfilter(), 200);
+  const float widest = TestValue(1, TD_LPfilter);  // a third of the pull
+  EXPECT_NEAR(widest, 125, 10);
+  EXPECT_EQ(Tests.Number(1, column::LowPassFilter), widest);
   EXPECT_EQ(TestValue(1, TD_HFfilter), 3);
   EXPECT_EQ(TestValue(1, TD_EnhancedFilter), 1);
 
   high->setValue(9);
   ClickButton(tools, "cmdAutoLPFilter");
   clock.Run(2);
-  EXPECT_LT(TestValue(0, TD_LPfilter), 200);
+  EXPECT_LT(TestValue(0, TD_LPfilter), widest);
   EXPECT_EQ(Tests.Number(0, column::HighFilter), 0);
   EXPECT_EQ(TestValue(1, TD_HFfilter), 3);
 }

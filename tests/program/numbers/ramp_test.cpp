@@ -35,7 +35,8 @@ TEST(Ramp, ListsNoPeakWhereTheBrakeGripsOrLetsGo) {
     Ramp(program, ramp.stopMode, ramp.from, ramp.to, ramp.stopMode == SM_STOP_LOWER);
     const NumbersBench::Figures shown = NumbersBench::Listed(), &truth = program.truth;
     EXPECT_NEAR(shown.wheelPower, truth.wheelPower, truth.wheelPower * 0.015);
-    EXPECT_NEAR(shown.enginePower, truth.MostAtEngine(), truth.wheelPower * 0.015);
+    const double atEngine = truth.Drag() > 0 ? truth.MostAtEngine() : 0;  // a dash
+    EXPECT_NEAR(shown.enginePower, atEngine, truth.wheelPower * 0.015);
   }
 }
 

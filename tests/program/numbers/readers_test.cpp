@@ -141,7 +141,8 @@ class Readers {
   void List() const {
     const NumbersBench::Figures listed = NumbersBench::Listed();
     Expect("list", "wheel", listed.wheelPower, program.truth.wheelPower);
-    Expect("list", "engine", listed.enginePower, MostAtEngine());
+    const bool isKnown = Drag() > 0 || compensation > 0;  // else there is a dash
+    Expect("list", "engine", listed.enginePower, isKnown ? MostAtEngine() : 0);
     if (program.truth.torque > 0 && std::abs(listed.torque - MostTorque()) > MostTorque() * 0.03)
       Wrong("list", QString("torque %1 for %2").arg(listed.torque).arg(MostTorque()));
   }

@@ -58,6 +58,12 @@ TEST(Alarms, ActWithinASecondAndOncePerChange) {
   }
   EXPECT_NEAR(program.bench.Parameter(CMD_BRAKE1), 60, 0.2);
   EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_BRAKE);
+
+  const auto* deed = program.Window().estado->findChild<QToolButton*>("alarm");
+  EXPECT_TRUE(deed->isVisible() && deed->text().endsWith(": throttle closed")) << qPrintable(deed->text());
+  RunState(WM_START);
+  program.Pass(1);
+  EXPECT_FALSE(deed->isVisible());
 }
 
 // It is asked for one frame every half second, and the limit may be passed at any moment between two.
@@ -184,7 +190,6 @@ TEST(AlarmEditor, WhatIsEnteredReachesTheCheckByUpdateOnly) {
   TypeInAlarmCell(1, frmAlarms::Name, "Engine,hot");
   TypeInAlarmCell(1, frmAlarms::WarningOff, "90,5");
   TypeInAlarmCell(1, frmAlarms::WarningOn, "100");
-  ChooseInAlarmCell(1, frmAlarms::Direction, editor.cmbHL, "Higher");
   ChooseInAlarmCell(1, frmAlarms::Action, editor.cmbAction, "1-");
   ClickAlarmCell(1, frmAlarms::OnlyIfRunning);
   TypeInAlarmCell(1, frmAlarms::Level, "120");

@@ -49,6 +49,9 @@ TEST(HotKeys, EachDoesItsOwnAndNothingElse) {
   SendUnitParameter(CMD_PID_TARGET, 3020);
   const TextAnswers type("1");
   const auto view = [&](int mode) { return [&window, mode] { return window.optX->currentIndex() == mode; }; };
+  const auto rampRate = [&](int rate) {  // the unit is led to it within half a second
+    return [&program, rate] { return program.Pass(1), program.bench.LastValue(CMD_RAMP_RATE) == rate; };
+  };
   float zoom = 0, endFilter = RecCtrl(CTRL_filter_end_active);
   const struct {
     Qt::Key key;
@@ -56,8 +59,7 @@ TEST(HotKeys, EachDoesItsOwnAndNothingElse) {
     const char* effect;
     std::function<bool()> holds = [] { return true; };
   } table[] = {
-      {Qt::Key_F1, withCtrl, "frmTools",
-       [&] { return window.grd->Text(0, 83) == "pic_clk" && window.grd->ColWidth(83) > 900; }},
+      {Qt::Key_F1, withCtrl, "frmTools", [&] { return window.grd->ColWidth(83) == 0; }},
       {Qt::Key_F2, withCtrl, "",
        [] {
          platform::Form* table = platform::LoadedForm("frmPIDConfiguration");
@@ -97,6 +99,7 @@ TEST(HotKeys, EachDoesItsOwnAndNothingElse) {
       {Qt::Key_F2, withBoth, "128=22000"},
 
       {Qt::Key_F6, withCtrl, "", [&] { return window.results.IsShown(); }},
+      {Qt::Key_Escape, plainKey, "", [&] { return !window.results.IsShown(); }},
       {Qt::Key_F7, withCtrl, "mnRatio"},
       {Qt::Key_F8, withCtrl, "", [] { return platform::Loaded<frmRemotePopup>(); }},
       {Qt::Key_Escape, plainKey, "", [] { return !platform::Loaded<frmRemotePopup>(); }},
@@ -109,8 +112,8 @@ TEST(HotKeys, EachDoesItsOwnAndNothingElse) {
       {Qt::Key_F12, withCtrl, "212=0"},
       {Qt::Key_F7, plainKey, ""},
       {Qt::Key_F8, plainKey, "205=2", [&] { return program.bench.LastValue(CMD_RAMP_RATE) > 0; }},
-      {Qt::Key_PageDown, plainKey, "210=3500"},
-      {Qt::Key_PageUp, withCtrl, "210=3000"},
+      {Qt::Key_PageDown, plainKey, "", rampRate(400)},
+      {Qt::Key_PageUp, withCtrl, "", rampRate(300)},
       {Qt::Key_PageUp, withShift, ""},
       {Qt::Key_F9, plainKey, "205=4 194=20 229=20"},
       {Qt::Key_PageDown, plainKey, "194=25 229=25"},

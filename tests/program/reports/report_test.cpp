@@ -89,6 +89,12 @@ TEST_F(Report, OfAnAverageWithoutPowerAtTheEngineHasThatAtTheWheels) {
   EXPECT_TRUE(texts.contains("WHP") && texts.join('|').contains("Engine Power|-|")) << qPrintable(texts.join('|'));
 }
 
+TEST_F(Report, LeavesOutTheCoastDownBesideAnAverageThatHasNone) {
+  AddCar("Run");
+  ASSERT_TRUE(BuildAveragedTest({{Tests.Id(0)}, {CH_POWER, CH_TORQUE}}));
+  EXPECT_FALSE(AnyTestNegativeEarly(allPrintableTests));
+}
+
 TEST_F(Report, PagesFollowTheShownTestsAndNeverLeaveThem) {
   for (const char* name : {"C", "Hidden", "B", "A"}) AddCar(name);
   EngineControl->Test(2, TD_Visible, false);
@@ -202,6 +208,19 @@ TEST_F(Report, TheRowsOfAVeryShortRunStandInOrderAndEachIsRightInItself) {
     const double rpm = texts[i].toDouble(), power = texts[i + 1].toDouble() * 745;
     EXPECT_TRUE(i == first || rpm >= texts[i - 3].toDouble()) << rpm;
     EXPECT_NEAR(texts[i + 2].toDouble() * rpm * std::numbers::pi / 30, power, power * 0.01) << rpm;
+  }
+}
+
+TEST_F(Report, OfADamagedTestWithBoundlessSpeedsHasAnEnd) {
+  AddCar("Run");
+  const int roller = EngineControl->FindCh(0, CH_ROLLER_M);
+  for (int i = 0; i < EngineControl->testsize(0); ++i) EngineControl->DataMatrix(0, i, roller, 1e20f * float(i));
+  window.UpdateAll(HPC_ALL, 0);
+  Config.report_type = StandardReport;
+  Config.print_data_page = DataOnOwnPage;
+  for (const int mode : {GM_MODE_RPM, GM_MODE_SPEED, GM_MODE_TIME}) {
+    EngineControl->Mode(mode);
+    EXPECT_FALSE(PageTexts(2).isEmpty());
   }
 }
 

@@ -161,6 +161,30 @@ TEST(EmergencyBrake, LeavesTheTestItsRatio) {
   EXPECT_NEAR(Tests.Number(0, column::Ratio), program.bench.model.Ratio(3), 0.05);
 }
 
+// The option exists to steer him. What would free him still waits.
+TEST(DirectMode, SteersADriverWhomTheBrakeHolds) {
+  HeldBench program;
+  Config.enable_direct_ratio_mode = 1;
+  NextRunState(0);
+  program.Pass(0.6);
+  program.HoldDriver();
+  const auto choose = [](int type) {
+    hands::Reach<QAbstractButton>(*platform::Loaded<frmTestData>(), platform::At("optTestType", type))->click();
+  };
+  const auto reaches = [&](double rpm) {
+    return program.Await([&] { return std::abs(program.Rpm() - rpm) < 50; }, 10) &&
+           !program.Await([&] { return program.Rpm() > rpm + 300; }, 5);
+  };
+  SetLimitRpm(Limit::Start, 2600);
+  SetLimitRpm(Limit::Steady, 3000);
+  choose(TM_STEADY);
+  EXPECT_TRUE(reaches(3000));
+  choose(TM_RAMP);
+  EXPECT_TRUE(reaches(2600));
+  choose(TM_INERTIAL);
+  EXPECT_TRUE(reaches(2600));
+}
+
 // It has lost its orders: he is held again as soon as it is known.
 TEST(UnitThatRestarts, HoldsItsDriverAgain) {
   const std::pair<const char*, void (*)(HeldBench&)> holds[] = {

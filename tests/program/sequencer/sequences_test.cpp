@@ -107,6 +107,58 @@ TEST(Sequence, EndsItsTestByItsOwnLinesAlone) {
   }
 }
 
+// Else the engine would stay at its limiter until the next line.
+TEST(Sequence, StartsAndStopsAsTheSetUpUntilALineChangesThat) {
+  const struct {
+    int type;
+    const char* line;
+    double begins, ends;
+  } rows[] = {
+      {TM_INERTIAL, "", 2500, 4000},
+      {TM_INERTIAL, "AUTO_START = OFF\n", 900, 4000},
+      {TM_INERTIAL, "AUTO_STOP = OFF\n", 2500, 5500},
+      {TM_RAMP, "", 900, 4000},
+      {TM_RAMP, "AUTO_STOP = OFF\n", 900, 5500},
+  };
+  for (const auto& [type, line, begins, ends] : rows) {
+    SCOPED_TRACE(testing::Message() << "type " << type << ' ' << line);
+    SequencerBench program({{"modes", "inertial_auto_start", "1"},
+                            {"modes", "inertial_auto_stop", "1"},
+                            {"modes", "stopmode", "1"},
+                            {"modes", "auto_rpm_ini", "2500"},
+                            {"modes", "auto_rpm_end", "4000"}});
+    program.ChooseType(TM_INERTIAL);
+    program.ChooseType(type);
+    SequencerSettings.FileName_seq =
+        program.Written("auto.seq", QByteArray(line) + "RECORD = WAIT\nTHR = 100\nWAIT_CH 35 > 5500\nRECORD = OFF\n");
+    StartSequencer(SEQ_SCRIPT);
+    ASSERT_TRUE(program.AwaitState(WM_RECORD, 30));
+    EXPECT_NEAR(program.bench.Now().engineRpm, begins, 200);
+    ASSERT_TRUE(program.Await([] { return !IsRecording(); }, 30));
+    EXPECT_NEAR(program.bench.Now().engineRpm, ends, 300);
+  }
+}
+
+TEST(Sequence, GoesOnInTheTestThatItsWindowRecords) {
+  SequencerBench program;
+  program.Sequencer(SEQ_SCRIPT, program.Written("goes_on.seq", "THR = 30\nTIME = 3\n"));
+  program.Tool("record");
+  program.Pass(2);
+  program.Tool("run");
+  program.Pass(2);
+  EXPECT_TRUE(program.Runs() && IsRecording());
+  EXPECT_TRUE(program.Await([] { return !IsRecording(); }, 5));
+  ASSERT_EQ(Tests.Count(), 1);
+  EXPECT_NEAR(Tests.Number(0, column::Duration), 5, 0.5);
+
+  program.Open();
+  program.ChooseType(TM_INERTIAL);
+  program.Click("cmdEmpezar");
+  ASSERT_TRUE(program.AwaitState(WM_RECORD, 5));
+  StartSequencer(SEQ_SCRIPT);
+  EXPECT_FALSE(program.Runs()) << "a run has the bench";
+}
+
 enum class BreakBy { Stop, Esc, Alarm, Panic, LostLink, Closing, AnyKey };
 struct BrokenSequence : testing::TestWithParam<std::tuple<int, BreakBy>> {};
 INSTANTIATE_TEST_SUITE_P(Ways, BrokenSequence,

@@ -175,6 +175,22 @@ TEST(SetupWindow, KeepsTheSpeedThatIsTypedWhenTheUnitRoundsIt) {
   }
 }
 
+// Its ratio is 1: the speeds are those of the wheels, which turn slower than any engine.
+TEST(SetupWindow, HoldsTheWheelsOfAVehicleWithoutAnEngineSpeed) {
+  SetupBench program({{"dyno1", "ratio", "1"}, {"menu", "ratio_mode", "2"}});
+  program.ChooseType(TM_STEADY);
+  for (const auto& [field, typed, shown] :
+       {std::tuple("txtSteadySpeed", "20", "20"), {"txtSteadyRPM", "300", "300"}, {"txtSteadyRPM", "2.500", "300"}}) {
+    program.Type(field, typed);
+    EXPECT_EQ(program.Text(field), shown) << typed;
+  }
+  EXPECT_EQ(Config.SteadyTarget, 300);
+  hooks::UpdateQVxEnables();
+  EXPECT_EQ(program.Text("txtSteadyRPM"), "300") << "shown again";
+  StepTestSettings.step_list_RPM = "200|300|";
+  EXPECT_EQ(SpeedsOfSteps(), (StepList{200, 300}));
+}
+
 TEST(SetupWindow, SendsAMeasuredRatioOnlyOnceThereIsOne) {
   SetupBench program({{"menu", "ratio_mode", "0"},
                       {"enables", "enable_gears", "1"},
