@@ -175,8 +175,9 @@ void HideAlarmWarning() {
 }
 
 void CheckAlarms() {
-  if (ProgramClosing || !Alarms.alarm_enabled || !EngineControl) return;
+  if (ProgramClosing || !EngineControl) return;
   ForgetDeedsAtStart();
+  if (!Alarms.alarm_enabled) return;
   bool acted = false, show = false;
   // The state is kept first: events may run inside the action, and with them the next pass.
   const auto change = [&acted](const AlarmRecord& alarm, float value, bool& state, bool on, int action) {
