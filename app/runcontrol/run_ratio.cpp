@@ -78,7 +78,7 @@ static int FirstOfRun(const engine::GearStretch& gear) {
   const int size = EngineControl->testsize(0);
   int first = samplesBeforeStart;
   for (int at = first; at < std::min(gear.first + halfASecond, size); ++at) {
-    for (int before = std::max(first, at - halfASecond); before < at; ++before) {
+    for (int before = std::max(samplesBeforeStart, at - halfASecond); before < at; ++before) {
       const bool wasAhead = engine(before) > roller(before) * gear.ratio * 1.05F;
       const bool isPulledDown = engine(at) < engine(before) * 0.95F && roller(at) > roller(before) * 0.98F;
       if (wasAhead && isPulledDown && engine(at) > 0) first = at;

@@ -114,6 +114,27 @@ TEST(VehicleOnTheRollers, HasTheFiguresOfTheGearOfItsPull) {
   }
 }
 
+// While the clutch closes, the flywheel gives its own torque to the rollers.
+TEST(VehicleOnTheRollers, HasTheTorqueOfItsEngineAfterAGearChangeInItsRun) {
+  DeliveredProgram program;
+  program.Drive(3);
+  program.Press(Qt::Key_F5);
+  ASSERT_TRUE(program.AwaitState(WM_RECORD, 5));
+  program.bench.driver.Drive({{.seconds = 1, .throttle = 1, .gear = 3},
+                              {.seconds = 0.3, .gear = 3, .clutchPressed = true},
+                              {.seconds = 1e9, .throttle = 1, .gear = 4}});
+  double torque = 0;
+  program.Await([&] {
+    const virtualbench::Truth now = program.bench.Now();
+    const bool isClosed = program.bench.model.gear == 4 && now.engineRpm < program.Rpm(4) * 1.001;
+    if (isClosed) torque = std::max(torque, now.wheelPower / (now.engineRpm * M_PI / 30));
+    return now.engineRpm > 5000;
+  });
+  program.Press(Qt::Key_F5);
+  program.Rest();
+  EXPECT_NEAR(NumbersBench::Listed().torque, torque, torque * 0.05);
+}
+
 TEST(VehicleOnTheRollers, HasItsRatioMeasuredWhileItSlowsDown) {
   DeliveredProgram program;
   program.RunInGear(4);
