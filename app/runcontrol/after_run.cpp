@@ -87,11 +87,11 @@ bool HoldsDriver() {
 }
 
 // As the unit controls it. None while speed or ratio are unknown: towards any other target it would brake at once. Held
-// below the lowest speed of an engine, a vehicle could not drive off any more.
+// below the lowest speed that a run can hold, a vehicle could not drive off any more.
 static std::optional<float> PresentSpeed() {
   const float ratio = UnitParameterOr(CMD_RATIO, Bench.GearRatio);
   if (std::min(ratio, Bench.GearRatio) <= unknownRatio || !IsSpeedCurrent()) return {};
-  return std::max(EngineControl->ChValue(CH_ROLLER_M) * ratio, float(engineSpeeds.least));
+  return std::max(EngineControl->ChValue(CH_ROLLER_M) * ratio, float(HeldSpeeds().least));
 }
 
 static void HoldSpeed(float speed, UnitSender send = SendByProgram) {
