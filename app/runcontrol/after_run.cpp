@@ -100,6 +100,17 @@ static void HoldSpeed(float speed, UnitSender send = SendByProgram) {
   send(CMD_MODE, TM_STEADY);
 }
 
+// By the ratio of a script that is over he would race towards the next speed that he is told.
+bool HoldByRatio(float ratio) {
+  const float last = UnitParameterOr(CMD_RATIO, 0);
+  const bool isSpeedHeld = ConnectionState >= LINK_STOPPED && BrakeMode() == TM_STEADY && !RunHasBench();
+  if (!isSpeedHeld || std::min(ratio, last) <= unknownRatio) return false;
+  const float target = UnitParameterOr(CMD_PID_TARGET, 0) * ratio / last;
+  SendByProgram(CMD_RATIO, ratio);
+  HoldSpeed(target);
+  return true;
+}
+
 // A ramp or road would go on, up to the limiter of a driver with his foot down.
 static void HoldSpeedReached() {
   if (BrakeMode() != TM_RAMP && BrakeMode() != TM_ROAD_SIMUL) return;
