@@ -35,8 +35,8 @@ float OneIfMissing(int test, int column) {
 struct AverageAxis {
   bool overTime = false;
   double meanRatio = 0;
-  QString standard;    // by which all tests are corrected for the weather; none when they differ
-  double weather = 1;  // the factor of the new test, which its samples lack
+  QString standard = {};  // by which all tests are corrected for the weather; none when they differ
+  double weather = 1;     // the factor of the new test, which its samples lack
   int points = 0, start = 0;
   float step = 1;
 

@@ -196,7 +196,6 @@ static void ApplyProfile() {
   if (Config.DriveMode >= 0) SetUnitParameter(CMD_DRIVE_MODE, float(Config.DriveMode));
   ApplyLiveTestInertias();
   ApplyLiveTestDiameters();
-  ApplyTyreDiameter();
   // Last: the engine works the run's limits out anew, with these diameters.
   RecCtrl(CTRL_fixed_ratio, RecCtrl(CTRL_fixed_ratio));
 }
