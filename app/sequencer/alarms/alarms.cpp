@@ -194,8 +194,9 @@ void HideAlarmWarning() {
 }
 
 void CheckAlarms() {
-  if (ProgramClosing || !Alarms.alarm_enabled || !EngineControl) return;
+  if (ProgramClosing || !EngineControl) return;
   ForgetDeedsAtStart();
+  if (!Alarms.alarm_enabled) return;
   bool acted = false, show = false;
   QStringList silent;
   // The state is kept first: events may run inside the action, and with them the next pass.
