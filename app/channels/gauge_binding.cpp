@@ -82,7 +82,7 @@ static ShownUnit UnitInGauge(const Dialix41* gauge, int slot) {
   if (!IsRoller(key)) return UnitInGauges(key);
   if (gauge->Option() != 1 || RecCtrlInt(CTRL_vehicle) == 0) return {.text = LangText(texts::Rpm)};
   const bool isOne = key >= CH_ROLLER1 && key <= CH_ROLLER4;
-  const float diameter = isOne ? Bench.RollerDiameter[size_t(MeasuredRoller(key - CH_ROLLER1))] : MainRollerDiameter();
+  const float diameter = isOne ? RollerDiameterAt(key - CH_ROLLER1) : MainRollerDiameter();
   return {RollerSpeedFactor(diameter), 0, MeasurementUnits.SpeedUnitText};
 }
 

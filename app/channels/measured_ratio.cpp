@@ -35,28 +35,20 @@ static bool IsGettingFaster(float speed) {
   return !over.Passed();
 }
 
-// The ratio that the present one has replaced a moment ago.
-static struct {
-  float ratio = 0;
-  platform::Deadline over{0};
-} replaced;
-
 // On his way up to the gear of his run the driver passes others, which have higher ratios. Until the recording, a
-// higher one counts where he gets no faster (under a brake that holds a speed, when it lets him go too fast), and when
-// the clamp had lost sparks.
+// higher one counts only where he gets no faster, or was as fast in the gear that is known: then he has shifted down.
 static bool IsOfRun(float ratio) {
-  static platform::Deadline sure{0};
-  const bool isLate = IsRpmLate();
-  const float engine = EngineControl->ChValue(isLate ? CH_OBD_ENGINE : CH_ENGINE);
+  static float speedThen = 0;  // in the known gear
+  static bool wasSlower = true;
   const float speed = EngineControl->ChValue(CH_ROLLER_M);
-  const bool isInGear = std::abs(speed * ratio - engine) < engine * 0.03F;  // and the clutch is closed
-  const bool isLower = Bench.GearRatio <= unknownRatio || ratio < Bench.GearRatio * (isLate ? 0.75F : 1.05F);
-  const bool isHeldTooSlow = BrakeMode() == TM_STEADY && engine <= UnitParameterOr(CMD_PID_TARGET, 0);
-  const bool arrives = !IsGettingFaster(speed) && !isHeldTooSlow;
-  const bool isRecorded = !isLate && RecCtrl(CTRL_datarec) != 0;
-  const bool isBack = !replaced.over.Passed() && std::abs(ratio - replaced.ratio) < ratio * 0.03F;
-  if (!isInGear || !(isLower || arrives || isRecorded || isBack)) sure.Set(0.1);
-  return sure.Passed();
+  wasSlower = wasSlower || speed < speedThen * 0.95F;
+  const bool isOnHisWay = IsGettingFaster(speed) && wasSlower;
+  const bool isLower = Bench.GearRatio <= unknownRatio || ratio < Bench.GearRatio * 1.03F;
+  const bool counts = isLower || !isOnHisWay || RecCtrl(CTRL_datarec) != 0;
+  if (RecCtrl(CTRL_get_ratio_status) == 0 || !counts) return false;
+  speedThen = speed;
+  wasSlower = false;
+  return true;
 }
 
 // By a channel of the vehicle's bus, in thousandths.
@@ -70,21 +62,24 @@ static float RatioOfVehicle() {
 // A brake that holds a speed follows gradually: with another ratio at once, it would brake fully.
 static float NextTowards(float measured) {
   constexpr float step = 1.05F;
-  if (BrakeMode() != TM_STEADY || IsRpmLate() || Bench.GearRatio <= unknownRatio) return measured;
+  if (BrakeMode() != TM_STEADY || Bench.GearRatio <= unknownRatio) return measured;
   return std::clamp(measured, Bench.GearRatio / step, Bench.GearRatio * step);
 }
 
 void TrackGearRatio() {
   static platform::Deadline next{0};
+  static float found = 0;  // waits as long as a brake holds him by another one
   const float measured = RecCtrl(CTRL_get_calc_ratio);
   if (Config.enable_gears) hooks::UpdateCurrentGear(IsRpmMeasured() ? measured : Bench.GearRatio);
-  const bool counts = IsRpmMeasured() && RecCtrl(CTRL_enable_ratio) != 0 && IsOfRun(measured);
+  const bool isMeasured = IsRpmMeasured() && RecCtrl(CTRL_enable_ratio) != 0;
+  if (!isMeasured) found = 0;
+  if (isMeasured && IsOfRun(measured)) found = measured;
   if (!next.Passed() || IsHeld()) return;
   float ratio = RatioOfVehicle();
-  if (ratio == 0 && counts) ratio = NextTowards(measured);
+  if (ratio == 0 && found > 0) ratio = NextTowards(found);
+  if (ratio == found) found = 0;
   if (std::abs(ratio - Bench.GearRatio) < ratio * 0.005F || ratio <= unknownRatio) return;
   next.Set(0.2);
-  if (ratio < Bench.GearRatio * 0.9F) replaced.ratio = Bench.GearRatio, replaced.over.Set(3);
   SendByProgram(CMD_RATIO, ratio);
 }
 

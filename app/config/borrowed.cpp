@@ -28,6 +28,10 @@ struct Loan {
 std::map<int, Loan> loans;  // of the unit's parameters
 int parameterBeingSent = 0;
 
+struct {
+  float own = 0, lent = 0;
+} lentRatio;
+
 }  // namespace
 
 // Kept in the settings: a program that is killed gives the parameters back at its next start.
@@ -101,18 +105,22 @@ void Borrowed::Parameter(int key, float value) {
   SendLoan(key, value);
 }
 
+float OwnRatio() {
+  return Bench.GearRatio == lentRatio.lent ? lentRatio.own : Bench.GearRatio;
+}
+
 // At a connection the unit gets the program's. Under the brake it would hold a driver at another speed.
 static void ReturnRatio(float own, float lent) {
-  if (Bench.GearRatio != lent) return;
-  if (hooks::HoldsDriver()) {
-    platform::Timer::singleShot(500, EngineControl, [own, lent] { ReturnRatio(own, lent); });
-  } else {
-    own > unknownRatio ? SendByProgram(CMD_RATIO, own) : void(Bench.GearRatio = own);
-  }
+  const bool isLent = Bench.GearRatio == lent;
+  if (isLent && hooks::HoldsDriver())
+    return platform::Timer::singleShot(500, EngineControl, [own, lent] { ReturnRatio(own, lent); });
+  if (lentRatio.lent == lent) lentRatio = {};
+  if (isLent) own > unknownRatio ? SendByProgram(CMD_RATIO, own) : void(Bench.GearRatio = own);
 }
 
 void Borrowed::Ratio(float ratio) {
-  settings.push_back([own = Bench.GearRatio, ratio] { ReturnRatio(own, ratio); });
+  lentRatio = {OwnRatio(), ratio};
+  settings.push_back([own = lentRatio.own, ratio] { ReturnRatio(own, ratio); });
   SendByProgram(CMD_RATIO, ratio);
 }
 
@@ -132,6 +140,7 @@ void Borrowed::Item(int item, float value) {
 }
 
 void Borrowed::Keep() {
+  lentRatio = {};
   for (const int key : parameters) loans.erase(key);
   StoreLoans();
   *this = {};

@@ -37,6 +37,7 @@ class Borrowed {
   std::vector<std::function<void()>> settings;  // each gives one back
 };
 
+float OwnRatio();             // Bench.GearRatio, or the operator's while another one is lent
 void WatchLoans();            // when the program starts
 void EndLoan(int parameter);  // somebody sends the parameter: his value stays, and none is given back
 

@@ -180,9 +180,17 @@ static bool AgreeOnParameters() {
   return ConfigAccepted;
 }
 
+// A unit that came with a driver in its brake gets the rest when he is out.
+static void MatchWhenFree() {
+  if (link == Down) return;  // the next connection does it
+  const bool mayMatch = link == Up && !IsBenchTaken();
+  if (!mayMatch || !MatchUnitWithProfile()) return platform::Timer::singleShot(500, EngineControl, MatchWhenFree);
+  AskChannelList();
+}
+
 // The rollers in use and the channels follow from the parameters, which were not known at the first list.
 static bool SettleSetUp() {
-  MatchUnitWithProfile();
+  if (!MatchUnitWithProfile()) MatchWhenFree();
   hooks::SendEditedCanSettings();
   ChannelListReceived = false;
   AskChannelList();

@@ -151,7 +151,7 @@ void ApplyLiveTestInertias() {
 
 void ApplyLiveTestDiameters() {
   for (int input = 0; input < 4; ++input) {
-    EngineControl->Test(TEST_GRD, TD_Diameter1 + input, Bench.RollerDiameter[size_t(MeasuredRoller(input))]);
+    EngineControl->Test(TEST_GRD, TD_Diameter1 + input, RollerDiameterAt(input));
   }
 }
 
@@ -160,19 +160,19 @@ float MassOfRollers() {
   float mass = 0;
   for (int input = 0; input < 4; ++input) {
     const auto roller = size_t(MeasuredRoller(input));
-    const float radius = std::max(Bench.RollerDiameter[roller], 1.f) / 2000;
+    const float radius = std::max(RollerDiameterAt(input), 1.f) / 2000;
     if (IsInUse(rollers, input) || (input == 0 && rollers <= 1))
       mass += Config.RollerInertia[roller] / (radius * radius);
   }
   return mass;
 }
 
-bool ApplyTyreDiameter() {
-  const float diameter = Config.CurrentTestHeader.tyre_diameter;
-  if (diameter <= 0 || (Config.DynoType != DT_CAR_HUB2 && Config.DynoType != DT_CAR_HUB4)) return false;
-  for (int roller = 0; roller < 4; ++roller) Bench.RollerDiameter[size_t(roller)] = diameter;
-  ApplyLiveTestDiameters();
-  return true;
+bool IsHubBench() {
+  return Config.DynoType == DT_CAR_HUB2 || Config.DynoType == DT_CAR_HUB4;
+}
+
+float TyreOnHubs() {
+  return IsHubBench() ? Config.CurrentTestHeader.tyre_diameter : 0;
 }
 
 bool Options2Bit0Clear() {

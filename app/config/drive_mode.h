@@ -23,8 +23,9 @@ bool IsRpmLate();      // it comes from the vehicle's diagnostics, and is too lo
 void SetFixedRatio(float ratio);
 void ApplyLiveTestInertias();
 void ApplyLiveTestDiameters();
-float MassOfRollers();     // kg, that the vehicle feels of those in use
-bool ApplyTyreDiameter();  // a hub bench turns as the wheel would: the tyre is its roller; false on other benches
+float MassOfRollers();  // kg, that the vehicle feels of those in use
+bool IsHubBench();
+float TyreOnHubs();  // what Bench.TyreOnHubs tells
 
 bool Options2Bit0Clear();  // the unit's inputs have the low resolution
 void UpdateAnalogScaling();

@@ -2,6 +2,7 @@
 
 #include <QHash>
 
+#include "app/config/borrowed.h"
 #include "app/config/config_exchange.h"
 #include "app/config/config_values.h"
 #include "app/config/connection.h"
@@ -152,7 +153,11 @@ static std::vector<Setting> ProfileSettings() {
 
 // Any other one is that of the vehicle, whatever the bench.
 static const Setting& FixedRatio() {
-  static const Setting setting = {"ratio", "1", Spaced(Ratio(0))};
+  static const Setting setting = [] {
+    Place place = Ratio(0);
+    place.text = [] { return SpacedNumber(OwnRatio()); };
+    return Setting{"ratio", "1", place};
+  }();
   return setting;
 }
 static bool IsRatioFixed() {
@@ -191,7 +196,6 @@ static void ApplyProfile() {
   if (Config.DriveMode >= 0) SetUnitParameter(CMD_DRIVE_MODE, float(Config.DriveMode));
   ApplyLiveTestInertias();
   ApplyLiveTestDiameters();
-  ApplyTyreDiameter();
   // Last: the engine works the run's limits out anew, with these diameters.
   RecCtrl(CTRL_fixed_ratio, RecCtrl(CTRL_fixed_ratio));
 }
@@ -229,7 +233,7 @@ void SaveDynoProfile(int profile) {
     Bench.RollerDiameter[i + 2] = Bench.RollerDiameter[i];
   }
   for (const Setting& setting : Profile()) SaveSetting(SectionName(profile), setting);
-  if (IsRatioFixed() && Bench.GearRatio > unknownRatio) SaveSetting(SectionName(profile), FixedRatio());
+  if (IsRatioFixed() && OwnRatio() > unknownRatio) SaveSetting(SectionName(profile), FixedRatio());
   SaveLossesSettings(profile);
 }
 
@@ -298,7 +302,7 @@ static bool HasUnitThatOfAnotherProfile(const CellParameter& cell) {
   return false;
 }
 
-void MatchUnitWithProfile() {
+bool MatchUnitWithProfile() {
   std::vector<std::pair<int, float>> wanted;
   for (const CellParameter& cell : CellParameters()) {
     if (cell.isCalibrated || HasUnitThatOfAnotherProfile(cell)) {
@@ -321,13 +325,18 @@ void MatchUnitWithProfile() {
     wanted.emplace_back(CMD_PRESCALER, Bench.Prescaler);
     RecCtrl(CTRL_roller_prescaler, Bench.Prescaler);  // the engine knows only what was sent
   }
+  bool isMatched = true;
   for (const auto& [key, value] : wanted) {
-    if (!EngineControl) return;
+    if (!EngineControl) return true;
     if (std::abs(GetUnitParameter(key) - value) < EngineControl->ReadConfig(CFG_GET_ACCURACY, key)) continue;
-    if (MovesBrake(key) && IsBenchTaken()) continue;  // somebody is in the brake of the unit that has just come
+    if (MovesBrake(key) && hooks::HoldsDriver()) {
+      isMatched = false;
+      continue;
+    }
     SendByProgram(key, value);
     LetSlowUnitFollow();
   }
+  return isMatched;
 }
 
 static void SendTeeth(int roller) {

@@ -17,7 +17,8 @@ void SendDynoProfileToUnit();
 bool ChooseDynoProfile(int profile);  // for program and unit; false while somebody has the bench
 // At a connection, once the parameters are agreed: the unit gets the profile's calibration, gear ratio, drive mode and
 // prescaler where its own differ. A calibration that the profile lacks is the unit's. Runs events.
-void MatchUnitWithProfile();
+// False when something has to wait, since the brake holds a driver.
+bool MatchUnitWithProfile();
 
 int AddDynoProfile(int copyOf = 0);  // with the maps of that one; answers its number; the caller saves it
 void DeleteDynoProfile(int profile);

@@ -1,5 +1,6 @@
 #include "app/config/run_windows.h"
 
+#include "app/config/connection.h"
 #include "app/config/hooks.h"
 #include "app/services/services.h"
 #include "shared/rec_ctrl.h"
@@ -17,8 +18,9 @@ bool RunHasBench() {
          hooks::IsDriveCycleRunning();
 }
 
+// Whom a unit holds that is gone, nobody knows.
 bool IsBenchTaken() {
-  return RunHasBench() || hooks::HoldsDriver();
+  return RunHasBench() || (UnitConnected && hooks::HoldsDriver());
 }
 
 bool IsBenchFreeFor(const QString& wish) {

@@ -5,6 +5,7 @@
 #include "app/config/config_exchange.h"
 #include "app/config/config_values.h"
 #include "app/config/connection.h"
+#include "app/config/drive_mode.h"
 #include "app/config/first_run.h"
 #include "app/config/hooks.h"
 #include "app/config/main_window_layout.h"
@@ -26,6 +27,7 @@ namespace app {
 using namespace shared;
 
 void StartConfiguration() {
+  Bench.TyreOnHubs = TyreOnHubs;
   Bench.GetUnitParameter = GetUnitParameter;
   Bench.EffectivePrescaler = [](int32_t teeth) { return ToInteger(EffectivePrescaler(teeth)); };
   OpenConfigTrace();

@@ -5,7 +5,7 @@
 // What the corrections need of the areas above them.
 namespace app::hooks {
 
-// Records a drive cycle of that length, and leaves the throttle alone. False when nothing is recorded.
-inline Hook<bool(double seconds)> StartTest{"StartTest"};
+// Records a drive cycle, and leaves the throttle alone. False when nothing is recorded.
+inline Hook<bool()> StartTest{"StartTest"};
 
 }  // namespace app::hooks

@@ -28,6 +28,7 @@ void ConnectProgramParts(frmMain* window) {
   ConnectRunControl();
   ConnectSequencer();
   hooks::SaveAllSettings = SaveAllSettings;
+  hooks::TestSaved = UpdateTestInDatabase;
   hooks::CloseCommentWindow = CloseWindow<frmComment>;
 
   hooks::UpdateConnectionStatus = UpdateConnectionStatus;

@@ -24,6 +24,7 @@ void ExportRawData();                                    // asks what to write, 
 void ExportPowerSummary(int test, const QString& path);  // throws Error
 
 void AppendTestToDatabase(int test);  // at the end of every recording
+void UpdateTestInDatabase(int test);  // once it is saved anew: its record tells what the file does
 void ShowDatabase();
 
 }  // namespace app

@@ -170,14 +170,15 @@ bool EndWhatIsOn() {
   return isOpen || wasTested || isBraked;
 }
 
-// The unit goes on holding him, whoever has had the bench. One that has just restarted is told again.
+// The unit goes on holding him, whoever has had the bench. One that has just restarted is told again: first by what it
+// reckons his speed.
 static void HoldWithoutLink(WayOut way) {
   if (way != WayOut::LinkLost || !HoldsDriver()) return;
   if (!EndOfTestHold) BeginHold(false);
   hold.isAfterLoss = true;
   HoldSpeedReached();
-  for (const int key :
-       {CMD_RATIO, CMD_PID_TARGET, CMD_TQ_DEMAND, CMD_BRAKE1, CMD_BRAKE2, CMD_BRAKE3, CMD_BRAKE4, CMD_MODE}) {
+  for (const int key : {CMD_TEETH, CMD_TEETH2, CMD_PRESCALER, CMD_DRIVE_MODE, CMD_RATIO, CMD_PID_TARGET, CMD_TQ_DEMAND,
+                        CMD_BRAKE1, CMD_BRAKE2, CMD_BRAKE3, CMD_BRAKE4, CMD_MODE}) {
     if (HasUnitParameter(key)) SendByProgram(key, GetUnitParameter(key));
   }
 }
@@ -245,6 +246,8 @@ static bool ResumeTestMode(bool keepsBrake) {
 
 void DropEndOfTestHold() {
   const bool wasOn = EndOfTestHold, slowedDown = hold.slowDown == hold.GoesOn || IsEmergencyBraked();
+  // He may still be held by the ratio of a script that has ended. The runs of one that goes on have its own.
+  if (wasOn) SendByProgram(CMD_RATIO, SequencerState.SequencerRunning ? Bench.GearRatio : OwnRatio());
   const std::optional<float> speed = PresentSpeed();
   ForgetHold();
   KeepEmergencyBrake(false);
@@ -310,7 +313,7 @@ static void NoteSpeed(float speed) {
 // his foot may still be down.
 static void StepHold(bool isSlow, bool turns) {
   const std::optional<float> speed = PresentSpeed();
-  if (speed && std::exchange(hold.isAfterLoss, false) && BrakeMode() == TM_INERTIAL) HoldSpeed(*speed);
+  if (turns && speed && std::exchange(hold.isAfterLoss, false) && BrakeMode() == TM_INERTIAL) HoldSpeed(*speed);
   if (IsEmergencyBraked()) return turns ? void() : ReleaseHold();
   if (hold.slowDown == hold.AwaitsLift) ApplyEndOfTestBrake();
   if (hold.slowDown == hold.No) EndRampOrRoad();

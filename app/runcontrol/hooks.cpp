@@ -58,18 +58,12 @@ static bool TakeStopKey(int key, int shift) {
 
 static Borrowed borrowedByCycle;
 
-// A drive cycle is recorded to its end, past the usual length and the end speed of a test.
-static bool StartTestOfCycle(double seconds) {
-  using namespace shared;
-  constexpr double timeToStop = 60, longestTest = 4 * 3600;
-  const float usualLength = RecCtrl(CTRL_Max_Test_Length);
-  RecCtrl(CTRL_Max_Test_Length, std::max(usualLength, float(std::min(seconds + timeToStop, longestTest) * FrameRate)));
-  const bool records = StartTest();
-  RecCtrl(CTRL_Max_Test_Length, usualLength);
-  if (!records) return false;
-  borrowedByCycle.Item(CTRL_AutomaticStop, 0);
+// A drive cycle is recorded to its end, past the end speed of a test.
+static bool StartTestOfCycle() {
+  if (!StartTest()) return false;
+  borrowedByCycle.Item(shared::CTRL_AutomaticStop, 0);
   LetNoTestFollow();
-  RunState(WM_RECORD);
+  RunState(shared::WM_RECORD);
   return true;
 }
 
@@ -105,6 +99,7 @@ void ConnectRunControl() {
   hooks::AwaitsSlowVehicle = AwaitsSlowVehicle;
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, NoticeRunCalledOff);
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, FollowRunRatio);
+  QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, MakeRoomForSamples);
   WatchBrake();
   OnWayOut(EngineControl, CloseThrottle);
   OnWayOut(EngineControl, EndRunWithoutLink);

@@ -83,6 +83,17 @@ bool BeginRecording() {
   return StartTest();
 }
 
+static int LongestTest() {
+  return qRound(4 * 3600 * FrameRate);
+}
+
+void MakeRoomForSamples(int position) {
+  const int room = Run.isRecording ? EngineControl->testsize(0) : 0;
+  if (room == 0 || position + FrameRate < room) return;
+  const bool isEnded = Config.TestTypeMode == TM_STEP_TEST || SequencerState.SequencerRunning || IsDriveCycleRunning();
+  if (isEnded) EngineControl->testsize(0, std::min(2 * room, LongestTest()));
+}
+
 static void NameTest() {
   const QString name = GetNumberedTestName();
   AddTestToList(name);
@@ -307,6 +318,15 @@ void CutRecordingShort(const QString& reason) {
   CalculateTest();
 }
 
+static void TellThatTestWasFull(int room) {
+  const QString where =
+      room < LongestTest()
+          ? "How long one can be is set by \"Longest recording\" under Options > Configuration > Recording."
+          : "No test holds more.";
+  const QString news = "The recording was full after " + NumberOrDash(room / FrameRate, 0) + " s, and ended there.\n";
+  platform::Get<frmWarning>()->ShowWarning(news + where);
+}
+
 static void RestAfterTest() {
   LetNoTestFollow();
   if (ProgramClosing || IsRecording() || RecCtrl(CTRL_datarec) == 0) return;
@@ -318,14 +338,18 @@ static void RestAfterTest() {
 void EndTest() {
   if (ProgramClosing) return;
   const bool wasRecording = std::exchange(Run.isRecording, false), hasTest = wasRecording && HasTests();
+  const int fullTest = hasTest && TestValue(0, TD_End_Reached) != 0 ? EngineControl->testsize(0) : 0;
   hasTest ? DecideOnFollowingTest() : LetNoTestFollow();
   if (Run.following != FollowingTest::AtOnce) RecCtrl(CTRL_datarec, 0);
   SetRunStateIdle();
   if (wasRecording) ReleaseBench();
   if (!hasTest || ProgramClosing) return;
+  const bool isFollowed = Run.following == FollowingTest::AtOnce;
   FinishTest();
   if (Run.following != FollowingTest::None && !Run.isHalted) GoOnWithRun();
-  if (RunState() <= WM_GAUGES) RestAfterTest();
+  const bool goesOn = RunState() > WM_GAUGES;
+  if (!goesOn) RestAfterTest();
+  if (fullTest > 0 && !(isFollowed && goesOn) && !ProgramClosing) TellThatTestWasFull(fullTest);
 }
 
 }  // namespace app

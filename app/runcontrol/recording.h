@@ -12,6 +12,9 @@ void StopRun(const QString& reason = {});    // ends the recording, and no other
 bool IsRecording();                          // from StartTest to EndTest
 void NoteStopReason(const QString& reason);  // the test keeps the first one
 
+// On every frame: what a step test, a sequence or a drive cycle records lasts until that ends it.
+void MakeRoomForSamples(int position);
+
 void LetNoTestFollow();     // after the one that is recorded, or being finished
 void CheckFollowingTest();  // on every frame: the bench is on until it follows, so that nothing may hold it up
 

@@ -6,7 +6,7 @@
 #include "app/runcontrol/run_memory.h"
 #include "app/testfiles/testfiles.h"
 #include "engine/engine.h"
-#include "engine/link/daq_link.h"
+#include "engine/link/gear_ratio.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
@@ -16,43 +16,33 @@ namespace app {
 
 using namespace shared;
 
-// The histogram finds the gear. It goes by filtered speeds, which lag behind each other: the samples tell the ratio.
-static float RatioOfRun() {
-  const float found = EngineControl->GetHisto(0);
-  const auto channel = [](int key) { return EngineControl->FindCh(0, key); };
-  const int roller = channel(CH_ROLLER_M), power = channel(CH_POWER),
-            engine = channel(ToLong(TestValue(0, TD_histo_ch)));
-  std::vector<float> ratios;
-  for (int at = ToLong(TestValue(0, TD_PreCount)) + 1; found > 0 && at < EngineControl->testsize(0); ++at) {
-    const float speed = EngineControl->DataMatrix(0, at, roller);
-    if (speed <= 0 || EngineControl->DataMatrix(0, at, power) <= 0) continue;
-    const float ratio = EngineControl->DataMatrix(0, at, engine) / speed;
-    if (std::abs(ratio - found) < found * 0.05F) ratios.push_back(ratio);
-  }
-  if (ratios.empty()) return found;
-  const auto middle = ratios.begin() + std::ptrdiff_t(ratios.size() / 2);
-  std::ranges::nth_element(ratios, middle);
-  return std::round(*middle * 1000) / 1000;
-}
-
 // By more than the tyres slip.
-static bool DiffersClearly(float ratio, double other, double margin = 0.03) {
-  return std::abs(ratio - other) > ratio * margin;
+static bool DiffersClearly(float ratio, double other) {
+  return std::abs(ratio - other) > ratio * 0.03;
 }
 
-// A clutch that slips passes through many ratios and stays near none.
-static bool IsHeld(float ratio) {
-  constexpr float halfASecond = 75;  // in the histogram
-  float held = 0;
-  for (int bin = qRound(ratio * 98); bin <= qRound(ratio * 102); ++bin) held += EngineControl->GetHistoV(0, bin);
-  return held >= halfASecond;
+// Of a channel of the test, by sample.
+static auto Samples(int key) {
+  return [channel = EngineControl->FindCh(0, key)](int at) { return EngineControl->DataMatrix(0, at, channel); };
 }
 
-// By the histogram; whoever asks works out the ratio itself only then.
-static bool MayOverrule() {
-  const float found = EngineControl->GetHisto(0);
-  return IsRpmMeasured() && found > unknownRatio && IsHeld(found) &&
-         DiffersClearly(found, Tests.Number(0, column::Ratio), IsRpmLate() ? 0.3 : 0.03);
+// The longest stretch, best in the gear that was found while he drove: one that slips against a strong brake may last.
+static engine::GearStretch GearOfRun(double known) {
+  const auto roller = Samples(CH_ROLLER_M), engine = Samples(ToLong(TestValue(0, TD_histo_ch)));
+  engine::GearFinder gears;
+  for (int at = 0; at < EngineControl->testsize(0); ++at)
+    gears.Add(at / FrameRate, engine(at), roller(at), IsRpmLate());
+  engine::GearStretch found;
+  std::tuple<bool, bool, float> most;
+  for (int end = gears.Size(); end > samplesBeforeStart;) {
+    const engine::GearStretch one = gears.Before(end);
+    // On heavy rollers that coast down, an idling engine goes together with them for seconds, too.
+    const bool keepsSpeed = roller(end - 1) > roller(one.first) * 0.98F;
+    const std::tuple counts(!DiffersClearly(one.ratio, known), keepsSpeed, one.seconds);
+    if (one.isGear && counts > most) found = one, most = counts;
+    end = one.first;
+  }
+  return found;
 }
 
 static void ListRatio(float ratio) {
@@ -79,39 +69,43 @@ static void RecalculateEngineSpeed(float ratio) {
   }
 }
 
-// On the way up to his gear, and with a slipping clutch, the torque is that of other ratios. With an automatic start,
-// that of the former vehicle may have let it record too early.
-static int FirstOfRun(float ratio) {
-  constexpr int halfASecond = 25, filtered = 15;
-  const auto channel = [](int key) { return EngineControl->FindCh(0, key); };
-  const int roller = channel(CH_ROLLER_M), engine = channel(ToLong(TestValue(0, TD_histo_ch)));
+// In the lower gears on his way up the torque is that of other ratios, and while a clutch closes that of the engine's
+// own mass. Both end where the rollers pull the engine down. With an automatic start, the ratio of the former vehicle
+// may have let it record too early.
+static int FirstOfRun(const engine::GearStretch& gear) {
+  constexpr int halfASecond = 25;
+  const auto roller = Samples(CH_ROLLER_M), engine = Samples(ToLong(TestValue(0, TD_histo_ch)));
   const int size = EngineControl->testsize(0);
-  const float start = RecCtrl(CTRL_AutomaticStart) != 0 ? RecCtrl(CTRL_auto_rol_ini) * 0.97F : 0;
   int first = samplesBeforeStart;
-  for (int at = first; at < std::min(size, first + halfASecond); ++at) {
-    const float speed = EngineControl->DataMatrix(0, at, roller);
-    if (speed < start) first = std::max(first, at + 1);
-    if (EngineControl->DataMatrix(0, at, engine) > speed * ratio * 1.05F) first = at + filtered;
+  for (int at = first; at < std::min(gear.first + halfASecond, size); ++at) {
+    for (int before = std::max(first, at - halfASecond); before < at; ++before) {
+      const bool wasAhead = engine(before) > roller(before) * gear.ratio * 1.05F;
+      const bool isPulledDown = engine(at) < engine(before) * 0.95F && roller(at) > roller(before) * 0.98F;
+      if (wasAhead && isPulledDown && engine(at) > 0) first = at;
+    }
   }
+  const float start = RecCtrl(CTRL_AutomaticStart) != 0 ? RecCtrl(CTRL_auto_rol_ini) : 0;
+  while (first < size && roller(first) < start) ++first;
   return first + halfASecond < size ? first : samplesBeforeStart;
 }
 
 void SettleRunRatio() {
   if (RecCtrlInt(CTRL_RatioMode) == RM_FIXED_RATIO) return;
-  const float ratio = RatioOfRun();
   const double listed = Tests.Number(0, column::Ratio);
+  const engine::GearStretch gear = GearOfRun(listed);
   const bool isUnknown = std::min(double(Bench.GearRatio), listed) <= unknownRatio;
-  // A higher ratio beside that of a gear in which he has driven is a clutch that slips against the brake.
-  const bool slips = !isUnknown && ratio > listed * 1.03 && IsHeld(float(listed));
-  const bool isOverruled = (!IsRpmLate() && DiffersClearly(float(listed), Tests.Number(0, column::FirstRatio))) ||
-                           (MayOverrule() && DiffersClearly(ratio, listed));
-  if (ratio > 0 && !slips && (isUnknown || isOverruled || Config.recalculate_ratio)) ListRatio(ratio);
+  const bool isOther = std::abs(gear.ratio - listed) >= gear.ratio * gear.uncertain;
+  if (gear.isGear && isOther && (isUnknown || IsRpmMeasured() || Config.recalculate_ratio)) {
+    ListRatio(std::round(gear.ratio * 1000) / 1000);
+  } else if (const float mostFrequent = EngineControl->GetHisto(0); !gear.isGear && isUnknown && mostFrequent > 0) {
+    ListRatio(mostFrequent);
+  }
   const auto taken = float(Tests.Number(0, column::Ratio));
   if (!IsRpmMeasured() || taken <= unknownRatio) return;
   RecalculateEngineSpeed(taken);
   const int type = Config.TestTypeMode;
   if (type == TM_INERTIAL || type == TM_BRAKE || type == TM_TORQUE || type == TM_RAMP)
-    EngineControl->Test(0, TD_PreCount, FirstOfRun(taken));
+    EngineControl->Test(0, TD_PreCount, FirstOfRun(gear));
 }
 
 }  // namespace app

@@ -155,6 +155,12 @@ static float ThrottleRate(float seconds) {
   return seconds <= 0 ? 50 : std::min(SequencerSettings.seqThrottle_full / seconds / 50, 50.F);
 }
 
+// Marked as inertial, a test would lack the brake's power; as steady or step test, that of the acceleration.
+void RecordAs(int type) {
+  int16_t& marked = Config.ActiveTestType;
+  if (marked <= TM_STEADY || marked == TM_STEP_TEST) marked = int16_t(type);
+}
+
 static void SendInOrder(std::initializer_list<std::pair<int, float>> parameters) {
   if (!SequenceGoesOn()) return;
   for (const auto& [key, value] : parameters) SendOfSequence(key, value);
@@ -174,8 +180,7 @@ static void RunProfilePhase(int phase) {
                           {CMD_MODE, TM_STEADY},
                           {CMD_THR1_OPR, ThrottleRate(is.seqOPR_time)}});
     case RampsUp:
-      // Marked as inertial, a test would lack the brake's power; as steady or step test, that of the acceleration.
-      if (Config.ActiveTestType <= TM_STEADY || Config.ActiveTestType == TM_STEP_TEST) Config.ActiveTestType = TM_RAMP;
+      RecordAs(TM_RAMP);
       ScriptRecord("ON");
       return SendInOrder({{CMD_MAX_RPM, is.seqMax}, {CMD_RAMP_RATE, rates.rising}, {CMD_MODE, TM_RAMP}});
     case HoldsTopSpeed:

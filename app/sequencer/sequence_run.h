@@ -25,6 +25,8 @@ Borrowed& LentToSequence();
 
 void SetSequencerStatus(const QString& text);
 
+void RecordAs(int type);  // what a profile records, when the type that the set-up shows would leave out power
+
 // "ON", "WAIT" for the start lights, or "OFF". True when a recording has started; when it can not, the sequence stops.
 bool ScriptRecord(const QString& argument);
 

@@ -77,6 +77,14 @@ static void ReadRecalculable(HeaderReading&, const QString&) {
   LockCorrections(0);
 }
 
+// An average whose samples lack its correction tells that once more: every reader sets it to 1 at the first line.
+static QString RecalculableLines(int test) {
+  if (TestValue(test, TD_Recalculable) != 0) return Line("recalculable", "1");
+  const double correction = Tests.Number(test, column::CorrectionFactor);
+  const bool isInSamples = correction == 0 || correction == 1;
+  return Line("recalculable", "0") + (isInSamples ? QString() : Line("corr_fact", PlainNumber(float(correction))));
+}
+
 static void ReadAwdMode(HeaderReading&, const QString& value) {
   if (TextValue(value) != 1) return;
   Tests.Text(0, column::DriveMode, "2");
@@ -219,7 +227,7 @@ static const HeaderLine headerLines[] = {
     {.key = "post_count", .item = TD_PostCount, .written = Plain},
     {.key = "pos_negative", .item = TD_pos_negative, .written = Plain},
     {.key = "errors", .column = column::Errors},
-    {.key = "recalculable", .item = TD_Recalculable, .written = Flag, .read = ReadRecalculable},
+    {.key = "recalculable", .item = TD_Recalculable, .lines = RecalculableLines, .read = ReadRecalculable},
     {.key = "backup_done", .item = TD_backup_done, .written = Flag},
     {.key = "wd_mode",
      .column = column::AwdMode,

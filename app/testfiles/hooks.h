@@ -24,6 +24,8 @@ inline Hook<void(int option, int test)> UpdateAll{"UpdateAll", RecalculateTests}
 
 inline Hook<void()> UpdateButtons{"UpdateButtons"};  // toolbar and menus follow the tests and the run
 
+inline Hook<void(int test)> TestSaved{"TestSaved"};  // its file is whole
+
 inline Hook<void()> CloseCommentWindow{"CloseCommentWindow"};  // its test may be the one that goes
 
 inline Hook<VehicleElectronics()> IdentifyVehicle{"IdentifyVehicle"};

@@ -62,6 +62,7 @@ static bool Save(int test, const QString& agreed) {
   SetTestFolder(path);
   if (MainWindow.estado)
     MainWindow.estado->Text("comment", LangText(overwritten ? texts::TestOverwritten : texts::TestSaved));
+  hooks::TestSaved(test);
   return true;
 }
 

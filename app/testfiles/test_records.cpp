@@ -83,8 +83,8 @@ static void TakeCorrections() {
 
 static void TakeRoller(int roller) {
   const auto from = size_t(MeasuredRoller(roller));
-  SetSpaced(column::Diameter1 + roller, Bench.RollerDiameter[from]);
-  EngineControl->Test(0, TD_Diameter1 + roller, Bench.RollerDiameter[from]);
+  SetSpaced(column::Diameter1 + roller, RollerDiameterAt(roller));
+  EngineControl->Test(0, TD_Diameter1 + roller, RollerDiameterAt(roller));
   SetSpaced(column::Teeth1 + roller, float(Bench.RollerTeeth[from]));
   SetSpaced(column::Inertia1 + roller, Config.RollerInertia[from]);
 }

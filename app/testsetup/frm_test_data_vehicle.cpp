@@ -247,9 +247,9 @@ void frmTestData::StoreTyreSize() {
 }
 
 void frmTestData::TakeTyreDiameter() {
-  const bool isRoller = ApplyTyreDiameter();
-  BackColour(txtTireDiameter, isRoller ? goodColour : colours::white);
-  if (isRoller) LoadRampBoxes();
+  ApplyLiveTestDiameters();
+  BackColour(txtTireDiameter, TyreOnHubs() > 0 ? goodColour : colours::white);
+  if (IsHubBench()) LoadRampBoxes();
 }
 
 void frmTestData::MoveWheelBase() {

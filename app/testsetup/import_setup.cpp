@@ -1,4 +1,6 @@
 // The next run repeats the conditions of an earlier one.
+#include <optional>
+
 #include "app/config/config.h"
 #include "app/corrections/corrections.h"
 #include "app/services/services.h"
@@ -69,21 +71,39 @@ static void ImportUnitDetail(const QString& name, const QString& value) {
   ImportLimit(Limit::End, value, true);
 }
 
+// A steady phase before a pull has marked it as a ramp, but the unit followed none. Of a ramp the details may tell such
+// a phase too: that of the last pull.
+static bool IsPullAfterSteadyPhase(int test) {
+  bool hadPhase = false, hadRamp = true;
+  ForEachDetail(Tests.Text(test, column::InertiaDetails), '=', [&](const QString& name, const QString& value) {
+    if (name == "steady_inertia_on") hadPhase = ValToInteger(value) != 0;
+  });
+  ForEachDetail(Tests.Text(test, column::UnitConfiguration), ':', [&](const QString& name, const QString& value) {
+    if (name == "mode") hadRamp = ValToInteger(value) == TM_RAMP;
+  });
+  return hadPhase && !hadRamp;
+}
+
+static std::optional<int> TypeOfRun(int test) {
+  const auto type = TypedNumber(Tests.Text(test, column::TestMode), {TM_INERTIAL, TM_STEPPER});
+  if (!type) return {};
+  return ToInteger(*type) == TM_RAMP && IsPullAfterSteadyPhase(test) ? int(TM_INERTIAL) : ToInteger(*type);
+}
+
 // The ratio is that of engine to rollers: on rollers of another diameter the same gear has another one. Hubs have none.
 static float RatioOnThisBench(int test) {
   constexpr float measuredAnew = 0.05F;  // the same rollers, whose diameter was corrected
   const float ratio = TypedNumber(Tests.Text(test, column::Ratio), {0, highestRatio}).value_or(0);
   const float diameter = TestDiameter(test), change = diameter > 1 ? MainRollerDiameter() / diameter : 1;
-  const bool isHub = Config.DynoType == DT_CAR_HUB2 || Config.DynoType == DT_CAR_HUB4;
-  const bool hasOtherRollers = IsOfVehicle(test) && Config.DynoType != DT_ENGINE && !isHub;
+  const bool hasOtherRollers = IsOfVehicle(test) && Config.DynoType != DT_ENGINE && !IsHubBench();
   return hasOtherRollers && std::abs(change - 1) > measuredAnew ? std::min(ratio * change, highestRatio) : ratio;
 }
 
 static void ImportRun(int test) {
   const auto cell = [test](int column) { return Tests.Text(test, column); };
-  if (const auto type = TypedNumber(cell(column::TestMode), {TM_INERTIAL, TM_STEPPER})) {
-    if (ToInteger(*type) != TM_RAMP) EndReversedRamp();
-    SetTestType(ToInteger(*type));
+  if (const std::optional<int> type = TypeOfRun(test)) {
+    if (*type != TM_RAMP) EndReversedRamp();
+    SetTestType(*type);
   }
   if (const auto source = TypedNumber(cell(column::RatioMode), {RM_USE_CLAMP, RM_TEST_RATIO})) {
     RecCtrl(CTRL_RatioMode, *source);
@@ -93,6 +113,7 @@ static void ImportRun(int test) {
     SaveDynoProfile();
   }
   ForEachDetail(cell(column::InertiaDetails), '=', ImportInertiaDetail);
+  if (Config.steady_inertia_on) Config.inertial_auto_start = 0;  // they exclude each other
   if (cell(column::RampDetails).isEmpty()) {
     ForEachDetail(cell(column::UnitConfiguration), ':', ImportUnitDetail);
   } else {
@@ -113,6 +134,8 @@ static void ImportVehicle(int test) {
   next.plate = cell(column::Plate);
   next.year = cell(column::Year);
   next.tyre_size = cell(column::TyreSize);
+  const auto tyre = TypedNumber(cell(column::TyreDiameter), tyreDiameterLimits);  // of this vehicle: none is none
+  next.tyre_diameter = tyre ? float(*tyre) : TyreDiameter(next.tyre_size);
   next.vehicle_customer_email = cell(column::Email);
   Take(next.engine_type, cell(column::EngineType), {0, 5});
   Take(next.displacement, cell(column::Displacement), {-1, 1e6});
@@ -143,8 +166,9 @@ void ImportTestSetup(int test) {
   const HoldOffRuns untilDone;
   ImportDriveMode(test);  // first, for the ratio depends on the rollers in use; events run
   if (test = Tests.IndexOf(id); test < 0) return;
-  ImportRun(test);
   ImportVehicle(test);
+  ApplyLiveTestDiameters();  // by which the engine works out the limits of the run
+  ImportRun(test);
   NoteImportedRatio(RatioOnThisBench(test));
   if (TestValue(test, TD_Recalculable) != 0) {  // an average has its corrections in its samples
     const QString& standard = Tests.Text(test, column::CorrectionStandard);

@@ -12,6 +12,7 @@ namespace devicelib {
 Q_LOGGING_CATEGORY(trace, "torvane.devices", QtWarningMsg)
 
 static constexpr int receiveQueue = 50000, sendQueue = 4096, connectLimitMs = 3000;
+static constexpr double deliverySeconds = 3;
 
 bool DeviceLink::Open(int port, int baud, QSerialPort::Parity parity, Connecting connecting) {
   if (IsOpen() && !simulated) return false;
@@ -49,14 +50,16 @@ bool DeviceLink::Connect(Connecting connecting) {
   socket = std::make_unique<QTcpSocket>();
   socket->setProxy(QNetworkProxy::NoProxy);
   socket->setReadBufferSize(receiveQueue);
+  QObject::connect(socket.get(), &QTcpSocket::connected, socket.get(), [socket = socket.get()] {
+    socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
+    // After a cable was out the system would try again ever more seldom.
+    platform::BreakWhenUndelivered(socket->socketDescriptor(), deliverySeconds);
+  });
   socket->connectToHost(host, tcpPort);
   if (connecting == Connecting::InBackground) return false;
-  if (!socket->waitForConnected(connectLimitMs)) {
-    Close();
-    return false;
-  }
-  socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
-  return true;
+  if (socket->waitForConnected(connectLimitMs)) return true;
+  Close();
+  return false;
 }
 
 void DeviceLink::Close() {

@@ -14,7 +14,8 @@
 extern "C" {
 
 // `port` is a number of platform/ports.h or an ExtPort; for DEV_CAN it is the adapter's channel. `option` is the
-// GasProtocol or the CanAdapterKind. Not 0 when opened. Only a network port makes it wait, 3 s at most.
+// GasProtocol or the CanAdapterKind. Not 0 when opened. Only a network port makes it wait, 3 s at most, unless the
+// option is DEV_CONNECT_IN_BACKGROUND: it answers 0 then, and the status tells when the device is open.
 int16_t COMM_Open_Connection(int32_t type, int16_t port, int16_t option);
 int16_t COMM_Close_Connection(int32_t type);            // a weather station comes back until it is opened with port 0
 int16_t COMM_Get_Status(int32_t type);                  // an ExtStatus
@@ -82,6 +83,8 @@ enum ExtPort : int16_t {
   DEV_PORT_NETWORK = 1001,
   DEV_PORT_USB = 1002,  // the maker's own cable of a weather station or an infrared sensor
 };
+
+constexpr int16_t DEV_CONNECT_IN_BACKGROUND = -1;
 
 enum ExtStatus : int16_t {
   DEV_OPEN_FAILED = -2,      // CAN only

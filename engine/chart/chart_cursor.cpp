@@ -21,8 +21,9 @@ std::optional<float> ChartView::ValueAt(const DynoTest& test, int key, int32_t p
   const ChannelSeries* channel = test.ChannelOf(key);
   const int32_t at = position + TimeOffset(key);
   if (!channel || position <= 0 || at <= 0 || std::max(position, at) >= test.TestSize()) return std::nullopt;
+  if (!channel->HasValue(at)) return std::nullopt;
   const float value = channel->GraphValue(channel->Filtered(at));
-  if (fraction == 0 || at + 1 >= test.TestSize()) return value;
+  if (fraction == 0 || at + 1 >= test.TestSize() || !channel->HasValue(at + 1)) return value;
   return value + (channel->GraphValue(channel->Filtered(at + 1)) - value) * fraction;
 }
 

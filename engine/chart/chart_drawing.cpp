@@ -420,6 +420,12 @@ void ChartView::DrawCurve(QPainter& painter, const Curve& curve, int32_t start) 
   QPointF previous;
   bool previousInside = false, first = true;
   for (; position < end; ++position) {
+    if (!channel.HasValue(position + shift)) {
+      flush();
+      previousInside = false;
+      first = true;
+      continue;
+    }
     const QPointF point(x(position), std::clamp(y(position), -farAway, farAway));
     if (!(std::abs(point.x()) <= farAway && std::abs(point.y()) <= farAway)) continue;  // no number
     const bool inside = point.x() >= plotLeft && point.x() <= right;

@@ -253,7 +253,8 @@ class QVView41 : public QWidget {
   int InetGetFile(const QString& url, const QString& localFile);  // 0 on success
   int WebServer(int port);                                        // always 0
 
-  std::optional<float> ValueAtCursor(int key) const;  // of the selected test, in shown units
+  std::optional<float> ValueAtCursor(int key) const;         // of the selected test, in shown units
+  bool HasValue(int test, int position, int channel) const;  // false where an outside source has measured nothing
 
   // The same engine without the charts.
   Engine& Core() const { return *core; }

@@ -266,6 +266,10 @@ float QVView41::DataMatrixF(int test, int position, int channel) const {
   const DynoTest* of = core->Test(test);
   return of ? of->DataMatrixF(position, channel) : 0;
 }
+bool QVView41::HasValue(int test, int position, int channel) const {
+  const ChannelSeries* of = Channel(core->Test(test), channel);
+  return of && of->HasValue(position);
+}
 void QVView41::DataMatrixF(int test, int position, int channel, float value) {
   if (DynoTest* of = core->Test(test)) of->DataMatrixF(position, channel, value);
 }

@@ -43,6 +43,12 @@ bool ChannelSeries::Resize(int32_t count) {
   return true;
 }
 
+// A 0 that an outside source has measured bears the mark of new values. The throttle is sent to it.
+bool ChannelSeries::HasValue(int32_t at) const {
+  const bool isOutside = key >= CH_OBD_BASE && key < CH_MAX_PEEK && key != CH_OBD_LAST;
+  return !isOutside || Raw(at) != 0 || Filtered(at) != 0;
+}
+
 void ChannelSeries::Write(int32_t at, float value) {
   if (!InRange(at)) return;
   // The main roller never stands still at the sample where a run begins.

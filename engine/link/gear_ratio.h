@@ -1,25 +1,49 @@
 #pragma once
 
+#include <deque>
+
 namespace engine {
 
 class DaqLink;
 
-// Measures the ratio of engine to roller speed. It is sure to be that of a gear when both become faster together:
-// with a slipping or open clutch they do not.
+// A stretch in one gear: for how long engine and rollers have gone together, and at which ratio.
+struct GearStretch {
+  int first = 0;  // sample
+  float seconds = 0;
+  float ratio = 0;        // so many turns of the engine for one of the rollers
+  float uncertain = 0;    // by which part of it, as the engine speed may have come late
+  bool isGear = false;    // a clutch that slips passes through many ratios
+  bool isDriven = false;  // engine and rollers got faster together: past an open or slipping clutch they do not
+};
+
+// Finds these stretches, in the frames as they come and in the samples of a test.
+class GearFinder {
+ public:
+  // An engine speed of 0 is none. That of the vehicle's diagnostics belongs to a roller speed of some tenths before.
+  void Add(double time, float engine, float roller, bool isLate);
+  void ForgetBefore(double time);
+  int Size() const { return static_cast<int>(samples.size()); }
+  GearStretch Before(int end) const;  // the one that ends there
+
+ private:
+  struct Sample {
+    double time;
+    float roller, least, most;  // its speed, and the ratios that it can have
+  };
+  std::deque<Sample> samples;
+};
+
+// Measures the ratio of engine to roller speed on every frame.
 class GearRatioEstimate {
  public:
   explicit GearRatioEstimate(DaqLink& link) : link(link) {}
 
-  void Step();  // on every frame
+  void Step();
 
  private:
   DaqLink& link;
-  struct Gear {
-    float lowest = 1e9f, highest = 0, mean = 0;  // ratio
-    float slowest = 1e9f, fastest = 0;           // roller speed
-    int samples = 0;
-    void Add(float ratio, float speed);
-  } gear;  // what agrees so far
+  GearFinder gears;
+  double last = 0;
   float smoothSpeed = 0;
 };
 

@@ -247,6 +247,7 @@ TEST_F(ControlTest, EstimatesTheGearRatioWhileTheVehicleAccelerates) {
   for (int i = 1; i <= 30; ++i) {
     const float speed = 500 + static_cast<float>(i) * 20;
     link.SetKeyValue(CH_ENGINE, i % 5 ? speed * 4 : 0);  // the clamp has no good contact
+    platform::SkipAhead(0.02);
     Frame(0, speed);
   }
   EXPECT_NEAR(link.RecCtrl(CTRL_get_calc_ratio), 4, 0.001);
@@ -260,7 +261,10 @@ TEST_F(ControlTest, EstimatesTheGearRatioWhileTheVehicleAccelerates) {
 
 TEST_F(ControlTest, TakesNoSlippingClutchForAGear) {
   link.SetKeyValue(CH_ENGINE, 1600);
-  for (int i = 1; i <= 60; ++i) Frame(0, static_cast<float>(i) * 8);
+  for (int i = 1; i <= 60; ++i) {
+    platform::SkipAhead(0.02);
+    Frame(0, static_cast<float>(i) * 8);
+  }
   EXPECT_EQ(link.RecCtrl(CTRL_get_calc_ratio), 0);
 }
 

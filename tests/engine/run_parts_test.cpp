@@ -215,7 +215,8 @@ TEST(RunParts, TellACoastDownFromTheFootBrake) {
       test.CalculatePower(HPC_ALL);
       EXPECT_EQ(test.parts.Coasts(), foot.brake == 0 || foot.after > 1);
       EXPECT_LE(test.parts.coastEnd, foot.brake > 0 ? std::max<int>(brakes, test.parts.end) : test.header.testsize);
-      if (test.parts.Coasts()) EXPECT_GT(test.parts.coastEnd, int(foot.brake > 0 ? brakes : samples.size()) - 100);
+      if (!test.parts.Coasts()) continue;
+      EXPECT_GT(test.parts.coastEnd, int(foot.brake > 0 ? brakes : samples.size()) - 100);
     }
   }
 }

@@ -4,6 +4,7 @@
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "engine/link/daq_link.h"
+#include "platform/clock.h"
 #include "shared/channel_keys.h"
 #include "shared/config_exchange.h"
 #include "shared/rec_ctrl.h"
@@ -125,9 +126,10 @@ TEST_F(SettingsTest, PutLiveValuesOnTheCanBus) {
   raw[CH_ENGINE] = 3000;
   raw[CH_ROLLER_M] = 2000;
   raw[CH_SAMPLE_COUNT] = 258;
-  constexpr int frames = 20;  // before that the gear ratio is not sure
+  constexpr int frames = 25;  // for half a second: before that the gear ratio is not sure
   link.RecCtrl(CTRL_ratio_only_on_accel, 0);
   for (int i = 0; i < frames; ++i) {
+    platform::SkipAhead(0.02);
     for (const char byte : virtualbench::BlockFrame(raw)) link.Receive(static_cast<uint8_t>(byte));
   }
   Sent((frames - 1) * 4 * 15);

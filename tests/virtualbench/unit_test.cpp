@@ -7,6 +7,7 @@
 
 #include "platform/wait.h"
 #include "shared/bench.h"
+#include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 #include "tests/virtualbench/orders.h"
 #include "virtualbench/bench/virtual_bench.h"
@@ -190,6 +191,25 @@ TEST(OwnDriver, WhoWaitsCoastsAsLongAsThePcRecordsAndThenSlowsDown) {
   bench.Advance(15);
   EXPECT_EQ(bench.model.gear, 3);
   EXPECT_LT(bench.Now().engineRpm, 2000);
+}
+
+// For its live values the PC may repeat the order that it repeats while it records.
+TEST(OwnDriver, WhoWaitsSlowsDownOnceTheBrakeHoldsHimAfterHisRun) {
+  VirtualBench bench({.rollers = {.inertia = 24}, .ownDriver = true, .driverWaits = true});
+  bench.Receive("R");
+  Order(bench, shared::CMD_PID_TARGET, 1200);
+  Order(bench, shared::CMD_MODE, shared::TM_STEADY);
+  Order(bench, shared::CMD_THR1, 100);
+  bench.Advance(30);
+  EXPECT_NEAR(bench.Now().rollerRpm, 1200, 10);
+  Order(bench, shared::CMD_THR1, 0);
+  Order(bench, shared::CMD_PID_TARGET, 1200);
+  Order(bench, shared::CMD_MODE, shared::TM_STEADY);
+  for (int repeat = 0; repeat < 20; ++repeat) {
+    bench.Receive("R");
+    bench.Advance(0.5);
+  }
+  EXPECT_LT(bench.Now().rollerRpm * bench.model.Ratio(3), 2000);
 }
 
 TEST(OwnDriver, WhoWaitsKeepsAnOrderUntilTheWindowThatNeedsItIsClosed) {

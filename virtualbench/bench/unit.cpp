@@ -202,14 +202,15 @@ void Unit::SetParameter(int key, uint16_t value) {
   if (!mute) answer(Echo(key, value));
 }
 
-// While a hub bench works with its rear pair alone, the first two outputs are those of that pair.
+// The outputs are numbered as the sets. While a pair of hubs works alone, it has the first two.
 void Unit::OrderBrake(int key, uint16_t value) {
   if (options.fourHubs && key == CMD_MODE && value == 0) brakeOrders = {};
-  const int pair = options.fourHubs && parameters[CMD_DRIVE_MODE] == WD_HUB2_REAR ? 2 : 0;
-  if (key == CMD_BRAKE1) brakeOrders[pair] = value;
-  if (key == CMD_BRAKE2) brakeOrders[pair + 1] = value;
-  if (key == CMD_BRAKE3) brakeOrders[2] = value;
-  if (key == CMD_BRAKE4) brakeOrders[3] = value;
+  static constexpr std::array<int, 4> outputs = {CMD_BRAKE1, CMD_BRAKE2, CMD_BRAKE3, CMD_BRAKE4};
+  const auto output = size_t(std::ranges::find(outputs, key) - outputs.begin());
+  const int driveMode = options.fourHubs ? parameters[CMD_DRIVE_MODE] : int(WD_AWD_MODE);
+  const bool isPair = driveMode == WD_HUB2_FRONT || driveMode == WD_HUB2_REAR;
+  const size_t set = isPair ? 2 * output + (driveMode == WD_HUB2_REAR) : output;
+  if (set < brakeOrders.size()) brakeOrders[set] = value;
 }
 
 // What the unit measures and controls.

@@ -240,7 +240,8 @@ void VirtualBench::WatchRun() {
   } else if (driver.Holds()) {
     driver.Stop();
   } else if (options.driverWaits && !recordingStarts) {
-    const bool isRecorded = time - lastRun < 2;
+    // Whom the brake still holds after his run is recorded no more, though the PC may go on asking for live values.
+    const bool isRecorded = mode != shared::TM_STEADY && time - lastRun < 2;
     if (streamed ? driver.Coasts() && !isRecorded : !driver.Busy() || driver.Coasts() || driver.Stops()) {
       cycle.empty() ? driver.GetReady() : driver.Stop();  // a cycle begins at rest
     }

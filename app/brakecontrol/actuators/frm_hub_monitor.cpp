@@ -15,7 +15,9 @@ frmHubMonitor::frmHubMonitor()
   const auto ofHubs = [](const char* name, const QString& caption, int (*key)(int)) {
     return Many(hubs, [&](int i) { return NewValueBox(At(name, i), caption + QString::number(i + 1), key(i)); });
   };
-  const auto testButton = [this](int i) {
+  // The tests go by pairs, the channels above them by sides: front and rear left, front and rear right.
+  const auto testButton = [this](int channel) {
+    const int i = channel / 2 + channel % 2 * 2;
     return Button(At("cmdTestBrake", i), QString("Test Brake %1").arg(i + 1), Deliberate, Width{160},
                   [this, i] { test.TestBrake(i); });
   };

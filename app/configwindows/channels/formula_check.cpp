@@ -22,7 +22,7 @@ static QString OperandFault(const QString& token, const std::function<bool(int)>
   if (twoDigits.match(token).hasMatch()) {
     return "constant " + token.mid(1) + " is written K" + QChar('J' + token[2].digitValue()) + '.';
   }
-  return '\'' + token + "' is no number, channel, constant or variable.";
+  return '\'' + token + "' is no number, channel, constant or variable. A channel is C and its number, such as C4C.";
 }
 
 std::optional<FormulaFault> CheckFormula(const QString& formula, const std::function<bool(int)>& hasChannel) {

@@ -220,7 +220,7 @@ void frmRoadSimul::BeginRun() {
   SendByProgram(CMD_MODE, float(TM_ROAD_SIMUL));
   SetConnectionState(LINK_DECIDE);
   const QPointer<Form> self = this;
-  if (!chkRecTest->isChecked() || !hooks::StartTest(LoadedCycle.CycleTotalTime)) return;
+  if (!chkRecTest->isChecked() || !hooks::StartTest()) return;
   if (!self || !RoadRunActive()) return hooks::EndTest();  // it was stopped while the recording began
   recordedTest = Tests.Id(0);
   raise();

@@ -181,7 +181,10 @@ bool BindSourceChannels() {
   for (const auto& [key, channel] : before) {
     const auto now = boundChannels.plan.find(key);
     const bool stays = now != boundChannels.plan.end();
-    if (!stays || now->second.slot != channel.slot) EngineControl->ChValue(key, 0);
+    if (!stays || now->second.slot != channel.slot) {
+      EngineControl->ChValue(key, 0);
+      EngineControl->ChTimeout(key, 0);  // last: a value that is set counts as a measured one
+    }
     if (stays) continue;
     EngineControl->SetChPeekAddr(key, nullptr);
     EngineControl->GchKey(key, ch_available, AVAIL_NONE);

@@ -1,8 +1,5 @@
 #include "app/devices/sources/source_links.h"
 
-#include <QNetworkProxy>
-#include <QTcpSocket>
-
 #include "app/config/config.h"
 #include "app/devices/sources/actuators.h"
 #include "app/devices/sources/source_channels.h"
@@ -24,10 +21,9 @@ constexpr double reopenSeconds = 3;
 struct KeptLink {
   bool isStarted = false;
   SourceLink applied;  // what it was last opened with
-  bool wasOpen = false, wasTried = false;
+  bool wasOpen = false;
+  int tries = 0;
   platform::Deadline nextTry;
-  QPointer<QTcpSocket> probe;
-  bool isReachable = false;
 };
 std::array<KeptLink, sourceCount> keptLinks;
 std::vector<int> obdiiSlots;
@@ -56,7 +52,6 @@ SourceLink WantedLink(int source) {
 
 void CloseLink(int source) {
   KeptLink& kept = keptLinks.at(size_t(source));
-  delete kept.probe;
   ActuatorCloses(source);
   if (source == obdiiSource) {
     OBDII_Close();
@@ -71,8 +66,10 @@ void CloseLink(int source) {
   kept = {};
 }
 
+// A module on the network is open some time later.
 void OpenLink(int source, const SourceLink& link) {
-  const auto port = int16_t(link.port), option = int16_t(link.option);
+  const auto port = int16_t(link.port);
+  const auto option = IsTcpModule(source) ? DEV_CONNECT_IN_BACKGROUND : int16_t(link.option);
   const QByteArray address = link.address.toLatin1();
   if (source == obdiiSource) {
     if (port == diaglib::OBD_PORT_SIMULATOR) RecCtrl(shared::CTRL_StartELMserver, 1);
@@ -86,27 +83,13 @@ void OpenLink(int source, const SourceLink& link) {
     COMM_Set_IP(source, address, uint16_t(link.tcpPort));
     COMM_Set_Baud_n_Refresh(IsTcpModule(source) ? DEV_MODBUS : source, link.speed, int16_t(link.periodMs));
     COMM_Open_Connection(source, port, option);
-    if (source == DEV_CAN || source == DEV_MODBUS || IsTcpModule(source)) SendDefinitions();
-    if (IsSourceOpen(source)) ActuatorOpened(source);
   }
 }
 
-// The library waits seconds for a module that is not there, so it is asked only for one that has just answered us.
-// It is asked a tick later: many modules take one connection at a time.
-bool ModuleAnswers(KeptLink& kept) {
-  if (std::exchange(kept.isReachable, false)) return true;
-  if (kept.probe && kept.probe->state() == QAbstractSocket::ConnectedState) {
-    delete kept.probe;
-    kept.isReachable = true;
-  } else if (kept.nextTry.Passed()) {
-    kept.wasTried = kept.wasTried || kept.probe;
-    delete kept.probe;
-    kept.probe = new QTcpSocket(EngineControl);
-    kept.probe->setProxy(QNetworkProxy::NoProxy);
-    kept.probe->connectToHost(QHostAddress(kept.applied.address), uint16_t(kept.applied.tcpPort));
-    kept.nextTry.Set(reopenSeconds);
-  }
-  return false;
+// A throttle or a brake must not come back in the middle of a run.
+bool DrivesVehicle(int source) {
+  return source == DEV_PID_UNIT || source == DEV_MOTOR_CONTROLLER || source == DEV_THROTTLE_BOX ||
+         (source == DEV_CAN && Sources.ecu[ECU_SEND_THROTTLE] != 0);
 }
 
 // The status of a MODBUS TCP module tells only that it is connected.
@@ -156,15 +139,17 @@ bool TendSource(int source) {
     kept.wasOpen = false;
     return true;
   }
-  const bool opensAtOnce = source == obdiiSource && kept.applied.port == diaglib::OBD_PORT_NETWORK;
-  if (kept.applied.port == 0 || kept.wasOpen || (RunIsOn() && !opensAtOnce)) return isChanged;
-  if (IsTcpModule(source) ? !ModuleAnswers(kept) : !kept.nextTry.Passed()) return isChanged;
-
-  OpenLink(source, kept.applied);
-  kept.nextTry.Set(reopenSeconds);
-  kept.wasTried = true;
-  kept.wasOpen = IsSourceOpen(source);
-  return isChanged || kept.wasOpen;
+  if (kept.applied.port == 0 || kept.wasOpen || (RunIsOn() && DrivesVehicle(source))) return isChanged;
+  if (!IsSourceOpen(source) && kept.nextTry.Passed()) {
+    OpenLink(source, kept.applied);
+    kept.nextTry.Set(reopenSeconds);
+    ++kept.tries;
+  }
+  if (!IsSourceOpen(source)) return isChanged;
+  kept.wasOpen = true;
+  if (source == DEV_CAN || source == DEV_MODBUS || IsTcpModule(source)) SendDefinitions();
+  ActuatorOpened(source);
+  return true;
 }
 
 int OpenedPort(int source) {
@@ -194,8 +179,10 @@ SourceStatus StatusOfSource(int source) {
     const bool hasData = !isObdii || OBDII_Get_Status() == diaglib::OBD_DATA;
     return {!IsSourceOpen(source) ? Failed : hasData ? Ready : Waiting, QString::fromLatin1(text)};
   }
-  if (!IsSourceOpen(source))
-    return kept.wasTried ? SourceStatus{Failed, "Not connected"} : SourceStatus{Waiting, "Connecting..."};
+  if (!IsSourceOpen(source)) {
+    const bool isFirstTry = kept.tries <= (IsTcpModule(source) ? 1 : 0);
+    return isFirstTry ? SourceStatus{Waiting, "Connecting..."} : SourceStatus{Failed, "Not connected"};
+  }
   if (source == DEV_THROTTLE_BOX && !IsThrottleBoxInCharge()) return {Waiting, "Pull the levers back"};
   const bool hasData = IsTcpModule(source) ? DeliversAValue(source) : COMM_Get_Status(source) == DEV_DATA;
   const bool isOutdated = source == DEV_GAS_ANALYSER && !hasData;  // its text is the last thing that it said

@@ -5,7 +5,7 @@
 // Keeps each source as its settings say: opens it, and opens it again when it has gone.
 namespace app {
 
-bool RunIsOn();  // from Start to the end of the test; what may make the interface wait is opened after it
+bool RunIsOn();  // from Start to the end of the test; changed settings wait for that
 
 void StartSource(int source);  // from now on it is kept open
 void StopSource(int source);

@@ -1,13 +1,16 @@
 #include "app/reports/database/test_database.h"
 
 #include <QFile>
+#include <QFileInfo>
 #include <QUrl>
 
 #include "app/reports/reports.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
+#include "platform/files.h"
 #include "platform/places.h"
 #include "platform/text.h"
+#include "shared/test_fields.h"
 
 namespace app {
 
@@ -16,7 +19,7 @@ namespace {
 constexpr char databaseHeader[] =
     "#;Filename;Date;Time;Customer;Brand;Model;Plate;Year;Displacement;Temp;Humidity;Pressure;Weather Correction;"
     "Power;Torque;TestMode;E. Inertia;Path;Comments;\r\n";
-constexpr int displacementField = 9;
+constexpr int numberField = 0, dateField = 2, timeField = 3, displacementField = 9;
 
 // The database knows 256 letters, and ";" ends a field: a path beyond that is written as in an internet address. Older
 // records have a "%" as it is.
@@ -31,21 +34,27 @@ QString PathOf(const QString& stored) {
   return QUrl::fromPercentEncoding(stored.toUtf8());
 }
 
-QByteArray TestDatabaseRecord(int test) {
+QStringList RecordOf(int test) {
   QString time = Tests.Text(test, column::DateTime).trimmed();
   const QString date = PopToken(time, ' ');
   QStringList fields = {QString::number(Usage.tests), Tests.Text(test, column::Name), date, time};
   for (const int cell :
        {column::Customer, column::Brand, column::Model, column::Plate, column::Year, column::Displacement,
-        column::Temperature, column::Humidity, column::Pressure, column::CorrectionFactor, column::PeakPower,
-        column::PeakTorque, column::TestMode, column::EngineInertia}) {
-    const bool isPower = cell == column::PeakPower;  // the list has a dash where that of the engine is not known
-    fields << (isPower ? GetPeakSummary(test, EngineControl->Mode()).peakPower : Tests.Text(test, cell));
+        column::Temperature, column::Humidity, column::Pressure, column::CorrectionFactor}) {
+    fields << Tests.Text(test, cell);
   }
+  // The list may not show them yet, and has a dash where the power at the engine is not known.
+  const PeakSummary peaks = GetPeakSummary(test, EngineControl->Mode());
+  fields << peaks.peakPower << peaks.peakTorque;
+  for (const int cell : {column::TestMode, column::EngineInertia}) fields << Tests.Text(test, cell);
   fields << StoredPath(Tests.Is(test, TestList::HasFile) ? TestFilePath(test) : NextSavePath(test));
   fields << Tests.Text(test, column::Comments);
   for (QString& field : fields) field.replace(';', ',').replace('\r', ' ').replace('\n', ' ');
-  return platform::ToBytes(QString(fields.join(';') + ";\r\n"));
+  return fields;
+}
+
+QByteArray LineOf(const QStringList& record) {
+  return platform::ToBytes(QString(record.join(';') + ";\r\n"));
 }
 
 bool IsNumericField(const QString& name) {
@@ -102,12 +111,36 @@ void AppendTestToDatabase(int test) {
   }
   const qint64 size = file.size();
   const bool endsLine = size > 0 && file.seek(size - 1) && file.read(1) == "\n";  // not after a power cut
-  const QByteArray text = (size == 0 ? databaseHeader : endsLine ? "" : "\r\n") + TestDatabaseRecord(test);
+  const QByteArray text = (size == 0 ? databaseHeader : endsLine ? "" : "\r\n") + LineOf(RecordOf(test));
   if (file.seek(size) && file.write(text) == text.size()) return;
   const QString error = file.errorString();
   file.resize(size);
   file.close();
   ShowMessage(error, MessageIcon::Warning, "DB file");
+}
+
+void UpdateTestInDatabase(int test) {
+  const QString recorded = EngineControl->Test(test, shared::TD_Recorded).toString().trimmed();
+  if (recorded.isEmpty()) return;
+  const QByteArray time = platform::ToBytes(';' + recorded.section(' ', 0, 0) + ';' + recorded.section(' ', 1) + ';');
+  const QFileInfo saved(TestFilePath(test));
+  QByteArrayList lines = platform::ReadFile(DatabasePath()).split('\n');
+  bool isChanged = false;
+  for (QByteArray& line : lines) {
+    if (!line.contains(time)) continue;
+    const QStringList before = platform::FromBytes(line).split(';');
+    if (before.size() <= databasePathField || QFileInfo(platform::FindPath(PathOf(before[databasePathField]))) != saved)
+      continue;
+    QStringList record = RecordOf(test);
+    for (const int field : {numberField, dateField, timeField}) record[field] = before[field];
+    const QByteArray now = LineOf(record).chopped(1);
+    isChanged |= now != line;
+    line = now;
+  }
+  QString error;
+  if (isChanged && !platform::WriteFile(DatabasePath(), lines.join('\n'), &error)) {
+    ShowMessage(error, MessageIcon::Warning, "DB file");
+  }
 }
 
 DatabaseRecords ReadDatabase(const std::vector<FieldFilter>& filters, int most) {

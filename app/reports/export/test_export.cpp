@@ -84,7 +84,8 @@ void ExportTestText(int test, const ExportOptions& options, const QString& path)
   for (int sample = 0; sample < lines; ++sample) {
     if (hasTime) AppendSample(text, SecondsAt(test, sample), options);
     for (const auto& [channel, unit, length] : columns) {
-      const bool isMeasured = sample > 0 && sample < length;  // a saved test has the channel's key in the first one
+      // A saved test has the channel's key in the first one.
+      const bool isMeasured = sample > 0 && sample < length && engine.HasValue(test, sample, channel);
       AppendSample(text, isMeasured ? unit.Shown(engine.DataMatrixF(test, sample, channel)) : NAN, options);
     }
     text += "\r\n";

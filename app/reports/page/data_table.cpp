@@ -126,7 +126,9 @@ class DataTable {
     const auto value = [&](int key, bool isPeak) {
       const int channel = Channel(key);
       if (channel < 0) return missingValue;
-      const auto shown = [&](int position) { return Shown(channel, position); };
+      const auto shown = [&](int position) {
+        return EngineControl->HasValue(test, position, channel) ? Shown(channel, position) : missingNumber;
+      };
       return NumberOrDash(isPeak ? Peak(channel) : row.Read(shown), KeyDecimals(key));
     };
     cell(1, XText(row.x), row.kind != Step);

@@ -46,7 +46,10 @@ void LoadAlarms() {
     const AlarmRecord record = ReadAlarmRecord(slot.text).value_or(AlarmRecord());
     if (!slot.isFree && record.key == 0) damaged << QString("Alarm %1: %2").arg(i + 1).arg(slot.text.left(120));
     // A changed alarm begins anew: it must not act on leaving a band that only the old one had entered.
-    if (record != slot.record) slot.warningOn = slot.alarmOn = false;
+    if (record != slot.record) {
+      slot.warningOn = slot.alarmOn = false;
+      slot.channel = AlarmSlot::Unheard;
+    }
     slot.record = record;
   }
   if (damaged.isEmpty()) return;
@@ -112,6 +115,8 @@ void ExecuteAlarmAction(int code, bool on) {
 }
 
 // Until the next Start the main window says what alarms have done: the value may be good again before anybody looks.
+static constexpr char lastDeed[] = "lastDeed";  // a property of the status bar
+
 static void TellDeed(const AlarmRecord& alarm, float value, int action) {
   static const std::map<int, QString> deeds = {{ALARM_IGNITION_OFF, "ignition off"},
                                                {ALARM_THROTTLE_CLOSED, "throttle closed"},
@@ -124,23 +129,37 @@ static void TellDeed(const AlarmRecord& alarm, float value, int action) {
                            .arg(info(ch_name).toString(), NumberOrDash(value, info(ch_decs).toInt()),
                                 info(ch_unit).toString(), deed->second);
   WriteUsageLogLine(1, "Alarm: " + text);
-  if (!MainWindow.estado) return;
-  MainWindow.estado->Text("alarm", text);
-  MainWindow.estado->Visible("alarm", true);
+  if (MainWindow.estado) MainWindow.estado->setProperty(lastDeed, text);
 }
 
 static void ForgetDeedsAtStart() {
   static bool wasUnderWay = false;
   const bool isUnderWay = IsRecording() || RunState() > WM_GAUGES;
   if (!std::exchange(wasUnderWay, isUnderWay) && isUnderWay && MainWindow.estado) {
-    MainWindow.estado->Visible("alarm", false);
+    MainWindow.estado->setProperty(lastDeed, {});
   }
 }
 
-// The alarm's channel has a live value, and the rollers turn if the alarm wants that.
+// Beside the last deed stand the channels that have fallen silent, for as long as they are.
+static void ShowNews(const QStringList& silent) {
+  if (!MainWindow.estado) return;
+  QStringList news = {MainWindow.estado->property(lastDeed).toString()};
+  if (!silent.isEmpty()) {
+    const QString more = silent.size() > 1 ? QString(" and %1 more").arg(silent.size() - 1) : QString();
+    news << "Alarm without a value: " + silent[0] + more;
+  }
+  news.removeAll("");
+  MainWindow.estado->Text("alarm", news.join("; "));
+  MainWindow.estado->Visible("alarm", !news.isEmpty());
+}
+
+// The rollers turn if the alarm wants that.
+static bool IsDue(const AlarmRecord& alarm) {
+  return !alarm.onlyIfRunning || !IsSpeedCurrent() || EngineControl->ChValue(CH_ROLLER_M) > 0;
+}
+
 static bool IsWatched(const AlarmRecord& alarm) {
-  return alarm.key != 0 && EngineControl->ChTimeout(alarm.key) > 0 &&
-         (!alarm.onlyIfRunning || !IsSpeedCurrent() || EngineControl->ChValue(CH_ROLLER_M) > 0);
+  return alarm.key != 0 && EngineControl->ChTimeout(alarm.key) > 0 && IsDue(alarm);
 }
 
 bool AlarmClosesThrottle() {
@@ -175,12 +194,15 @@ void HideAlarmWarning() {
 }
 
 void CheckAlarms() {
-  if (ProgramClosing || !Alarms.alarm_enabled || !EngineControl) return;
+  if (ProgramClosing || !EngineControl) return;
   ForgetDeedsAtStart();
+  if (!Alarms.alarm_enabled) return;
   bool acted = false, show = false;
+  QStringList silent;
   // The state is kept first: events may run inside the action, and with them the next pass.
-  const auto change = [&acted](const AlarmRecord& alarm, float value, bool& state, bool on, int action) {
-    if (std::exchange(state, on) == on) return;
+  // While the channel was silent, nobody has guarded what was done.
+  const auto change = [&](const AlarmRecord& alarm, float value, bool isBack, bool& state, bool on, int action) {
+    if (std::exchange(state, on) == on && !(on && isBack)) return;
     acted = true;
     if (on) TellDeed(alarm, value, action);
     Quietly([=] { ExecuteAlarmAction(action, on); });
@@ -188,13 +210,19 @@ void CheckAlarms() {
   for (AlarmSlot& slot : Alarms.slot) {
     if (slot.isFree || !EngineControl) break;
     const AlarmRecord alarm = slot.record;
-    if (!IsWatched(alarm)) continue;
+    const bool isLive = alarm.key != 0 && EngineControl->ChTimeout(alarm.key) > 0;
+    if (!isLive && slot.channel == AlarmSlot::Live) slot.channel = AlarmSlot::Silent;
+    if (!IsDue(alarm)) continue;
+    if (slot.channel == AlarmSlot::Silent && !isLive) silent << EngineControl->GchKey(alarm.key, ch_name).toString();
+    if (!isLive) continue;
+    const bool isBack = std::exchange(slot.channel, AlarmSlot::Live) == AlarmSlot::Silent;
     const float value = EngineControl->ChValue(alarm.key);
     if (alarm.warningOn != 0)
-      change(alarm, value, slot.warningOn, alarm.Warns(value, slot.warningOn), alarm.warningAction);
-    if (alarm.level != 0) change(alarm, value, slot.alarmOn, alarm.Alarms(value), alarm.action);
+      change(alarm, value, isBack, slot.warningOn, alarm.Warns(value, slot.warningOn), alarm.warningAction);
+    if (alarm.level != 0) change(alarm, value, isBack, slot.alarmOn, alarm.Alarms(value), alarm.action);
     show = show || slot.alarmOn || (slot.warningOn && Alarms.display_warning);
   }
+  ShowNews(silent);
   if (acted && OpenPIDConfiguration()) {
     auto mask = float(RelayMask());
     ApplyUnitParameter(CMD_RELAYS, mask);

@@ -13,6 +13,7 @@ struct AlarmSlot {
   bool isFree = true;  // the first free slot ends the list
   AlarmRecord record;  // watches nothing when the text is damaged
   bool warningOn = false, alarmOn = false;
+  enum { Unheard, Live, Silent } channel = Unheard;
 };
 
 struct AlarmTable {

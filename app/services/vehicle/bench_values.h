@@ -25,7 +25,7 @@ inline constexpr float unsetParameter = -999999;  // of the unit: it has no valu
 // place.
 struct BenchValues {
   float GearRatio = 1;                    // engine to roller
-  std::array<float, 5> RollerDiameter{};  // mm
+  std::array<float, 5> RollerDiameter{};  // mm, of the bench itself; RollerDiameterAt tells what turns
   std::array<int32_t, 5> RollerTeeth{};   // of the pick-ups
   int16_t Prescaler = 1;
 
@@ -33,6 +33,7 @@ struct BenchValues {
   // torque 0 N*m, 1 FT*LB, 2 Kg*m.
   int unit_speed = 0, unit_pressure = 0, unit_temp = 0, unit_hp = 0, unit_tq = 0;
 
+  std::function<float()> TyreOnHubs = [] { return 0.F; };  // mm; 0 on rollers, and while nobody knows it
   std::function<float(int key)> GetUnitParameter = [](int) { return unsetParameter; };
   std::function<int16_t(int32_t teeth)> EffectivePrescaler = [](int32_t) { return int16_t(1); };
 };

@@ -226,9 +226,14 @@ int MeasuredRoller(int input) {
   return isLegacy && input < 2 && int(Bench.GetUnitParameter(CMD_DRIVE_MODE)) == WD_REAR ? 1 - input : input;
 }
 
+float RollerDiameterAt(int input) {
+  const float tyre = Bench.TyreOnHubs();
+  return tyre > 0 ? tyre : Bench.RollerDiameter[size_t(MeasuredRoller(input))];
+}
+
 float MainRollerDiameter() {
   std::array<float, 4> ofInputs;
-  for (int input = 0; input < 4; ++input) ofInputs[size_t(input)] = Bench.RollerDiameter[size_t(MeasuredRoller(input))];
+  for (int input = 0; input < 4; ++input) ofInputs[size_t(input)] = RollerDiameterAt(input);
   return CommonDiameter(EngineControl->Test(TEST_GRD, TD_rollers_array).toInt(), ofInputs);
 }
 

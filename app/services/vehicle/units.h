@@ -58,6 +58,9 @@ int AuxTorqueMode();
 // driven one with its first.
 int MeasuredRoller(int input);
 
+// mm, of what this input measures. A hub turns as the wheel would: the tyre is its roller.
+float RollerDiameterAt(int input);
+
 // mm, of the rollers in use: goes with the main roller speed.
 float MainRollerDiameter();
 

@@ -2,9 +2,10 @@
 
 namespace devicelib {
 
-int ModbusLink::Open(int port, int) {
+int ModbusLink::Open(int port, int option) {
   Close();
-  return bus.OpenLink(*this, port);
+  const bool isBackground = option == DEV_CONNECT_IN_BACKGROUND;
+  return bus.OpenLink(*this, port, isBackground ? DeviceLink::Connecting::InBackground : DeviceLink::Connecting::Wait);
 }
 
 void ModbusLink::Close() {
@@ -13,13 +14,14 @@ void ModbusLink::Close() {
   inFlight.reset();
 }
 
-bool Modbus::OpenLink(ModbusLink& link, int port) {
+bool Modbus::OpenLink(ModbusLink& link, int port, DeviceLink::Connecting connecting) {
   timer.start(periodMs);
   for (Countdown& module : modules) module.SetOneSecond(periodMs);
-  if (!link.link.Open(port, baud)) return false;
+  const bool isOpen = link.link.Open(port, baud, QSerialPort::NoParity, connecting);
+  if (!isOpen && connecting == DeviceLink::Connecting::Wait) return false;
   link.patience.SetOneSecond(periodMs);
   ClearChannelsOf(nobody);
-  return true;
+  return isOpen;
 }
 
 int Modbus::Command(int command, int value) {

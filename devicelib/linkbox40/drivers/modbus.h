@@ -67,7 +67,7 @@ class Modbus : public Driver {
     Countdown patience;
   };
 
-  bool OpenLink(ModbusLink& link, int port);
+  bool OpenLink(ModbusLink& link, int port, DeviceLink::Connecting connecting);
   void Tick();
   void Simulate();
   void TakeReply(ModbusLink& link);

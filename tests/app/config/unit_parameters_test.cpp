@@ -1,5 +1,7 @@
 #include "app/config/unit_parameters.h"
 
+#include <QScopedValueRollback>
+
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 #include "tests/app/config/linked_bench.h"
@@ -73,6 +75,7 @@ TEST_F(UnitParameters, OfTheBrakeComeFromWhoeverHasTheBench) {
     const char* name;
     std::function<void(bool)> take;
   };
+  const QScopedValueRollback connected(UnitConnected, true);
   bool drives = false, holds = false;
   hooks::IsDriveCycleRunning = [&] { return drives; };
   hooks::HoldsDriver = [&] { return holds; };

@@ -31,4 +31,8 @@ TEST(FormulaCheck, SaysWhereTheEngineWouldNotComputeWhatIsWritten) {
     const auto fault = app::CheckFormula(formula, [](int key) { return key != 0xFF; });
     EXPECT_EQ(fault ? fault->position : sound, position) << formula.toStdString();
   }
+  for (const char* name : {"Boost*1000", "[Boost]", "4C"}) {
+    const auto fault = app::CheckFormula(name, [](int) { return true; });
+    EXPECT_TRUE(fault && fault->reason.endsWith("such as C4C.")) << name;
+  }
 }

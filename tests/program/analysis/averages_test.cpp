@@ -1,3 +1,4 @@
+#include "platform/places.h"
 #include "tests/program/analysis/loaded_tests.h"
 
 namespace app {
@@ -61,7 +62,7 @@ TEST_F(Averages, BearWhatTheirRunsHaveInCommon) {
     Tests.Text(test, column::Customer, "Ann Miller");
     Tests.Text(test, column::Plate, "B-4711");
     Tests.Text(test, column::Comments, test ? "Map 1" : "Map 2");
-    Tests.Text(test, column::CorrectionStandard, "SAE J1349");
+    Tests.Text(test, column::CorrectionStandard, "SAE J1349 (298 K)");
   }
   Config.CurrentTestHeader.comment = "Of the next run";
   Config.CurrentTestHeader.customer = "Bob";
@@ -69,10 +70,14 @@ TEST_F(Averages, BearWhatTheirRunsHaveInCommon) {
   const std::pair<int, const char*> cells[] = {{column::Customer, "Ann Miller"},
                                                {column::Plate, "B-4711"},
                                                {column::Comments, ""},
-                                               {column::CorrectionStandard, "SAE J1349"},
+                                               {column::CorrectionStandard, "SAE J1349 (298 K)"},
                                                {column::CorrectionFactor, "1.03"}};
-  for (const auto& [column, text] : cells) EXPECT_EQ(Tests.Text(0, column), text) << column;
-  EXPECT_NEAR(Corrected(CH_POWER, PositionOf(3000)), (60000 * 1.02 + 80000 * 1.04) / 2, 1);
+  const QString path = platform::HomeFolder() + "Average.qvx";
+  for (const bool isOpenedAgain : {false, true}) {
+    if (isOpenedAgain) ASSERT_TRUE(SaveTestAs(0, path) && LoadTestFile(path));
+    for (const auto& [column, text] : cells) EXPECT_EQ(Tests.Text(0, column), text) << column << isOpenedAgain;
+    EXPECT_NEAR(Corrected(CH_POWER, PositionOf(3000)), (60000 * 1.02 + 80000 * 1.04) / 2, 1) << isOpenedAgain;
+  }
 }
 
 // Its filter lets the power fall over some samples.

@@ -141,7 +141,7 @@ TEST(HubMonitor, BrakesEachHubSinglyAndLetsGoOnEveryWayOut) {
   program.Click("cmdTestBrake(0)");
   program.Pass(0.6);
   EXPECT_EQ(program.Sent(), "205=0 237=4 205=4 194=100 229=0 237=5");
-  EXPECT_NEAR(program.Control<gauge::Dialix41>("gCurrent(2)").Value(0), 12, 0.1);
+  EXPECT_NEAR(program.Control<gauge::Dialix41>("gCurrent(1)").Value(0), 12, 0.1);
   EXPECT_TRUE(LooksRight(*program.window));
 
   const std::function<void()> ways[] = {[&] { program.Click("cmdBrakesOFF"); }, [&] { program.window->close(); },
@@ -152,9 +152,15 @@ TEST(HubMonitor, BrakesEachHubSinglyAndLetsGoOnEveryWayOut) {
     program.Open("frmHubMonitor", ShowHubMonitor);
     program.Click(platform::At("cmdTestBrake", hub));
     program.Pass(0.5);
+    constexpr std::array sets = {0, 2, 1, 3};  // front left and right, rear left and right
     std::array<double, 4> expected{};
-    expected[hub] = 1;
+    expected[sets[hub]] = 1;
     EXPECT_EQ(program.bench.model.brake, expected);
+    const auto place = [&](const char* name, int i) {
+      const QWidget& control = program.Control<QWidget>(platform::At(name, i));
+      return control.mapTo(program.window, control.rect().center()).x();
+    };
+    EXPECT_NEAR(place("cmdTestBrake", hub), place("gBrake", sets[hub]), 40) << hub;
     ways[hub]();
     program.Pass(0.5);
     EXPECT_THAT(program.bench.model.brake, testing::Each(0)) << hub;

@@ -148,6 +148,8 @@ TEST(PidMonitor, AFieldBrakesAllWheelsOfItsAxle) {
   } benches[] = {{"rear rollers of one axle", DT_CAR_SINGLE_AXLE_2_SENSOR, WD_REAR, {0, 5}},
                  {"two axles", DT_CAR_AWD, WD_AWD_MODE, {5, 10}},
                  {"two hubs", DT_CAR_HUB2, WD_AWD_MODE, {10, 10}},
+                 {"front hubs", DT_CAR_HUB4, WD_HUB2_FRONT, {10, 0, 10, 0}},
+                 {"rear hubs", DT_CAR_HUB4, WD_HUB2_REAR, {0, 10, 0, 10}},
                  {"four hubs", DT_CAR_HUB4, WD_HUB4_AWD, {5, 10, 5, 10}}};
   for (const auto& [name, type, drive, felt] : benches) {
     SCOPED_TRACE(name);

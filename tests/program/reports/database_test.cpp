@@ -41,6 +41,45 @@ TEST_F(Database, ThePathLeadsToTheFileWhateverItsLetters) {
   }
 }
 
+TEST_F(Database, ARecordTellsWhatItsFileDoes) {
+  SaveSettingValue(settingsOwner, "main", "DBfile_path", folder.filePath("runs.csv"));
+  const auto told = [] {
+    QStringList runs;
+    for (const QStringList& record : ReadDatabase({}, 10).records)
+      runs << record.mid(0, 4).join(' ') + ": " + record.mid(14, 2).join(", ");
+    return runs;
+  };
+  const auto peaks = [] {
+    const PeakSummary now = GetPeakSummary(0, EngineControl->Mode());
+    return now.peakPower + ", " + now.peakTorque;
+  };
+  for (const bool savesByItself : {false, true}) {
+    AddCar(folder.filePath("other.qvx"));
+    AppendTestToDatabase(0);
+    AddCar(folder.filePath(savesByItself ? "first.qvx" : "second.qvx"));
+    EngineControl->Test(0, shared::TD_Recorded, Tests.Text(0, column::DateTime));
+    AppendTestToDatabase(0);
+    ASSERT_TRUE(SaveTest(0));
+    QStringList expected = told();
+    ASSERT_TRUE(expected.last().endsWith(peaks()));
+    expected.last().chop(peaks().size());
+
+    // On another day.
+    const QString path = TestFilePath(0);
+    RemoveTestFromList(0);
+    ASSERT_TRUE(LoadTestFile(path));
+    Config.autosave = savesByItself;
+    ++Usage.tests;
+    EngineControl->TestSelCUR(0);
+    EngineControl->curPos(EngineControl->Test(0, shared::TD_pos_negative).toInt() / 3);
+    const MessageAnswers yes(Answer::Yes);
+    CutTestAtCursor(0);
+    EXPECT_TRUE(savesByItself || SaveTest(0));
+    expected.last() += peaks();
+    EXPECT_EQ(told().join('\n').toStdString(), expected.join('\n').toStdString());
+  }
+}
+
 TEST_F(Database, FiltersCompareNumbersAndFindTexts) {
   platform::WriteFile(
       platform::DataFolder() + "Torvane_DB.CSV",

@@ -116,6 +116,7 @@ TEST(Throttle, StaysOpenFromOneContinuousTestToTheNext) {
     EXPECT_FALSE(IsRecording());
     EXPECT_EQ(program.bench.Parameter(CMD_THR1), 0);
     EXPECT_EQ(RecCtrl(CTRL_datarec), 0);
+    EXPECT_EQ(WarningWindowOpen(), &end != ends) << "a recording that ends because it is full says so";
   }
 }
 

@@ -40,6 +40,38 @@ TEST(ImportedSetup, OfAPullIsNotReversedByTheRampBeforeIt) {
   EXPECT_NE(RecCtrlInt(CTRL_stopmode), SM_STOP_REVERSED);
 }
 
+TEST(ImportedSetup, OfAPullAfterASteadyPhaseIsNoRamp) {
+  PlainRuns program(true);
+  program.ChooseType(TM_INERTIAL);
+  program.Click("chkSteadyInertia");
+  const PlainRuns::State pull = program.Run(TM_INERTIAL);
+  ASSERT_EQ(Tests.Number(0, column::TestMode), TM_RAMP);
+  program.Run(TM_RAMP);  // its details tell the steady phase of pulls, too
+  program.ChooseType(TM_INERTIAL);
+  program.Click("chkAutomaticStart");
+  ImportTestSetup(0);
+  EXPECT_EQ(Config.TestTypeMode, TM_RAMP);
+  ImportTestSetup(1);
+  EXPECT_EQ(Config.TestTypeMode, TM_INERTIAL);
+  EXPECT_EQ(program.Difference(program.Run(Config.TestTypeMode), pull), "");
+}
+
+// The next vehicle on the hubs may have told no tyre.
+TEST(ImportedSetup, BringsTheTyreThatTheHubsTurnAs) {
+  SequencerBench program({{"dyno1", "dyno_type", "8"}}, {.fourHubs = true});
+  program.Type("txtTireSize", "245/55/17");
+  AddTestToList("with a tyre");
+  FillTestIdentification();
+  program.Type("txtTireSize", "");
+  AddTestToList("without");
+  FillTestIdentification();
+  for (const auto& [test, diameter] : {std::pair(1, 702), {0, 325}, {1, 702}}) {
+    ImportTestSetup(test);
+    EXPECT_EQ(program.Text("txtTireDiameter"), diameter == 702 ? "702" : "0");
+    EXPECT_EQ(TestValue(TEST_GRD, TD_Diameter1), diameter);
+  }
+}
+
 TEST(ImportedSetup, TakesNoResultsForConditions) {
   PlainRuns program(true);
   program.Run(TM_INERTIAL);

@@ -13,6 +13,7 @@ TEST_P(WholeSequence, EndsInASavedTest) {
   const int mode = GetParam();
   SequencerBench program;
   program.ChooseType(TM_SEQUENCER);
+  RecCtrl(CTRL_Max_Test_Length, 100);  // of a run that nobody ends
   const Hands window = program.Sequencer(
       mode, mode == SEQ_FIXED_PROFILE ? "" : program.Sample(mode == SEQ_SCRIPT ? "sample.seq" : "sample.csv"));
   // A drive profile records when Start has begun it.
@@ -74,8 +75,10 @@ TEST_P(SequenceBesideType, RecordsRampsAsRampsAndLeavesTheType) {
   SequencerBench program;
   program.ChooseType(GetParam());
   SequencerSettings.FileName_seq = program.Sample("sample.seq");
-  for (const int mode : {SEQ_FIXED_PROFILE, SEQ_SCRIPT}) {
+  SequencerSettings.FileName_csv = program.Written("own.csv", "1;3000;50\n9;3000;50\n");
+  for (const int mode : {SEQ_FIXED_PROFILE, SEQ_SCRIPT, SEQ_DRIVE_PROFILE}) {
     StartSequencer(mode);
+    if (mode == SEQ_DRIVE_PROFILE && StartTest()) RunState(WM_RECORD);  // as the button "Record" does
     ASSERT_TRUE(program.AwaitState(WM_RECORD, 30));
     program.Pass(2);
     StopSequencer();

@@ -71,6 +71,7 @@ INSTANTIATE_TEST_SUITE_P(Throttles, StepsAtThrottle, testing::Values(0, 1));
 TEST_P(StepsAtThrottle, GiveTheTrueTorque) {
   const bool isFull = GetParam() == 1;
   StepBench program({settled, {"step_test", "ramp", isFull ? "500" : "0"}});
+  RecCtrl(CTRL_Max_Test_Length, 100);  // of a run that nobody ends
   ASSERT_TRUE(program.StartsSteps(GetParam()));
   for (const int target : {2500, 3500, 4500}) program.ExpectResult(target);
   EXPECT_EQ(program.bench.Parameter(CMD_THR1), isFull ? 100 : 60);

@@ -272,11 +272,20 @@ TEST(SetupWindow, TakesTheTyreAsRollerOnHubBenchesOnly) {
   SetupBench program;
   program.Type("txtTireSize", "245/55/17");
   EXPECT_EQ(program.Text("txtTireDiameter"), "702");
-  EXPECT_EQ(Bench.RollerDiameter[0], 325);
+  EXPECT_EQ(TestValue(-1, TD_Diameter1), 325);
   Config.DynoType = DT_CAR_HUB4;
   program.Type("txtTireDiameter", "650");
-  EXPECT_EQ(Bench.RollerDiameter[3], 650);
   EXPECT_EQ(TestValue(-1, TD_Diameter1), 650);
+  EXPECT_EQ(TestValue(-1, TD_Diameter4), 650);
+  EXPECT_EQ(MainRollerDiameter(), 650);
+
+  // It is the vehicle's, and goes with it.
+  SaveDynoProfile();
+  LoadDynoProfile();
+  EXPECT_EQ(TestValue(-1, TD_Diameter1), 650);
+  program.Type("txtTireDiameter", "0");
+  EXPECT_EQ(TestValue(-1, TD_Diameter1), 325);
+  EXPECT_EQ(MainRollerDiameter(), 325);
 }
 
 TEST(SetupWindow, StartsEitherByItselfOrAfterASteadyPhase) {

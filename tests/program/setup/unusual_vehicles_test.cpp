@@ -95,7 +95,8 @@ class UnusualRun : WholeProgram, Hands {
     const double found = rollerRpm * (isRoad ? bench.model.Diameter() * M_PI * 0.06 : bench.model.Ratio(driven.gear));
     const double sampling = what == std::string("begins") ? 0.05 : 0;  // that it gains until the next sample
     EXPECT_LT(found, wanted * (1.03 + sampling)) << what;
-    if (run != KindOfRun::ByHand) EXPECT_GT(isRoad ? found : std::max(found, engineRpm), wanted * 0.97) << what;
+    if (run == KindOfRun::ByHand) return;
+    EXPECT_GT(isRoad ? found : std::max(found, engineRpm), wanted * 0.97) << what;
   }
   void JudgeTest() {
     const int first = ToLong(TestValue(0, TD_PreCount)) + 1;
@@ -103,7 +104,8 @@ class UnusualRun : WholeProgram, Hands {
     Expect("begins", run == KindOfRun::Steady ? driven.held : driven.lowest, begun(CH_ROLLER_M), begun(CH_ENGINE));
     const NumbersBench::Figures listed = NumbersBench::Listed();
     EXPECT_NEAR(listed.wheelPower, power, power * 0.03);
-    EXPECT_NEAR(listed.torque * Tests.Number(0, column::Ratio), torque, torque * 0.05) << "at the rollers";
+    const double fromStandstill = run == KindOfRun::ByHand ? 0.12 : 0.05;  // the filters flatten its first moment
+    EXPECT_NEAR(listed.torque * Tests.Number(0, column::Ratio), torque, torque * fromStandstill) << "at the rollers";
   }
 
   const Unusual driven;
@@ -112,16 +114,15 @@ class UnusualRun : WholeProgram, Hands {
   MessageAnswers messages;
   platform::Timer adapter{20, [this] {
                             if (driven.source != RM_OBDII_KLN) return;
+                            EngineControl->GchKey(CH_OBD_ENGINE, ch_available, int(AVAIL_HW));
                             EngineControl->ChValue(CH_OBD_ENGINE, float(bench.model.ObdRpm()));
                           }};
 };
 
-using Kinds = std::vector<KindOfRun>;
-
 // Up from standstill after Start, at once or with a rest in the gear of the test.
-void Try(const Unusual& vehicle, const Kinds& kinds) {
+void Try(const Unusual& vehicle) {
   constexpr const char* names[] = {"by hand", "inertial", "steady", "ramp"};
-  for (const KindOfRun kind : kinds) {
+  for (const KindOfRun kind : {KindOfRun::ByHand, KindOfRun::Inertial, KindOfRun::Steady, KindOfRun::Ramp}) {
     for (const bool waits : {false, true}) {
       SCOPED_TRACE(testing::Message() << names[int(kind)] << (waits ? ", waits in his gear" : ", up at once"));
       UnusualRun(vehicle, kind).Drive(waits);
@@ -129,22 +130,19 @@ void Try(const Unusual& vehicle, const Kinds& kinds) {
   }
 }
 
-Unusual SlowlyTold(int formerGear) {
-  return {CarWithSlowDiagnostics(), RM_OBDII_KLN, 3, "RPM", 2500, 5000, 3500, formerGear};
-}
-
 TEST(UnusualVehicle, MayHaveAVariator) {
-  Try({Scooter(), RM_USE_CLAMP, 1, "Speed", 25, 70, 50}, {KindOfRun::Inertial, KindOfRun::Steady});
+  Try({Scooter(), RM_USE_CLAMP, 1, "Speed", 25, 70, 50});
 }
 
 TEST(UnusualVehicle, MayHaveAnOpenConverter) {
-  virtualbench::Vehicle car = CarWithOpenConverter();
-  car.gears = {5.2};
-  Try({car, RM_USE_CLAMP, 1, "RPM", 2500, 5000, 3500}, {KindOfRun::ByHand, KindOfRun::Steady});
+  Try({CarWithOpenConverter(), RM_USE_CLAMP, 3, "RPM", 2500, 5000, 3500});
 }
 
-TEST(UnusualVehicle, MayTellItsEngineSpeedLateAfterAPullInAHigherGear) {
-  Try(SlowlyTold(4), {KindOfRun::Inertial});
+TEST(UnusualVehicle, MayTellItsEngineSpeedLate) {
+  for (const int formerGear : {3, 4, 2}) {
+    SCOPED_TRACE(formerGear);
+    Try({CarWithSlowDiagnostics(), RM_OBDII_KLN, 3, "RPM", 2500, 5000, 3500, formerGear});
+  }
 }
 
 }  // namespace

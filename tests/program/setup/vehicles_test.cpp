@@ -281,6 +281,27 @@ TEST(VehicleOnTheRollers, MayComeBackAfterOneWithAnotherRpmFactor) {
   EXPECT_FALSE(program.Control("lblNoRatio").isVisible());
 }
 
+TEST(VehicleOnTheRollers, IsKnownAfterATestUnderAFixedBrake) {
+  DeliveredProgram program;
+  program.Click(platform::At("optTestType", TM_BRAKE));
+  program.Control<QSlider>("vBrake").setValue(10);
+  program.RunInGear(3);
+  ASSERT_EQ(Tests.Count(), 1);
+  EXPECT_NEAR(Bench.GearRatio, program.bench.model.Ratio(3), 0.05);
+}
+
+// Only the main window is open: two frames come in a second.
+TEST(VehicleOnTheRollers, HasItsRatioMeasuredInAWarmUp) {
+  WholeProgram program({}, WholeProgram::Fresh);
+  program.Start();
+  ASSERT_TRUE(program.AwaitConnection());
+  for (const int gear : {3, 4}) {
+    program.bench.driver.Pull(gear);
+    ASSERT_TRUE(program.Await([&] { return program.bench.driver.Stops(); }, 120));
+    EXPECT_NEAR(Bench.GearRatio, program.bench.model.Ratio(gear), 0.05);
+  }
+}
+
 // Its engine speed comes five times a second, and 0.2 s late.
 TEST(VehicleOnTheRollers, KeepsItsRatioWhileItsDiagnosticsLagBehind) {
   DeliveredProgram program;

@@ -122,28 +122,64 @@ TEST(OutsideSources, BecomeChannelsAreRecordedAndComeBack) {
   EXPECT_EQ(EngineControl->GchKey(oil, ch_name), "OBD Oil Temp");
 }
 
-TEST(OutsideSources, OneThatIsUnpluggedHasNoDataAndIsOpenedAfterTheRun) {
+TEST(OutsideSources, OneThatIsUnpluggedIsMissedAndGuardsAgainWithinTheRun) {
   auto sensor = std::make_unique<peers::SerialPeer>(7);
-  SourcesBench program({{"IR", "COM0", "7"}});
+  SourcesBench program({{"IR", "COM0", "7"},
+                        {"alarms", "alarm_enabled", "1"},
+                        {"alarms", "alarm1", "D0,IR,0,0,0,Higher,120,2-Throttle 0%,0,,"},
+                        {"alarms", "alarm2", "D0,IR,0,0,0,Lower,10,3-Fan 1,0,,"}});
+  const auto news = [&] { return program.Window().estado->Text("alarm"); };
   sensor->Answer("C\r\n", peers::InfraredAnswer(61.5));
   const Hands sources = program.DataSources();
   program.RunByItself();
+  program.Click("chkAutomaticStop");
   ASSERT_TRUE(program.Record());
   program.Pass(1);
   EXPECT_FALSE(sources.Control("cmbPort(0)").isEnabled());
   EXPECT_TRUE(program.Reads(CH_IR_0, 61.5));
+  EXPECT_EQ(news(), "");
   sensor.reset();
   program.Pass(1.5);
-  EXPECT_EQ(EngineControl->ChValue(CH_IR_0), 0);
+  EXPECT_EQ(EngineControl->ChTimeout(CH_IR_0), 0);
   EXPECT_EQ(sources.Text("lblStatus(0)"), "Not connected");
-  ASSERT_TRUE(IsRecording());
+  EXPECT_EQ(news(), "Alarm without a value: OMEGA IR 1 and 1 more");
+  const int gap = EngineControl->Test(0, TD_PosRecord).toInt() - 5;
 
   sensor = std::make_unique<peers::SerialPeer>(7);
-  sensor->Answer("C\r\n", peers::InfraredAnswer(70));
-  EXPECT_TRUE(program.Await([&] { return !IsRecording() || EngineControl->ChValue(CH_IR_0) != 0; }, 90));
-  EXPECT_FALSE(IsRecording());
-  EXPECT_TRUE(program.Await([&] { return program.Reads(CH_IR_0, 70); }, 10));
-  EXPECT_EQ(Tests.Count(), 1);
+  sensor->Answer("C\r\n", peers::InfraredAnswer(150));
+  EXPECT_TRUE(program.Await([&] { return program.Reads(CH_IR_0, 150); }, 5));
+  program.Pass(1);
+  EXPECT_TRUE(IsRecording());
+  EXPECT_EQ(program.bench.Parameter(CMD_THR1), 0);
+  EXPECT_TRUE(news().endsWith(": throttle closed")) << qPrintable(news());
+  EXPECT_EQ(program.bench.Relays(), 0) << "nothing measured is not too little";
+
+  HandleEscape(true);
+  ASSERT_TRUE(program.Await([] { return !IsRecording(); }, 10));
+  const int channel = EngineControl->FindCh(0, CH_IR_0);
+  EXPECT_FALSE(EngineControl->HasValue(0, gap, channel));
+  EXPECT_TRUE(EngineControl->HasValue(0, gap - 100, channel));
+}
+
+TEST(OutsideSources, AModuleOfTheNetworkIsOpenedAgainWithinTheRun) {
+  peers::TcpPeer module;
+  peers::ModbusSlaves slaves{{{1, {{100, 234}}}}};
+  module.Answer(std::ref(slaves));
+  SourcesBench program({{"MODBUS", "channel0", "Oil|C|1|1|3|100|1|2|1|0"}});
+  const Hands sources = program.DataSources();
+  sources.Type("txtTcpPort(16)", QString::number(module.Port()));
+  sources.Type("txtAddress(16)", module.address);
+  const auto reads = [&](float value) {
+    return AwaitWorker([=] { return SourcesBench::Reads(CH_EXT_ANA_BASE, value); });
+  };
+  ASSERT_TRUE(reads(234));
+  program.RunByItself();
+  program.Click("chkAutomaticStop");
+  ASSERT_TRUE(program.Record());
+  module.Unplug();
+  slaves.registers[1][100] = 150;
+  EXPECT_TRUE(reads(150));
+  EXPECT_TRUE(IsRecording());
 }
 
 TEST(OutsideSources, OneThatFallsSilentSaysSo) {
