@@ -132,9 +132,13 @@ static void TellDeed(const AlarmRecord& alarm, float value, int action) {
   if (MainWindow.estado) MainWindow.estado->setProperty(lastDeed, text);
 }
 
+static bool IsRunUnderWay() {
+  return IsRecording() || RunState() > WM_GAUGES;
+}
+
 static void ForgetDeedsAtStart() {
   static bool wasUnderWay = false;
-  const bool isUnderWay = IsRecording() || RunState() > WM_GAUGES;
+  const bool isUnderWay = IsRunUnderWay();
   if (!std::exchange(wasUnderWay, isUnderWay) && isUnderWay && MainWindow.estado) {
     MainWindow.estado->setProperty(lastDeed, {});
   }
@@ -196,7 +200,7 @@ void HideAlarmWarning() {
 void CheckAlarms() {
   if (ProgramClosing || !EngineControl) return;
   ForgetDeedsAtStart();
-  if (!Alarms.alarm_enabled) return;
+  if (!Alarms.alarm_enabled) return ShowNews({});
   bool acted = false, show = false;
   QStringList silent;
   // The state is kept first: events may run inside the action, and with them the next pass.
@@ -211,7 +215,9 @@ void CheckAlarms() {
     if (slot.isFree || !EngineControl) break;
     const AlarmRecord alarm = slot.record;
     const bool isLive = alarm.key != 0 && EngineControl->ChTimeout(alarm.key) > 0;
-    if (!isLive && slot.channel == AlarmSlot::Live) slot.channel = AlarmSlot::Silent;
+    // Before a run, one that has not spoken yet may just not be connected.
+    const bool isMissed = alarm.key != 0 && (slot.channel == AlarmSlot::Live || IsRunUnderWay());
+    if (!isLive && isMissed) slot.channel = AlarmSlot::Silent;
     if (!IsDue(alarm)) continue;
     if (slot.channel == AlarmSlot::Silent && !isLive) silent << EngineControl->GchKey(alarm.key, ch_name).toString();
     if (!isLive) continue;
