@@ -133,7 +133,7 @@ static void TellDeed(const AlarmRecord& alarm, float value, int action) {
 }
 
 static bool IsRunUnderWay() {
-  return IsRecording() || RunState() > WM_GAUGES;
+  return IsRecording() || RunState() > WM_GAUGES || SequencerState.SequencerRunning;
 }
 
 static void ForgetDeedsAtStart() {
@@ -162,8 +162,11 @@ static bool IsDue(const AlarmRecord& alarm) {
   return !alarm.onlyIfRunning || !IsSpeedCurrent() || EngineControl->ChValue(CH_ROLLER_M) > 0;
 }
 
-static bool IsWatched(const AlarmRecord& alarm) {
-  return alarm.key != 0 && EngineControl->ChTimeout(alarm.key) > 0 && IsDue(alarm);
+// A value that is missing is not good again: in its run the throttle stays closed. The next vehicle may have none.
+static void EndWithRun(AlarmSlot& slot) {
+  if (IsRunUnderWay()) return;
+  if (ClosesThrottle(slot.record.action)) slot.alarmOn = false;
+  if (ClosesThrottle(slot.record.warningAction)) slot.warningOn = false;
 }
 
 bool AlarmClosesThrottle() {
@@ -172,7 +175,7 @@ bool AlarmClosesThrottle() {
     if (slot.isFree) break;
     const bool closes = (slot.alarmOn && ClosesThrottle(slot.record.action)) ||
                         (slot.warningOn && ClosesThrottle(slot.record.warningAction));
-    if (closes && IsWatched(slot.record)) return true;
+    if (closes && IsDue(slot.record)) return true;
   }
   return false;
 }
@@ -218,6 +221,7 @@ void CheckAlarms() {
     // Before a run, one that has not spoken yet may just not be connected.
     const bool isMissed = alarm.key != 0 && (slot.channel == AlarmSlot::Live || IsRunUnderWay());
     if (!isLive && isMissed) slot.channel = AlarmSlot::Silent;
+    if (!isLive) EndWithRun(slot);
     if (!IsDue(alarm)) continue;
     if (slot.channel == AlarmSlot::Silent && !isLive) silent << EngineControl->GchKey(alarm.key, ch_name).toString();
     if (!isLive) continue;
