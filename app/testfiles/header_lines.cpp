@@ -310,6 +310,9 @@ static const HeaderLine headerLines[] = {
     {.key = "record_accel", .item = TD_record_accel, .written = Plain, .usual = "1"},
     {.key = "add_load_cell", .item = TD_Adds_Cell, .written = Plain, .usual = "1"},
     {.key = "steady_only_cell", .item = TD_Steady_Only_Cell, .written = Plain, .usual = "1"},
+    {.key = "short_holds",
+     .lines = [](int test) { return CountsShortHolds(test) ? Line("short_holds", "1") : QString(); },
+     .read = [](HeaderReading&, const QString& value) { CountsShortHolds(0) = TextValue(value) != 0; }},
     {.key = "glitch_filter", .item = TD_Glitch_Filter, .written = Plain, .usual = "1"},
     {.key = "algorithm_compatibility", .item = TD_Algorithm, .written = Plain},  // older files: as the bench has it
     {.key = "constants",

@@ -114,6 +114,10 @@ std::array<float, 16>& FormulaConstants(int test) {
   return EngineControl->Core().Test(test)->header.constants;
 }
 
+bool& CountsShortHolds(int test) {
+  return EngineControl->Core().Test(test)->header.countsShortHolds;
+}
+
 QString FormatConstants(int test) {
   QStringList texts;
   for (const float constant : FormulaConstants(test)) texts += PlainNumber(constant, 9);

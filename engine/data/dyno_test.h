@@ -55,6 +55,7 @@ struct TestDataT {
   QString debug_info;
   int16_t add_losses_test = 1;
   bool hasAuxTorqueOfEngine = false;  // else the second torque is that of the rollers
+  bool countsShortHolds = false;      // of a steady test: also speeds that were held for a short time beside others
 
   float RollerDiameter() const {  // of the rollers in use together
     return shared::CommonDiameter(rollers_array, std::array{diameter[0], diameter[2], diameter[3], diameter[4]});

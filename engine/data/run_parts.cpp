@@ -31,11 +31,11 @@ float Drift(const ChannelSeries& speed, int32_t position, int32_t within) {
 }
 
 // Of each speed that is held, where it has settled: until then the brake takes what the rollers have gained beyond it.
-std::vector<int32_t> HeldSamples(const ChannelSeries& speed, int32_t first, int32_t end, int32_t within,
-                                 RunParts& parts) {
+// One that is known already has settled better.
+void AddHeldSpeeds(const ChannelSeries& speed, int32_t first, int32_t end, int32_t within, RunParts& parts) {
   constexpr float settled = 0.003f;
   std::vector<float> drifts;
-  std::vector<int32_t> held;
+  std::vector<int32_t> held = parts.held;
   for (int32_t i = first + within; i <= end - within; ++i) {
     const float drift = i < end - within ? Drift(speed, i, within) : 1;
     if (drift < 1) {
@@ -43,14 +43,18 @@ std::vector<int32_t> HeldSamples(const ChannelSeries& speed, int32_t first, int3
     } else if (!drifts.empty()) {
       const float most = std::max(settled, *std::ranges::min_element(drifts));
       const int32_t from = i - static_cast<int32_t>(drifts.size());
-      for (int32_t n = from; n < i; ++n)
-        if (drifts[n - from] <= most) held.push_back(n);
-      const int32_t hold = i - from + 2 * within;
-      parts.shortestHold = parts.holds++ > 0 ? std::min(parts.shortestHold, hold) : hold;
+      const auto known = std::ranges::lower_bound(parts.held, from);
+      if (known == parts.held.end() || *known >= i) {
+        for (int32_t n = from; n < i; ++n)
+          if (drifts[n - from] <= most) held.push_back(n);
+        const int32_t hold = i - from + 2 * within;
+        parts.shortestHold = parts.holds++ > 0 ? std::min(parts.shortestHold, hold) : hold;
+      }
       drifts.clear();
     }
   }
-  return held;
+  std::ranges::sort(held);
+  parts.held = std::move(held);
 }
 
 int32_t LongestStretch(const std::vector<int32_t>& samples) {
@@ -83,8 +87,8 @@ class PartsFinder {
     parts.end = knownEnd < 0 ? FindEnd() : knownEnd;
     const bool isUnderPower = parts.end == 0 || parts.end >= stop - reach - 1;
     if (isUnderPower) parts.end = header.testsize;
-    parts.released = isUnderPower ? parts.end : FindRelease(parts.end);
-    parts.coastEnd = isUnderPower ? parts.end : FindCoastEnd(parts.end, parts.released);
+    parts.released = parts.coastEnd = parts.end;
+    if (!isUnderPower) FindCoastDown(parts);
     const int32_t last = std::min(parts.end, stop);
     while (parts.first < last && !Pulls(parts.first)) ++parts.first;
     if (parts.first == last) parts.first = start;
@@ -140,19 +144,35 @@ class PartsFinder {
     return released;
   }
 
-  int32_t FindCoastEnd(int32_t end, int32_t released) const {
-    if (stop < end + second) return end;  // too short to measure any friction
+  void FindCoastDown(RunParts& parts) const {
+    const int32_t end = parts.end;
+    parts.released = FindRelease(end);
+    parts.coastEnd = end;
+    if (stop < end + second) return;  // too short to measure any friction
     // A brake that grips in the last half second is not felt any more: that counts only where there is little else.
     const bool isLong = stop >= end + second * 3 / 2;
     const int32_t last = isLong ? stop - second / 2 : stop;
-    const int32_t earliest = std::max(released, end + second / 2);
-    const auto isFast = [&](int32_t at) { return speed.Filtered(at) > speed.Filtered(end) * 0.98f; };
+    const int32_t earliest = std::max(parts.released, end + second / 2);
+    const auto isSlowed = [&](int32_t at) { return speed.Filtered(at) < speed.Filtered(end) * 0.98f; };
     int32_t first = earliest;
-    while (first < last - second && isFast(first)) ++first;  // it may stay at its limiter
-    if (isFast(first)) first = earliest;                     // or its rollers are heavy
-    const int32_t change = FindChangeOfFriction(first);
-    if (change < first || IsBraked(first, std::min(change, last))) return end;
-    return isLong ? std::min(change, last) : change;
+    while (first < last - reach && !isSlowed(first)) ++first;
+    while (first > earliest && Pull(first) < 0) --first;  // before that it stays at its limiter
+    if (first > earliest) first += 2 * reach;
+    const int32_t change = FindChangeOfFriction(first), known = std::min(change, last);
+    const int32_t clutch = FindLateClutch(end, known);
+    if (clutch > first) first = parts.released = clutch;
+    if (known < first + reach || IsBraked(first, known)) return;
+    parts.coastEnd = isLong ? known : change;
+  }
+
+  // Friction fades with the speed, never at once: there the clutch opens, and the engine's drag ends. A bench's brake
+  // that lets go looks the same.
+  int32_t FindLateClutch(int32_t end, int32_t last) const {
+    int32_t opened = end;
+    if (std::ranges::any_of(rollers, &RollerPowerCalc::HasTrueCell)) return opened;
+    for (int32_t i = end + 2 * reach; i < last - 2 * reach && speed.Filtered(i) > speed.Filtered(end) / 2; ++i)
+      if (-Pull(i - reach) > -1.25f * Pull(i + reach) + strongest * 0.03f) opened = i + reach;
+    return opened;
   }
 
   // Friction does not grow while the rollers become slower: then somebody brakes, or gives gas once more.
@@ -211,9 +231,11 @@ class PartsFinder {
     const bool isStepped = header.test_mode == TM_STEP_TEST;
     if (isStepped || header.test_mode == TM_STEADY) {
       constexpr int32_t settling = second;
-      for (int32_t within = header.delay_comp + settling; within > reach && parts.held.empty(); within /= 2) {
-        parts.held = HeldSamples(speed, start, last, within, parts);
-        parts.longestHold = parts.held.empty() ? 0 : LongestStretch(parts.held) + 2 * within;
+      for (int32_t within = header.delay_comp + settling; within > reach; within /= 2) {
+        const bool isEnough = !header.countsShortHolds || within < settling / 2;
+        if (isEnough && !parts.held.empty()) break;
+        AddHeldSpeeds(speed, start, last, within, parts);
+        if (parts.longestHold == 0 && !parts.held.empty()) parts.longestHold = LongestStretch(parts.held) + 2 * within;
       }
     }
     if (isStepped) parts.held.clear();  // it has marked its steps by itself

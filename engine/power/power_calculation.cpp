@@ -331,7 +331,10 @@ void DynoTest::Recalculate(int options) {
   header.hasAuxTorqueOfEngine = HasAuxTorqueOfEngine(*this);
   ChooseRollers(*this);
   const bool keepsPower = options == HPC_CHECK || !header.recalculable;
-  if (!isRecorded && !keepsPower) NarrowLowPass(*this);
+  if (!isRecorded && !keepsPower) {
+    header.countsShortHolds = header.test_mode == TM_STEADY;  // a stored test of a former version opens without them
+    NarrowLowPass(*this);
+  }
   // Former versions took for the end of a steady test where it was fastest, and some of its speeds came after that.
   const bool knowsEnd = keepsPower && header.test_mode != TM_STEADY;
   parts = isRecorded ? RunParts{} : FindRunParts(*this, Measured(*this), knowsEnd ? header.pos_negative : -1);

@@ -221,4 +221,60 @@ TEST(RunParts, TellACoastDownFromTheFootBrake) {
   }
 }
 
+// He stays at the limiter, or lifts his foot before he presses the clutch; and he may brake soon.
+TEST(RunParts, CoastDownFromWhereTheClutchOpens) {
+  struct Driver {
+    double atLimiter, inGear, coasts, brakes;  // s
+  };
+  double atOnce = 0;
+  for (const Driver& driver : {Driver{0, 0, 8, 0}, {3, 0, 2, 0}, {0, 0.5, 8, 0}, {3, 2, 8, 0}, {0, 0, 3, 3}}) {
+    SCOPED_TRACE(testing::Message() << driver.atLimiter << " s at the limiter, " << driver.inGear << " s in gear, "
+                                    << driver.coasts << " s of coasting");
+    virtualbench::DynoModel model({.inertia = 60}, {}, {.roughness = 0});
+    SpeedsAndLoads samples(50);
+    const auto pass = [&](double seconds) {
+      for (int i = 0; i < seconds * 50; ++i) {
+        for (int step = 0; step < 10; ++step) model.Step(0.002);
+        samples.emplace_back(model.RollerRpm(), 0);
+      }
+    };
+    model.throttle = 1;
+    model.gear = 3;
+    while (model.EngineRpm() < 6100 || model.RollerRpm() * model.Ratio() < 6100) pass(0.02);
+    pass(driver.atLimiter);
+    model.throttle = 0;
+    pass(driver.inGear);
+    model.clutchPressed = true;
+    pass(driver.coasts);
+    model.footBrake = 0.4;
+    pass(driver.brakes);
+    Engine engine;
+    DynoTest& test = Record(engine, samples);
+    test.header.inertia.fill(60);
+    test.CalculatePower(HPC_ALL);
+    const float power = test.ChannelOf(CH_ENGINE_HP)->maximum;
+    if (atOnce == 0) atOnce = power;
+    EXPECT_TRUE(test.parts.Coasts());
+    EXPECT_NEAR(power, atOnce, atOnce * 0.02);
+    EXPECT_GT(power, test.ChannelOf(CH_POWER)->maximum * 1.05);
+  }
+}
+
+// A test of a former version opens without the short one.
+TEST(RunParts, OfASteadyTestAreAlsoSpeedsHeldForAShortTimeBesideALongOne) {
+  SpeedsAndLoads samples(600, {3000, 500});
+  for (int i = 0; i < 50; ++i) samples.emplace_back(3000 + 20 * i, 50);
+  samples.resize(760, {4000, 900});
+  Engine engine;
+  DynoTest& test = Record(engine, samples, TM_STEADY);
+  const double power = 900 * 4000 * std::numbers::pi / 30, former = 500 * 3000 * std::numbers::pi / 30;
+  test.CalculatePower(HPC_ALL);
+  EXPECT_NEAR(test.ChannelOf(CH_POWER)->maximum, power, power * 0.03);  // with the slip
+  test.CalculatePower(HPC_CHECK);
+  EXPECT_NEAR(test.ChannelOf(CH_POWER)->maximum, power, power * 0.03);
+  test.header.countsShortHolds = false;
+  test.CalculatePower(HPC_CHECK);
+  EXPECT_NEAR(test.ChannelOf(CH_POWER)->maximum, former, former * 0.03);
+}
+
 }  // namespace

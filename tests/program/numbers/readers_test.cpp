@@ -235,13 +235,13 @@ class Readers {
         Wrong(reader, "none");
         continue;
       }
-      Expect(reader, "wheel", NumbersBench::Listed().wheelPower / factor, program.truth.wheelPower);
+      Expect(reader, "wheel", NumbersBench::Listed().wheelPower, program.truth.wheelPower);
       Samples rows;
       const auto sample = [](int key, int at) {
         return EngineControl->DataMatrix(0, at, EngineControl->FindCh(0, key));
       };
       for (int at = samplesBeforeStart; at < EngineControl->testsize(0); at += 5)
-        if (sample(CH_POWER, at) > 0) rows.push_back({0, sample(CH_ENGINE, at), sample(CH_POWER, at) / factor});
+        if (sample(CH_POWER, at) > 0) rows.push_back({0, sample(CH_ENGINE, at), sample(CH_POWER, at)});
       RemoveTestFromList(0);
       if (!overTime) ExpectCurve(reader, rows);
     }
