@@ -162,6 +162,11 @@ static bool IsDue(const AlarmRecord& alarm) {
   return !alarm.onlyIfRunning || !IsSpeedCurrent() || EngineControl->ChValue(CH_ROLLER_M) > 0;
 }
 
+// A roller that stands sends nothing.
+static bool IsRollerAtRest(int key) {
+  return key >= CH_ROLLER1 && key <= CH_ROLLER4 && IsSpeedCurrent() && EngineControl->ChValue(CH_ROLLER_M) <= 0;
+}
+
 // A value that is missing is not good again: in its run the throttle stays closed. The next vehicle may have none.
 static void EndWithRun(AlarmSlot& slot) {
   if (IsRunUnderWay()) return;
@@ -220,7 +225,7 @@ void CheckAlarms() {
     const bool isLive = alarm.key != 0 && EngineControl->ChTimeout(alarm.key) > 0;
     // Before a run, one that has not spoken yet may just not be connected.
     const bool isMissed = alarm.key != 0 && (slot.channel == AlarmSlot::Live || IsRunUnderWay());
-    if (!isLive && isMissed) slot.channel = AlarmSlot::Silent;
+    if (!isLive && isMissed && !IsRollerAtRest(alarm.key)) slot.channel = AlarmSlot::Silent;
     if (!isLive) EndWithRun(slot);
     if (!IsDue(alarm)) continue;
     if (slot.channel == AlarmSlot::Silent && !isLive) silent << EngineControl->GchKey(alarm.key, ch_name).toString();

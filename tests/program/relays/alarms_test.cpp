@@ -96,6 +96,18 @@ TEST(Alarms, AChannelWithoutAValueTripsNone) {
   EXPECT_TRUE(program.IsOn(RELAY_FAN1));
 }
 
+TEST(Alarms, ARollerThatStandsIsNotMissed) {
+  RelayBench program(RelayBench::Pc,
+                     WithAlarms({QString("%1,Roller,0,0,0,Higher,9000,2-Throttle,0,").arg(int(CH_ROLLER1), 0, 16)}));
+  StreamData();
+  program.bench.driver.Cruise(2500);
+  ASSERT_TRUE(program.Await([] { return EngineControl->ChValue(CH_ROLLER1) > 100; }));
+  program.bench.driver.Stop();
+  ASSERT_TRUE(program.Await([] { return EngineControl->ChTimeout(CH_ROLLER1) == 0; }));
+  program.Pass(2);
+  EXPECT_EQ(program.Window().estado->Text("alarm"), "");
+}
+
 TEST(Alarms, IgnitionStaysOffThoughTheSequenceSwitchesItOffToo) {
   RelayBench program(RelayBench::Console, WithAlarms({FanAlarm("0,0,0", "Higher,70,1-Ignition OFF")}));
   StreamData();
