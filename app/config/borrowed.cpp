@@ -109,13 +109,13 @@ float OwnRatio() {
   return Bench.GearRatio == lentRatio.lent ? lentRatio.own : Bench.GearRatio;
 }
 
-// At a connection the unit gets the program's. Under the brake it would hold a driver at another speed.
+// At a connection the unit gets the program's.
 static void ReturnRatio(float own, float lent) {
-  const bool isLent = Bench.GearRatio == lent;
-  if (isLent && hooks::HoldsDriver())
+  const auto isLent = [lent] { return Bench.GearRatio == lent; };
+  if (isLent() && hooks::HoldsDriver() && !hooks::HoldByRatio(own))
     return platform::Timer::singleShot(500, EngineControl, [own, lent] { ReturnRatio(own, lent); });
   if (lentRatio.lent == lent) lentRatio = {};
-  if (isLent) own > unknownRatio ? SendByProgram(CMD_RATIO, own) : void(Bench.GearRatio = own);
+  if (isLent()) own > unknownRatio ? SendByProgram(CMD_RATIO, own) : void(Bench.GearRatio = own);
 }
 
 void Borrowed::Ratio(float ratio) {

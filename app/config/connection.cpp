@@ -183,7 +183,7 @@ static bool AgreeOnParameters() {
 // A unit that came with a driver in its brake gets the rest when he is out.
 static void MatchWhenFree() {
   if (link == Down) return;  // the next connection does it
-  const bool mayMatch = link == Up && !IsBenchTaken();
+  const bool mayMatch = link == Up && !RunHasBench();
   if (!mayMatch || !MatchUnitWithProfile()) return platform::Timer::singleShot(500, EngineControl, MatchWhenFree);
   AskChannelList();
 }

@@ -330,7 +330,7 @@ bool MatchUnitWithProfile() {
     if (!EngineControl) return true;
     if (std::abs(GetUnitParameter(key) - value) < EngineControl->ReadConfig(CFG_GET_ACCURACY, key)) continue;
     if (MovesBrake(key) && hooks::HoldsDriver()) {
-      isMatched = false;
+      isMatched = (key == CMD_RATIO && hooks::HoldByRatio(value)) && isMatched;
       continue;
     }
     SendByProgram(key, value);

@@ -87,17 +87,28 @@ bool HoldsDriver() {
 }
 
 // As the unit controls it. None while speed or ratio are unknown: towards any other target it would brake at once. Held
-// below the lowest speed of an engine, a vehicle could not drive off any more.
+// below the lowest speed that a run can hold, a vehicle could not drive off any more.
 static std::optional<float> PresentSpeed() {
   const float ratio = UnitParameterOr(CMD_RATIO, Bench.GearRatio);
   if (std::min(ratio, Bench.GearRatio) <= unknownRatio || !IsSpeedCurrent()) return {};
-  return std::max(EngineControl->ChValue(CH_ROLLER_M) * ratio, float(engineSpeeds.least));
+  return std::max(EngineControl->ChValue(CH_ROLLER_M) * ratio, float(HeldSpeeds().least));
 }
 
 static void HoldSpeed(float speed, UnitSender send = SendByProgram) {
   hold.speed = std::round(speed);
   send(CMD_PID_TARGET, hold.speed);
   send(CMD_MODE, TM_STEADY);
+}
+
+// By the ratio of a script that is over he would race towards the next speed that he is told.
+bool HoldByRatio(float ratio) {
+  const float last = UnitParameterOr(CMD_RATIO, 0);
+  const bool isSpeedHeld = ConnectionState >= LINK_STOPPED && BrakeMode() == TM_STEADY && !RunHasBench();
+  if (!isSpeedHeld || std::min(ratio, last) <= unknownRatio) return false;
+  const float target = UnitParameterOr(CMD_PID_TARGET, 0) * ratio / last;
+  SendByProgram(CMD_RATIO, ratio);
+  HoldSpeed(target);
+  return true;
 }
 
 // A ramp or road would go on, up to the limiter of a driver with his foot down.

@@ -11,6 +11,7 @@ namespace app {
 extern bool EndOfTestHold;
 void CheckStartRpmReached();       // on every data frame
 bool HoldsDriver();                // the brake: freed, the engine would race to its limiter
+bool HoldByRatio(float ratio);     // he stays as fast; false when that has to wait
 void FreeBrakeWhenSlow();          // unless somebody else has the bench by then
 void KeepBrakeInHand();            // the operator has ordered it anew since
 void LeaveBrake(UnitSender send);  // when the program ends: the unit goes on holding whom it holds

@@ -91,6 +91,7 @@ void ConnectRunControl() {
   hooks::DropEndOfTestHold = DropEndOfTestHold;
   hooks::TakeBench = TakeBench;
   hooks::HoldsDriver = HoldsDriver;
+  hooks::HoldByRatio = HoldByRatio;
   hooks::FreeBrakeWhenSlow = FreeBrakeWhenSlow;
   hooks::KeepBrakeInHand = KeepBrakeInHand;
   hooks::HoldingForce = HoldingForce;

@@ -446,6 +446,8 @@ void frmTestData::StoreLimit(Limit limit, bool isSpeed, float value) {
   if (limit == Limit::Steady && Config.enable_direct_ratio_mode) {
     SendByHand(CMD_PID_TARGET, LimitIn(RAM_ENGINE, limit));
   }
+  // The brake holds what the next run begins with.
+  if (limit == Limit::Start && Config.enable_direct_ratio_mode && !StartsDirectly()) SendTestModeToUnit();
   RefreshRampUnitFields();
 }
 

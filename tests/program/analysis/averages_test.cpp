@@ -74,7 +74,7 @@ TEST_F(Averages, BearWhatTheirRunsHaveInCommon) {
                                                {column::CorrectionFactor, "1.03"}};
   const QString path = platform::HomeFolder() + "Average.qvx";
   for (const bool isOpenedAgain : {false, true}) {
-    if (isOpenedAgain) ASSERT_TRUE(SaveTestAs(0, path) && LoadTestFile(path));
+    ASSERT_TRUE(!isOpenedAgain || (SaveTestAs(0, path) && LoadTestFile(path)));
     for (const auto& [column, text] : cells) EXPECT_EQ(Tests.Text(0, column), text) << column << isOpenedAgain;
     EXPECT_NEAR(Corrected(CH_POWER, PositionOf(3000)), (60000 * 1.02 + 80000 * 1.04) / 2, 1) << isOpenedAgain;
   }

@@ -145,6 +145,10 @@ TEST(RunOfAHeldDriver, GoesByTheRatioOfTheSetUp) {
     end(program);
     EXPECT_TRUE(program.AwaitConnection());
     program.Pass(3);
+    EXPECT_NEAR(program.bench.Now().engineRpm, 3000, 30);
+    SendByHand(CMD_PID_TARGET, 2600);
+    program.Pass(8);
+    EXPECT_NEAR(program.bench.Now().engineRpm, 2600, 30);
     RunSteady(program);
     program.Pass(2);
     EXPECT_NEAR(program.bench.Now().engineRpm, 3000, 30);

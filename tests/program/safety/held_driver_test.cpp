@@ -3,8 +3,8 @@
 #include "app/sequencer/sequencer.h"
 #include "app/testsetup/frm_test_data.h"
 #include "platform/files.h"
-#include "tests/app/mainwindow/hands.h"
 #include "tests/program/safety/safety_bench.h"
+#include "tests/program/setup/setup_bench.h"
 
 using namespace app;
 using namespace shared;
@@ -181,8 +181,27 @@ TEST(DirectMode, SteersADriverWhomTheBrakeHolds) {
   EXPECT_TRUE(reaches(3000));
   choose(TM_RAMP);
   EXPECT_TRUE(reaches(2600));
+  Hands{platform::Loaded<frmTestData>()}.Type("txtRampRPM_ini", "2300");
+  EXPECT_TRUE(reaches(2300));
   choose(TM_INERTIAL);
-  EXPECT_TRUE(reaches(2600));
+  EXPECT_TRUE(reaches(2300));
+}
+
+// Its wheels turn slower than any engine.
+TEST(VehicleWithoutAnEngineSpeed, IsHeldAtTheSpeedOfItsRamp) {
+  HeldBench program;
+  SendUnlessTaken(CMD_RATIO, 1);
+  program.bench.driver.Drive({{.seconds = 1e9, .throttle = 1, .gear = 3}});
+  SendByHand(CMD_PID_TARGET, 300);
+  SendByHand(CMD_MODE, TM_STEADY);
+  program.Pass(15);
+  SendByHand(CMD_RAMP_RATE, 10);
+  SendByHand(CMD_MODE, TM_RAMP);
+  program.Pass(2);
+  const double reached = program.bench.Now().rollerRpm;
+  EXPECT_NEAR(reached, 320, 30);
+  HandleEscape(true);
+  EXPECT_FALSE(program.Await([&] { return program.bench.Now().rollerRpm > reached * 1.1; }, 8));
 }
 
 // It has lost its orders: he is held again as soon as it is known.
