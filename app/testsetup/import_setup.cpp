@@ -90,12 +90,20 @@ static std::optional<int> TypeOfRun(int test) {
   return ToInteger(*type) == TM_RAMP && IsPullAfterSteadyPhase(test) ? int(TM_INERTIAL) : ToInteger(*type);
 }
 
-// The ratio is that of engine to rollers: on rollers of another diameter the same gear has another one. Hubs have none.
+// mm, of what the ratio was measured to: rollers, or on hubs the wheels. 0 where nobody has told the tyre.
+static float DiameterOfRun(int test) {
+  const int bench = int(TestValue(test, TD_dyno_type));
+  const bool wasOnHubs = bench == DT_CAR_HUB2 || bench == DT_CAR_HUB4;
+  return wasOnHubs ? float(Tests.Number(test, column::TyreDiameter)) : TestDiameter(test);
+}
+
+// The ratio is that of engine to rollers: on rollers of another diameter the same gear has another one, and on hubs.
 static float RatioOnThisBench(int test) {
   constexpr float measuredAnew = 0.05F;  // the same rollers, whose diameter was corrected
   const float ratio = TypedNumber(Tests.Text(test, column::Ratio), {0, highestRatio}).value_or(0);
-  const float diameter = TestDiameter(test), change = diameter > 1 ? MainRollerDiameter() / diameter : 1;
-  const bool hasOtherRollers = IsOfVehicle(test) && Config.DynoType != DT_ENGINE && !IsHubBench();
+  const float before = DiameterOfRun(test), now = IsHubBench() ? TyreOnHubs() : MainRollerDiameter();
+  const float change = before > 1 && now > 1 ? now / before : 1;
+  const bool hasOtherRollers = IsOfVehicle(test) && Config.DynoType != DT_ENGINE;
   return hasOtherRollers && std::abs(change - 1) > measuredAnew ? std::min(ratio * change, highestRatio) : ratio;
 }
 

@@ -132,9 +132,13 @@ static void TellDeed(const AlarmRecord& alarm, float value, int action) {
   if (MainWindow.estado) MainWindow.estado->setProperty(lastDeed, text);
 }
 
+static bool IsRunUnderWay() {
+  return IsRecording() || RunState() > WM_GAUGES || SequencerState.SequencerRunning;
+}
+
 static void ForgetDeedsAtStart() {
   static bool wasUnderWay = false;
-  const bool isUnderWay = IsRecording() || RunState() > WM_GAUGES;
+  const bool isUnderWay = IsRunUnderWay();
   if (!std::exchange(wasUnderWay, isUnderWay) && isUnderWay && MainWindow.estado) {
     MainWindow.estado->setProperty(lastDeed, {});
   }
@@ -158,8 +162,16 @@ static bool IsDue(const AlarmRecord& alarm) {
   return !alarm.onlyIfRunning || !IsSpeedCurrent() || EngineControl->ChValue(CH_ROLLER_M) > 0;
 }
 
-static bool IsWatched(const AlarmRecord& alarm) {
-  return alarm.key != 0 && EngineControl->ChTimeout(alarm.key) > 0 && IsDue(alarm);
+// A roller that stands sends nothing.
+static bool IsRollerAtRest(int key) {
+  return key >= CH_ROLLER1 && key <= CH_ROLLER4 && IsSpeedCurrent() && EngineControl->ChValue(CH_ROLLER_M) <= 0;
+}
+
+// A value that is missing is not good again: in its run the throttle stays closed. The next vehicle may have none.
+static void EndWithRun(AlarmSlot& slot) {
+  if (IsRunUnderWay()) return;
+  if (ClosesThrottle(slot.record.action)) slot.alarmOn = false;
+  if (ClosesThrottle(slot.record.warningAction)) slot.warningOn = false;
 }
 
 bool AlarmClosesThrottle() {
@@ -168,7 +180,7 @@ bool AlarmClosesThrottle() {
     if (slot.isFree) break;
     const bool closes = (slot.alarmOn && ClosesThrottle(slot.record.action)) ||
                         (slot.warningOn && ClosesThrottle(slot.record.warningAction));
-    if (closes && IsWatched(slot.record)) return true;
+    if (closes && IsDue(slot.record)) return true;
   }
   return false;
 }
@@ -196,7 +208,7 @@ void HideAlarmWarning() {
 void CheckAlarms() {
   if (ProgramClosing || !EngineControl) return;
   ForgetDeedsAtStart();
-  if (!Alarms.alarm_enabled) return;
+  if (!Alarms.alarm_enabled) return ShowNews({});
   bool acted = false, show = false;
   QStringList silent;
   // The state is kept first: events may run inside the action, and with them the next pass.
@@ -211,7 +223,10 @@ void CheckAlarms() {
     if (slot.isFree || !EngineControl) break;
     const AlarmRecord alarm = slot.record;
     const bool isLive = alarm.key != 0 && EngineControl->ChTimeout(alarm.key) > 0;
-    if (!isLive && slot.channel == AlarmSlot::Live) slot.channel = AlarmSlot::Silent;
+    // Before a run, one that has not spoken yet may just not be connected.
+    const bool isMissed = alarm.key != 0 && (slot.channel == AlarmSlot::Live || IsRunUnderWay());
+    if (!isLive && isMissed && !IsRollerAtRest(alarm.key)) slot.channel = AlarmSlot::Silent;
+    if (!isLive) EndWithRun(slot);
     if (!IsDue(alarm)) continue;
     if (slot.channel == AlarmSlot::Silent && !isLive) silent << EngineControl->GchKey(alarm.key, ch_name).toString();
     if (!isLive) continue;

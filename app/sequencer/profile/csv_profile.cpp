@@ -124,12 +124,14 @@ CsvProfile ReadCsvProfile(const QByteArray& file, const std::function<void(int r
   }
   if (places.empty()) profile.error = "No line begins with a time or a distance";
 
+  // Several lines at 0 are those of a recorder that had no time yet; a single one is the begin.
+  const bool beginsAtZero = places.size() > 1 && places[0] == 0 && places[1] > 0;
   double start = 0, last = 0;
   int positive = 0;
   for (size_t i = 0; i < places.size(); ++i) {
     if (places[i] > 0) {
       last = places[i];
-      if (positive++ == 0 && !profile.byDistance) start = last;
+      if (positive++ == 0 && !profile.byDistance && !beginsAtZero) start = last;
     }
     profile.rows[i][CsvProfile::Place] = float(last - start);
   }

@@ -22,12 +22,18 @@ TEST(CsvProfile, ReadsEveryDialect) {
   }
 }
 
-TEST(CsvProfile, CountsFromItsFirstPositiveTime) {
-  const CsvProfile profile = ReadCsvProfile("0;1\n0.1;1\n0.2;1\n");
-  ASSERT_EQ(profile.rows.size(), 3u);
-  EXPECT_EQ(profile.rows[1][0], 0);
-  EXPECT_FLOAT_EQ(profile.rows[2][0], 0.1F);
-  EXPECT_FLOAT_EQ(profile.frequency, 20);
+TEST(CsvProfile, CountsFromItsFirstTime) {
+  const std::pair<const char*, std::vector<float>> files[] = {
+      {"0;1\n60;1\n120;1\n", {0, 60, 120}},          // the first minute counts
+      {"0;1\n0;1\n3600;1\n3601;1\n", {0, 0, 0, 1}},  // a recorder without a time until its third line
+      {"3600;1\n3601;1\n", {0, 1}},
+  };
+  for (const auto& [text, times] : files) {
+    std::vector<float> read;
+    for (const auto& row : ReadCsvProfile(text).rows) read.push_back(row[CsvProfile::Place]);
+    EXPECT_EQ(read, times) << text;
+  }
+  EXPECT_FLOAT_EQ(ReadCsvProfile("0;1\n0.1;1\n0.2;1\n").frequency, 10);
 }
 
 TEST(CsvProfile, WithAnErrorHasNoRows) {

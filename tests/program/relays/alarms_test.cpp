@@ -83,12 +83,29 @@ TEST(Alarms, ActWithinASecondWhileTheUnitIsStopped) {
 TEST(Alarms, AChannelWithoutAValueTripsNone) {
   RelayBench program(RelayBench::Pc,
                      WithAlarms({QString("%1,Oil,0,0,0,Lower,10,3-Fan 1,0,").arg(QString::number(CH_OBD_LAST, 16))}));
+  const auto news = [&] { return program.Window().estado->Text("alarm"); };
   StreamData();
   program.Pass(2);
   EXPECT_FALSE(program.IsOn(RELAY_FAN1));
+  EXPECT_EQ(news(), "");
+  RunState(WM_START);
+  program.Pass(1);
+  EXPECT_TRUE(news().startsWith("Alarm without a value: ")) << "a run that it can not guard";
   EngineControl->ChValue(CH_OBD_LAST, 5);
   program.Pass(1);
   EXPECT_TRUE(program.IsOn(RELAY_FAN1));
+}
+
+TEST(Alarms, ARollerThatStandsIsNotMissed) {
+  RelayBench program(RelayBench::Pc,
+                     WithAlarms({QString("%1,Roller,0,0,0,Higher,9000,2-Throttle,0,").arg(int(CH_ROLLER1), 0, 16)}));
+  StreamData();
+  program.bench.driver.Cruise(2500);
+  ASSERT_TRUE(program.Await([] { return EngineControl->ChValue(CH_ROLLER1) > 100; }));
+  program.bench.driver.Stop();
+  ASSERT_TRUE(program.Await([] { return EngineControl->ChTimeout(CH_ROLLER1) == 0; }));
+  program.Pass(2);
+  EXPECT_EQ(program.Window().estado->Text("alarm"), "");
 }
 
 TEST(Alarms, IgnitionStaysOffThoughTheSequenceSwitchesItOffToo) {

@@ -137,6 +137,39 @@ TEST(ImportedRatio, GivesTheSameEngineSpeedOnOtherRollers) {
   EXPECT_NEAR(program.bench.Parameter(CMD_RATIO), Bench.GearRatio, 0.01);
 }
 
+TEST(ImportedRatio, GivesTheSameEngineSpeedOnHubsAndBack) {
+  SequencerBench program({{"main", "number_dynos", "2"},
+                          {"dyno1", "dyno_type", "1"},
+                          {"dyno1", "diameter0", "500"},
+                          {"dyno2", "dyno_type", "6"},
+                          {"dyno2", "teeth0", "60"}});
+  const auto choose = [&](int profile) {
+    program.Window().cmbProfiles->setCurrentIndex(profile);
+    Q_EMIT program.Window().cmbProfiles->activated(profile);
+    program.Pass(0.2);
+  };
+  const auto store = [&](float ratio, const char* tyre) {
+    program.Type("txtTireDiameter", tyre);
+    SendUnitParameter(CMD_RATIO, ratio);
+    AddTestToList("a car");
+    FillTestIdentification();
+  };
+  store(4, "640");
+  choose(1);
+  ImportTestSetup(0);
+  EXPECT_NEAR(Bench.GearRatio, 4 * 640 / 500., 0.01) << "the wheels turn more slowly than the rollers";
+  store(5.12F, "640");
+  store(5, "0");
+  program.Type("txtTireDiameter", "700");
+  ImportTestSetup(1);
+  EXPECT_NEAR(Bench.GearRatio, 5.12, 0.01);
+  choose(0);
+  ImportTestSetup(1);
+  EXPECT_NEAR(Bench.GearRatio, 4, 0.01);
+  ImportTestSetup(0);
+  EXPECT_NEAR(Bench.GearRatio, 5, 0.01) << "nobody has told its tyre";
+}
+
 TEST(SpeedHeldByHand, GoesDownBeforeTheBrakeIsFreed) {
   for (const int next : {TM_INERTIAL, TM_RAMP, TM_STEADY}) {
     SequencerBench program({{"main", "keep_gauges_open", "1"}});

@@ -50,6 +50,15 @@ TEST(DriveProfile, KeepsItsTrackOutOfATestThatIsOpened) {
   EXPECT_LT(EngineControl->FindCh(0, CH_GPS_LAT), 0);
 }
 
+TEST(DriveProfile, MayHoldOneSpeedFrom0On) {
+  SequencerBench program;
+  SequencerSettings.FileName_csv = program.Written("own.csv", "0;3000;50\n20;3000;50\n");
+  StartSequencer(SEQ_DRIVE_PROFILE);
+  RecordSequence();
+  ASSERT_TRUE(program.Await([&] { return !program.Runs() && !IsRecording(); }, 60));
+  EXPECT_NEAR(Tests.Number(0, column::Duration), 20, 1);
+}
+
 TEST(DriveProfile, RecordsNothingOfTheOneBefore) {
   SequencerBench program;
   program.ChooseType(TM_SEQUENCER);

@@ -4,6 +4,7 @@
 #include "app/configwindows/setup/config_file.h"
 #include "app/devices/devices.h"
 #include "app/gauges/frm_gauge.h"
+#include "app/sequencer/sequencer.h"
 #include "devicelib/linkbox40/linkbox40.h"
 #include "platform/files.h"
 #include "tests/program/setup/setup_bench.h"
@@ -159,6 +160,35 @@ TEST(OutsideSources, OneThatIsUnpluggedIsMissedAndGuardsAgainWithinTheRun) {
   const int channel = EngineControl->FindCh(0, CH_IR_0);
   EXPECT_FALSE(EngineControl->HasValue(0, gap, channel));
   EXPECT_TRUE(EngineControl->HasValue(0, gap - 100, channel));
+}
+
+// The heat may have melted its cable.
+TEST(OutsideSources, OneThatIsLostAfterItsAlarmLeavesTheThrottleClosedUntilTheNextRun) {
+  auto sensor = std::make_unique<peers::SerialPeer>(7);
+  SourcesBench program({{"IR", "COM0", "7"},
+                        {"enables", "Sequencer", "1"},
+                        {"alarms", "alarm_enabled", "1"},
+                        {"alarms", "alarm1", "D0,IR,0,0,0,Higher,120,2-Throttle 0%,0,,"}});
+  sensor->Answer("C\r\n", peers::InfraredAnswer(61.5));
+  SequencerSettings.FileName_seq = platform::HomeFolder() + "thr.seq";
+  ASSERT_TRUE(platform::WriteFile(SequencerSettings.FileName_seq, "LOOP = 99\nTHR = 60\nTIME = 1\nEND_LOOP\n"));
+  const auto widest = [&](double seconds) {
+    double throttle = 0;
+    program.Await([&] { return throttle = std::max(throttle, program.bench.Parameter(CMD_THR1)), false; }, seconds);
+    return throttle;
+  };
+  program.Pass(1);
+  StartSequencer(SEQ_SCRIPT);
+  EXPECT_EQ(widest(3), 60);
+  sensor->Answer("C\r\n", peers::InfraredAnswer(150));
+  program.Pass(1);
+  sensor.reset();
+  EXPECT_EQ(widest(5), 0);
+  StopSequencer();
+  program.Pass(2);
+  StartSequencer(SEQ_SCRIPT);
+  EXPECT_EQ(widest(3), 60);
+  StopSequencer();
 }
 
 TEST(OutsideSources, AModuleOfTheNetworkIsOpenedAgainWithinTheRun) {
