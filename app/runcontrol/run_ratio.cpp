@@ -94,8 +94,12 @@ void SettleRunRatio() {
   const double listed = Tests.Number(0, column::Ratio);
   const engine::GearStretch gear = GearOfRun(listed);
   const bool isUnknown = std::min(double(Bench.GearRatio), listed) <= unknownRatio;
-  const bool isOther = std::abs(gear.ratio - listed) >= gear.ratio * gear.uncertain;
-  if (gear.isGear && isOther && (isUnknown || IsRpmMeasured() || Config.recalculate_ratio)) {
+  // The one found while he drove is the better one, since a small unit tells late how fast the rollers turn by now. Not
+  // if it changed on the way.
+  const bool isChanged = DiffersClearly(float(listed), Tests.Number(0, column::FirstRatio));
+  const bool isOther = IsRpmMeasured() && (isChanged || DiffersClearly(gear.ratio, listed));
+  const bool isSure = std::abs(gear.ratio - listed) >= gear.ratio * gear.uncertain;
+  if (gear.isGear && isSure && (isUnknown || isOther || Config.recalculate_ratio)) {
     ListRatio(std::round(gear.ratio * 1000) / 1000);
   } else if (const float mostFrequent = EngineControl->GetHisto(0); !gear.isGear && isUnknown && mostFrequent > 0) {
     ListRatio(mostFrequent);

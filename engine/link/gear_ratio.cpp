@@ -42,8 +42,9 @@ GearStretch GearFinder::Before(int end) const {
     if (std::max(low, least) > std::min(high, most) * agreement) break;
     low = std::max(low, least);
     high = std::min(high, most);
-    // The steadier the speed, the less it matters how late the engine's came.
-    const float width = most / least - 1, weight = 1 / (noise * noise + width * width);
+    // The faster it turns, the less an error of some rpm matters; the steadier, the less how late the engine's speed
+    // came.
+    const float width = most / least - 1, weight = roller * roller / (noise * noise + width * width);
     stretch.ratio += ((least + most) / 2 - stretch.ratio) * weight / (weights += weight);
     stretch.isDriven = stretch.isDriven || fastest > roller * clearly;
     stretch.first = at;

@@ -335,8 +335,9 @@ void DynoTest::Recalculate(int options) {
     header.countsShortHolds = header.test_mode == TM_STEADY;  // a stored test of a former version opens without them
     NarrowLowPass(*this);
   }
-  // Former versions took for the end of a steady test where it was fastest, and some of its speeds came after that.
-  const bool knowsEnd = keepsPower && header.test_mode != TM_STEADY;
+  // Former versions took for the end of a steady test where it was fastest, and some of its speeds came after that. An
+  // average, which lacks the samples to find its end by, has that of its tests.
+  const bool knowsEnd = keepsPower && (header.test_mode != TM_STEADY || !header.recalculable);
   parts = isRecorded ? RunParts{} : FindRunParts(*this, Measured(*this), knowsEnd ? header.pos_negative : -1);
   if (keepsPower) {
     if (lacksPower) RestoreWheelPower(*this);

@@ -122,11 +122,11 @@ TEST(ARecording, ListsTheFilterThatItIsCalculatedWith) {
   program.Record();
   program.bench.driver.Pull();
   program.Pass(2);
-  EngineControl->LPfilter(20);  // in the filter window, which was open
+  EngineControl->LPfilter(9);  // in the filter window, which was open
   NextRunState(0);
   program.Pass(1);
-  EXPECT_EQ(TestValue(0, TD_LPfilter), 20);
-  EXPECT_EQ(Tests.Number(0, column::LowPassFilter), 20);
+  EXPECT_EQ(TestValue(0, TD_LPfilter), 9);
+  EXPECT_EQ(Tests.Number(0, column::LowPassFilter), 9);
 }
 
 TEST(ARecording, OfTwoHubsIsStoredAsOneOfTwoSets) {
