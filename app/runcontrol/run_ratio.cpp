@@ -7,6 +7,7 @@
 #include "app/testfiles/testfiles.h"
 #include "engine/engine.h"
 #include "engine/link/gear_ratio.h"
+#include "shared/bench.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
@@ -94,10 +95,11 @@ void SettleRunRatio() {
   const double listed = Tests.Number(0, column::Ratio);
   const engine::GearStretch gear = GearOfRun(listed);
   const bool isUnknown = std::min(double(Bench.GearRatio), listed) <= unknownRatio;
-  // The one found while he drove is the better one, since a small unit tells late how fast the rollers turn by now. Not
-  // if it changed on the way.
-  const bool isChanged = DiffersClearly(float(listed), Tests.Number(0, column::FirstRatio));
-  const bool isOther = IsRpmMeasured() && (isChanged || DiffersClearly(gear.ratio, listed));
+  // The small units tell late how fast the rollers turn: in a pull the ratio comes out too high, by less than tyres
+  // slip.
+  const int unit = RecCtrlInt(CTRL_qvx_device);
+  const bool isExact = unit != DEVICE_QV1 && unit != DEVICE_QV3;
+  const bool isOther = IsRpmMeasured() && (isExact || DiffersClearly(gear.ratio, listed));
   const bool isSure = std::abs(gear.ratio - listed) >= gear.ratio * gear.uncertain;
   if (gear.isGear && isSure && (isUnknown || isOther || Config.recalculate_ratio)) {
     ListRatio(std::round(gear.ratio * 1000) / 1000);
