@@ -194,7 +194,7 @@ bool BuildAveragedTest(const AverageRequest& request) {
   for (const TestId id : request.tests) {
     if (Tests.IndexOf(id) >= 0) tests.push_back(Tests.IndexOf(id));
   }
-  if (tests.empty() || request.channelKeys.empty() || TestIsRecording()) return false;
+  if (tests.empty() || request.channelKeys.empty() || IsRecording()) return false;
   {
     const auto restore = qScopeGuard([losses = EngineControl->AddLosses(), hide = EngineControl->HideNegative()] {
       EngineControl->AddLosses(losses);

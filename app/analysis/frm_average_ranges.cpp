@@ -47,7 +47,7 @@ class frmAverageRanges : public ProgramWindow {
  private:
   void ApplyAverageRanges() {
     EngineControl->EnableAverageHP(optRange.Index());
-    if (!TestIsRecording()) StoreRanges();  // a run may have its own
+    if (!IsRecording()) StoreRanges();  // a run may have its own
     UpdateAverageHPButton();
     EngineControl->Refresh();
     hooks::ShowTestResults();

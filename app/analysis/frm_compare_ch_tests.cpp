@@ -63,7 +63,7 @@ class frmCompareChTests : public ProgramWindow, public FollowingWindow {
     const auto hasCurve = [](int test) {
       return test >= 0 && EngineControl->FindCh(test, CH_ROLLER_M) >= 0 && EngineControl->FindCh(test, CH_POWER) >= 0;
     };
-    if (TestIsRecording()) return;
+    if (IsRecording()) return;
     if (Tests.Count() < 2 || !hasCurve(first) || !hasCurve(second)) {
       return ShowMessage("Choose two tests that have a power curve.", MessageIcon::Warning, windowTitle());
     }

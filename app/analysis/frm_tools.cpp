@@ -119,7 +119,7 @@ class frmTools : public ProgramWindow, public FollowingWindow {
   }
 
   void FilterAllTests() {
-    if (TestIsRecording() || QuestionOpen()) return;  // it comes again
+    if (IsRecording() || QuestionOpen()) return;  // it comes again
     const bool replacesLowPass = isWidthGiven || !HasOwnWidths();
     StopTimer();
     const HoldAutomaticSaves untilShown;

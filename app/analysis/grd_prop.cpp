@@ -60,7 +60,7 @@ void grdProp::inicializar(Form* window) {
 void grdProp::Open(TestId id, int col) {
   if (host->cargando) return;
   Finish();
-  if (!CanEdit(id, col) || TestIsRecording()) return;  // the keys belong to the run then
+  if (!CanEdit(id, col) || IsRecording()) return;  // the keys belong to the run then
   edited = id;
   property = col;
   cellRow = grd->Row();

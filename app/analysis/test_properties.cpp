@@ -178,7 +178,7 @@ void ShowEditedTest(TestId id, bool recalculate) {
 
 bool CanEdit(TestId id, int column) {
   const int test = Tests.IndexOf(id);
-  return EngineControl && test >= 0 && !Tests.IsReadOnly(test, column) && !(test == 0 && TestIsRecording());
+  return EngineControl && test >= 0 && !Tests.IsReadOnly(test, column) && !(test == 0 && IsRecording());
 }
 
 void StoreProperty(TestId id, int col, const QString& typed) {

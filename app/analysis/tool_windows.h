@@ -2,10 +2,9 @@
 
 #include "app/services/services.h"
 
-// What the windows of this area do alike.
 namespace app {
 
-bool TestIsRecording();  // test 0 is not whole yet, and has to stay test 0
+// Such tools insert tests or calculate: what is being recorded has to stay test 0, and is not whole yet.
 void DisableWhileRecording(QWidget* control);
 
 }  // namespace app

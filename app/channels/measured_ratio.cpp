@@ -21,7 +21,7 @@ int RatioUpdateFlag = 0;
 // Another ratio would make a brake that holds a speed hold another one: only the way to the recording is there to find
 // the right one.
 static bool IsHeld() {
-  const bool isLeadIn = RunHasBench() && RecCtrlInt(CTRL_datarec) == 0;
+  const bool isLeadIn = RunHasBench() && !EngineRecords();
   const bool isForceFixed = BrakeMode() == TM_BRAKE;
   return hooks::HoldsDriver() && !isLeadIn && !isForceFixed;
 }
@@ -44,7 +44,7 @@ static bool IsOfRun(float ratio) {
   wasSlower = wasSlower || speed < speedThen * 0.95F;
   const bool isOnHisWay = IsGettingFaster(speed) && wasSlower;
   const bool isLower = Bench.GearRatio <= unknownRatio || ratio < Bench.GearRatio * 1.03F;
-  const bool counts = isLower || !isOnHisWay || RecCtrl(CTRL_datarec) != 0;
+  const bool counts = isLower || !isOnHisWay || EngineRecords();
   if (RecCtrl(CTRL_get_ratio_status) == 0 || !counts) return false;
   speedThen = speed;
   wasSlower = false;

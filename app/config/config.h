@@ -1,6 +1,7 @@
 #pragma once
 
 // The configuration of the bench: its values, where they are kept, and the link to the unit.
+#include "app/config/bench_in_use.h"
 #include "app/config/borrowed.h"
 #include "app/config/config_exchange.h"
 #include "app/config/config_values.h"
@@ -17,6 +18,7 @@
 #include "app/config/port_list.h"
 #include "app/config/power_supplies.h"
 #include "app/config/ramp_settings.h"
+#include "app/config/ratio_source.h"
 #include "app/config/run_windows.h"
 #include "app/config/stepper_settings.h"
 #include "app/config/unit_parameters.h"

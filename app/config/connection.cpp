@@ -1,5 +1,6 @@
 #include "app/config/connection.h"
 
+#include "app/config/bench_in_use.h"
 #include "app/config/config_exchange.h"
 #include "app/config/config_values.h"
 #include "app/config/drive_mode.h"
@@ -77,8 +78,7 @@ void AskChannelList() {
 bool LiveDataNeeded() {
   // The connection window holds up live data, but not when it stays open after the sequence as a trace.
   if (platform::Loaded<frmConnecting>() && (sequenceRuns || !frmConnecting::traceMode)) return false;
-  if (RecCtrlInt(CTRL_waiting) >= WM_GAUGES || RecCtrlInt(CTRL_datarec) != 0 || SequencerState.SequencerRunning)
-    return true;
+  if (RecCtrlInt(CTRL_waiting) >= WM_GAUGES || EngineRecords() || SequencerState.SequencerRunning) return true;
   if (hooks::AwaitsSlowVehicle()) return true;
   if (ModalWindowOpen()) return true;  // a stopped unit would get no keep-alive, and count as lost
   return OpenWindow<LiveWindow>();
@@ -97,7 +97,7 @@ static int RunOrStop() {
     return LINK_RUNNING;
   }
   if (ConnectionState != LINK_STOPPED) TellUnit('S');
-  if (RecCtrlInt(CTRL_datarec) == 0) RecCtrl(CTRL_waiting, WM_IDLE);  // a recording ends through EndTest only
+  if (!EngineRecords()) RecCtrl(CTRL_waiting, WM_IDLE);  // a recording ends through EndTest only
   return LINK_STOPPED;
 }
 
@@ -296,7 +296,7 @@ void RunConnectSequence() {
     Connect();
     if (!EngineControl) return;
   }
-  if (link == Up && RunState() <= WM_GAUGES && RecCtrlInt(CTRL_datarec) == 0) TellWayOut(WayOut::LinkBack);
+  if (link == Up && RunState() <= WM_GAUGES && !EngineRecords()) TellWayOut(WayOut::LinkBack);
   hooks::tmrRun_Timer();
   float none = 0;
   hooks::AverageLoadCell(-1, none);

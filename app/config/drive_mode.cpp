@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "app/config/bench_in_use.h"
 #include "app/config/config_values.h"
 #include "app/config/connection.h"
 #include "app/config/dyno_profiles.h"
@@ -118,23 +119,6 @@ QString DriveModeText(int mode) {
 
 bool IsCarDyno() {
   return Config.DynoType > DT_KART;
-}
-
-bool IsRpmMeasured() {
-  const int mode = RecCtrlInt(CTRL_RatioMode);
-  return IsRpmLate() || (mode == RM_USE_CLAMP && RecCtrl(CTRL_simulateRPM) == 0);
-}
-
-bool IsRpmLate() {
-  return RecCtrlInt(CTRL_RatioMode) == RM_OBDII_KLN;
-}
-
-void SetFixedRatio(float ratio) {
-  if (!EngineControl || ratio <= unknownRatio) return;
-  SendUnitParameter(CMD_RATIO, ratio);
-  if (RecCtrlInt(CTRL_RatioMode) == RM_FIXED_RATIO) return;
-  RecCtrl(CTRL_RatioMode, RM_FIXED_RATIO);
-  TellWindows(&TestSetupWindow::ChooseFixedRatio);
 }
 
 void ApplyLiveTestInertias() {

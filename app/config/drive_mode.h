@@ -18,9 +18,6 @@ void SelectComboByCode(QComboBox* combo, const QString& code);  // the first ent
 QString DriveModeText(int mode);                                // "FWD", "RWD", ...
 
 bool IsCarDyno();
-bool IsRpmMeasured();  // not worked out from the gear ratio
-bool IsRpmLate();      // it comes from the vehicle's diagnostics, and is too low while the vehicle accelerates
-void SetFixedRatio(float ratio);
 void ApplyLiveTestInertias();
 void ApplyLiveTestDiameters();
 float MassOfRollers();  // kg, that the vehicle feels of those in use

@@ -2,6 +2,7 @@
 
 #include <QHash>
 
+#include "app/config/bench_in_use.h"
 #include "app/config/borrowed.h"
 #include "app/config/config_exchange.h"
 #include "app/config/config_values.h"
@@ -10,7 +11,6 @@
 #include "app/config/hooks.h"
 #include "app/config/number_text.h"
 #include "app/config/profile_tuning.h"
-#include "app/config/run_windows.h"
 #include "app/config/settings_catalogue.h"
 #include "app/config/unit_parameters.h"
 #include "app/services/services.h"

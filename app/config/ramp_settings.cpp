@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "app/config/bench_in_use.h"
 #include "app/config/borrowed.h"
 #include "app/config/config_values.h"
 #include "app/config/number_text.h"
-#include "app/config/run_windows.h"
 #include "app/config/settings_catalogue.h"
 #include "app/config/unit_parameters.h"
 #include "app/services/services.h"

@@ -1,9 +1,8 @@
 #pragma once
 
-#include <QString>
 #include <cstdint>
 
-// The windows and states of a run, for the areas that lie below them.
+// The windows of a run and the state of the sequencer, for the areas that lie below them.
 namespace app {
 
 // The test set-up window, frmTestData, derives from this.
@@ -59,9 +58,5 @@ struct SequencerFlags {
   int16_t time_to_stop_airspeed = 10;           // seconds
 };
 extern SequencerFlags SequencerState;
-
-bool RunHasBench();   // from its steady phase or start lights to the end of the recording; a sequence or a drive cycle
-bool IsBenchTaken();  // the same, or the brake holds a driver
-bool IsBenchFreeFor(const QString& wish);  // else the status bar says so: a message box would take Esc away from him
 
 }  // namespace app

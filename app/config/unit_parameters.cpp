@@ -4,12 +4,12 @@
 #include <bitset>
 #include <cmath>
 
+#include "app/config/bench_in_use.h"
 #include "app/config/borrowed.h"
 #include "app/config/config_values.h"
 #include "app/config/connection.h"
 #include "app/config/drive_mode.h"
 #include "app/config/hooks.h"
-#include "app/config/run_windows.h"
 #include "app/config/unit_window.h"
 #include "app/config/whole_configuration.h"
 #include "app/services/services.h"

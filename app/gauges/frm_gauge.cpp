@@ -104,7 +104,7 @@ bool frmGauge::QueryUnload() {
   // What is still being typed there belongs to the layout.
   if (auto* properties = Loaded<frmBoxProperties>()) properties->close();
   if (isVisible()) SaveGaugeLayout();
-  if (!IsSetupMode() && RecCtrlInt(CTRL_datarec) != 0 && !ProgramClosing) hooks::NextRunState(0);
+  if (!IsSetupMode() && IsRecording() && !ProgramClosing) hooks::NextRunState(0);
   return true;
 }
 
@@ -121,7 +121,7 @@ void frmGauge::KeyDown(int& key, int shift) {
   const QPointer<frmGauge> self = this;
   if (key == keys::Escape && SequencerState.SequencerRunning) return hooks::HandleEscape(true);
   if (key == keys::Escape && !Config.keep_gauges_open) return Frame() ? CloseGaugeFrame() : void(close());
-  if (key == keys::Escape && (RecCtrlInt(CTRL_datarec) != 0 || RunState() > WM_RATIO)) return hooks::HandleEscape(true);
+  if (key == keys::Escape && (EngineRecords() || RunState() > WM_RATIO)) return hooks::HandleEscape(true);
   if (key == keys::F5 && shift == 0 && !keys::IsRepeat()) hooks::NextRunState(0);
   if (!self || !IsLoaded()) return;
   const int pressed = key;

@@ -76,13 +76,13 @@ bool CanUseCommand(const QString& name) {
   // These serve the run itself, or only its view.
   static const QStringList always = {"run",          "mnRun",   "hp_engine", "mnLosses",
                                      "mnOpenRemote", "zoom_in", "zoom_out",  "max"};
-  const bool isRecording = EngineControl->RecCtrl(CTRL_datarec) != 0;
+  const bool isRecording = EngineRecords();
   return (!isRecording || always.contains(name)) && Holds(name, Rule::Usable);
 }
 
 void Commands::Update() {
   if (ProgramClosing || !EngineControl) return;
-  const bool isRecording = EngineControl->RecCtrl(CTRL_datarec) != 0;
+  const bool isRecording = EngineRecords();
   for (QAction* command : window.findChildren<QAction*>()) {
     const QString name = command->objectName();
     if (name.isEmpty() || command->isSeparator()) continue;

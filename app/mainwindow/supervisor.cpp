@@ -54,7 +54,7 @@ void Supervisor::KeepUnitGoing() {
   const bool isSilent = !FrameSeen && silence.Passed();
   if (isSilent && LiveDataNeeded()) KeepUnitRunning = true;
   if (ConnectionState > LINK_CONNECTING) {
-    const bool isRecording = EngineControl->RecCtrl(shared::CTRL_datarec) != 0;
+    const bool isRecording = EngineRecords();
     // The connection window keeps the unit stopped. Without a keep-alive it would count as lost.
     const bool isHeld = platform::Loaded<frmConnecting>() && !LiveDataNeeded();
     if (!isHeld && (ModalWindowOpen() || isRecording || KeepUnitRunning)) {

@@ -79,6 +79,7 @@ static bool MayOpenThrottle() {
 
 void ConnectRunControl() {
   Run = {};
+  SetRecording(false);
   GaugeFrameMode.clear();
   hooks::NextRunState = NextRunState;
   hooks::HandleEscape = HandleEscape;

@@ -31,10 +31,6 @@ static void Comment(int text) {
   if (MainWindow.estado) MainWindow.estado->Text("comment", LangText(text));
 }
 
-bool IsRecording() {
-  return Run.isRecording;
-}
-
 // --- Start -----------------------------------------------------------------------------------------------------------
 
 void MakeRoomForTest() {
@@ -88,7 +84,7 @@ static int LongestTest() {
 }
 
 void MakeRoomForSamples(int position) {
-  const int room = Run.isRecording ? EngineControl->testsize(0) : 0;
+  const int room = IsRecording() ? EngineControl->testsize(0) : 0;
   if (room == 0 || position + FrameRate < room) return;
   const bool isEnded = Config.TestTypeMode == TM_STEP_TEST || SequencerState.SequencerRunning || IsDriveCycleRunning();
   if (isEnded) EngineControl->testsize(0, std::min(2 * room, LongestTest()));
@@ -169,7 +165,7 @@ bool StartTest() {
   hooks::HideGauges();
   Run.hadGauges = IsGaugeFrameOpen();
   EngineControl->running(1);
-  Run.isRecording = true;
+  SetRecording(true);
   hooks::ShowPicRec(true);
   if (TextValue(GetSettingValue(settingsOwner, "step_test", "step_store_results_comments", "1")) != 0) {
     if (auto* comments = platform::Loaded<frmComment>()) comments->close();
@@ -184,7 +180,7 @@ bool StartTest() {
   EngineControl->Process(0, -1);
   EngineControl->Test(0, TD_PosRecord, samplesBeforeStart);
   hooks::UpdateAll(HPC_NONE, 0);
-  if (!Run.isRecording || ProgramClosing) return false;  // ended or closed while the windows were updated
+  if (!IsRecording() || ProgramClosing) return false;  // ended or closed while the windows were updated
   Run.nextPress.Set(pressTime);
   Comment(texts::Recording);
 
@@ -198,7 +194,7 @@ bool StartTest() {
 // --- End -------------------------------------------------------------------------------------------------------------
 
 void NoteStopReason(const QString& reason) {
-  if (Run.isRecording && EngineControl->TestCount() > 0 && EngineControl->Test(0, TD_debug_info).toString().isEmpty())
+  if (IsRecording() && EngineControl->TestCount() > 0 && EngineControl->Test(0, TD_debug_info).toString().isEmpty())
     EngineControl->Test(0, TD_debug_info, reason);
 }
 
@@ -309,7 +305,9 @@ static void FinishTest() {
 }
 
 void CutRecordingShort(const QString& reason) {
-  if (!std::exchange(Run.isRecording, false) || !HasTests()) return;
+  const bool wasRecording = IsRecording();
+  SetRecording(false);
+  if (!wasRecording || !HasTests()) return;
   RecCtrl(CTRL_datarec, 0);
   EngineControl->running(0);
   EngineControl->Test(0, TD_debug_info, reason);
@@ -329,7 +327,7 @@ static void TellThatTestWasFull(int room) {
 
 static void RestAfterTest() {
   LetNoTestFollow();
-  if (ProgramClosing || IsRecording() || RecCtrl(CTRL_datarec) == 0) return;
+  if (ProgramClosing || IsRecording() || !EngineRecords()) return;
   RecCtrl(CTRL_datarec, 0);
   RearmAfterRun();
   hooks::UpdateButtons();
@@ -337,7 +335,8 @@ static void RestAfterTest() {
 
 void EndTest() {
   if (ProgramClosing) return;
-  const bool wasRecording = std::exchange(Run.isRecording, false), hasTest = wasRecording && HasTests();
+  const bool wasRecording = IsRecording(), hasTest = wasRecording && HasTests();
+  SetRecording(false);
   const int fullTest = hasTest && TestValue(0, TD_End_Reached) != 0 ? EngineControl->testsize(0) : 0;
   hasTest ? DecideOnFollowingTest() : LetNoTestFollow();
   if (Run.following != FollowingTest::AtOnce) RecCtrl(CTRL_datarec, 0);

@@ -9,7 +9,6 @@ namespace app {
 bool StartTest();  // false when it does not record: a question is open, or it was ended while it began
 void EndTest();    // nothing once ProgramClosing is set
 void StopRun(const QString& reason = {});    // ends the recording, and no other follows by itself
-bool IsRecording();                          // from StartTest to EndTest
 void NoteStopReason(const QString& reason);  // the test keeps the first one
 
 // On every frame: what a step test, a sequence or a drive cycle records lasts until that ends it.

@@ -8,9 +8,6 @@ enum class FollowingTest { None, WithLeadIn, AtOnce };
 
 // What the run control remembers beside its RunState, which tells how far a run has come.
 struct RunMemory {
-  // From StartTest to EndTest. CTRL_datarec is the engine's word for it: an automatic start sets it before the program
-  // has made the test, an automatic stop clears it before EndTest, and it stays on for a test that follows AtOnce.
-  bool isRecording = false;
   // The test after this one: StartTest allows one, EndTest decides. Until one that follows AtOnce the bench stays on.
   FollowingTest following = FollowingTest::None;
   bool isLeadingIn = false;  // a run has left the gauges, and records nothing yet

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "app/config/config.h"
-#include "app/runcontrol/run_memory.h"
 #include "app/testfiles/testfiles.h"
 #include "engine/engine.h"
 #include "engine/link/gear_ratio.h"
@@ -52,7 +51,7 @@ static void ListRatio(float ratio) {
 }
 
 void FollowRunRatio() {
-  if (!Run.isRecording || RunState() != WM_RECORD || !HasTests()) return;
+  if (!IsRecording() || RunState() != WM_RECORD || !HasTests()) return;
   if (!IsRpmMeasured() || !DiffersClearly(Bench.GearRatio, Tests.Number(0, column::Ratio))) return;
   ListRatio(Bench.GearRatio);
   ApplyTestGridValues(0);

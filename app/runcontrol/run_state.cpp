@@ -169,7 +169,7 @@ static void ShowLights(LightsMode mode) {
 
 void CallOffRun(int backTo) {
   if (IsRecording() || RunState() <= backTo) return;
-  if (RecCtrlInt(CTRL_datarec) != 0) RecCtrl(CTRL_datarec, 0);  // an automatic start sets it ahead of us
+  if (EngineRecords()) RecCtrl(CTRL_datarec, 0);  // an automatic start sets it ahead of us
   if (MainWindow.estado) MainWindow.estado->Text("comment", LangText(texts::TestCancelled));
   RunState(backTo);
   UnloadSafe(platform::Loaded<frmSemaphore>());
@@ -239,7 +239,7 @@ void HandleEscape(bool fromRemote) {
   LetNoTestFollow();
   NoteStopReason("esc_pressed");
   if (SequencerState.SequencerRunning) return hooks::StopSequencer();  // a script would outlast its recording
-  if (IsRecording() || EngineControl->RecCtrl(CTRL_datarec) != 0) return StopRun();
+  if (IsRecording() || EngineRecords()) return StopRun();
   if (StopDriveCycle() || EndWhatIsOn()) return;
   if (!fromRemote && AskBeforeDestroying(LangText(texts::AskToQuit)) && MainWindow.window) MainWindow.window->close();
 }

@@ -3,7 +3,6 @@
 #include "app/analysis/analysis.h"
 #include "app/config/config.h"
 #include "shared/channel_keys.h"
-#include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 
 namespace app {
@@ -38,7 +37,7 @@ void frmHisto::Activate() {
   if (const int test = Tests.IndexOf(HistoTest); test >= 0) {
     const QSignalBlocker onlyShown(cmbRatioMode);
     cmbRatioMode->setCurrentIndex(EngineControl->Test(test, TD_histo_ch).toInt() == CH_OBD_ENGINE ? 1 : 0);
-    const bool isCalculated = EngineControl->GetHisto(test) > 0 || RecCtrl(CTRL_datarec) != 0;
+    const bool isCalculated = EngineControl->GetHisto(test) > 0 || IsRecording();
     if (!isCalculated) EngineControl->HPcalculate(test, HPC_ALL);  // a file holds no histogram
   }
   actualizar();
@@ -63,7 +62,7 @@ void frmHisto::actualizar() {
 }
 
 void frmHisto::ChooseSource() {
-  if (const int test = Tests.IndexOf(HistoTest); test >= 0 && RecCtrl(CTRL_datarec) == 0) {
+  if (const int test = Tests.IndexOf(HistoTest); test >= 0 && !IsRecording()) {
     EngineControl->Test(test, TD_histo_ch, cmbRatioMode->currentIndex() == 0 ? CH_ENGINE : CH_OBD_ENGINE);
     EngineControl->HPcalculate(test, HPC_ALL);
   }

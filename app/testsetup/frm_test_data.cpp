@@ -173,7 +173,7 @@ void frmTestData::KeyDown(int& key, int shift) {
     hooks::HandleEscape(true);
   } else if (pressed == keys::Escape && !Config.keep_gauges_open) {
     CloseGaugeFrame();
-  } else if (pressed == keys::Escape && (RecCtrl(CTRL_datarec) != 0 || RunState() > WM_RATIO)) {
+  } else if (pressed == keys::Escape && (EngineRecords() || RunState() > WM_RATIO)) {
     hooks::HandleEscape(true);
   } else if (withCtrl && (pressed == keys::Right || pressed == keys::Left)) {
     TurnPage(pressed == keys::Right ? 1 : -1);

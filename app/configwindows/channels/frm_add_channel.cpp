@@ -5,7 +5,6 @@
 #include "app/configwindows/channels/formula_check.h"
 #include "app/configwindows/channels/test_channel_edits.h"
 #include "app/configwindows/typed_numbers.h"
-#include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 
 namespace app {
@@ -114,7 +113,7 @@ int frmAddChannel::TestToEdit() {
   if (!EngineControl) return -1;
   const int selected = EngineControl->TestSelCUR();
   const TestId id = Tests.Id(selected);
-  if (id != TestId::None && id == shown) return RecCtrlInt(CTRL_datarec) == 0 ? selected : -1;
+  if (id != TestId::None && id == shown) return IsRecording() ? -1 : selected;
   shown = id;
   for (int n = 0; n < formulaConstants; ++n) grdConstants->Text(n + 1, CONSTANT_VALUE, ConstantText(n));
   FillTestChannelList(EngineControl->SelKey());

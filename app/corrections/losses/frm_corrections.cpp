@@ -125,7 +125,7 @@ void frmCorrections::UpdateProfile() {
 }
 
 void frmCorrections::AfterCorrectionChange() {
-  if (EngineControl->running()) return;
+  if (IsRecording()) return;
   const QPointer<Form> self = this;
   hooks::UpdateAll(shared::HPC_ALL, sel_test());  // which marks the test as edited
   if (!self) return;
@@ -137,7 +137,7 @@ void frmCorrections::AfterCorrectionChange() {
 
 // The tests get the table first, so that their power is worked out with it.
 void frmCorrections::FinishLossesEdit() {
-  if (!std::exchange(lossesChanged, false) || ProgramClosing || EngineControl->running()) return;
+  if (!std::exchange(lossesChanged, false) || ProgramClosing || IsRecording()) return;
   const HoldAutomaticSaves untilCalculated;
   StoreLossesTableAsking();
   hooks::UpdateAll(shared::HPC_ALL, -1);

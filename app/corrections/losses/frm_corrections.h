@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/config/config.h"
 #include "app/corrections/losses/correction_values.h"
 #include "app/corrections/losses/losses_table.h"
 #include "app/services/services.h"
@@ -81,12 +82,12 @@ class frmCorrections : public ProgramWindow, public FollowingWindow {
   platform::Timer tmrDelay{this, 2000, [this] {
                              tmrDelay.stop();
                              tmrDelay.setInterval(1000);
-                             if (QuestionOpen() || EngineControl->running()) return;
+                             if (QuestionOpen() || IsRecording()) return;
                              raise();
                              activateWindow();
                            }};
   // A test that is being recorded is not to be calculated.
-  platform::Timer tmrRecording{this, 100, [this] { stab->setEnabled(!EngineControl->running()); }};
+  platform::Timer tmrRecording{this, 100, [this] { stab->setEnabled(!IsRecording()); }};
 };
 
 }  // namespace app

@@ -140,7 +140,7 @@ void frmCorrections::EnableLosses() {
   if (cargando) return;
   const bool isOn = chkEnableLosses->isChecked();
   EngineControl->AddStaticLosses(isOn);
-  if (SettingsRedirected || EngineControl->running()) return;
+  if (SettingsRedirected || IsRecording()) return;
   const HoldAutomaticSaves untilCalculated;
   if (lossesChanged) StoreLossesTable(sel_test(), ReadLossesGrid());  // imported points stand in the grid only
   SaveLossesSettings();
@@ -154,7 +154,7 @@ void frmCorrections::EnableLosses() {
 
 void frmCorrections::FillFromCoefficients() {
   // A click on the button also leaves the field, and so does the question itself: it is asked once.
-  if (isAskingToFill || !nextFillQuestion.Passed() || ProgramClosing || EngineControl->running()) return;
+  if (isAskingToFill || !nextFillQuestion.Passed() || ProgramClosing || IsRecording()) return;
   const QPointer<Form> self = this;
   const QString formula = txtFormula->text();
   if (!TellsLosses(formula)) return ShowMessage("The coasting data tell no losses beyond those of the table.");
@@ -173,7 +173,7 @@ void frmCorrections::FillFromCoefficients() {
 }
 
 void frmCorrections::ImportLossesFromTest() {
-  if (!HasTests() || EngineControl->running()) return;
+  if (!HasTests() || IsRecording()) return;
   const std::vector<LossPoint> points = LossesOfCoastDown(0);
   if (points.empty())
     return ShowMessage("The newest test has no coast-down to take the losses from.", MessageIcon::Warning);

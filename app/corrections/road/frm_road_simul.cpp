@@ -49,7 +49,7 @@ bool frmRoadSimul::QueryUnload() {
 
 void frmRoadSimul::Unload() {
   if (IsOnTheRoad()) ReleaseRoad();
-  if (formerTestType && Config.TestTypeMode == TM_ROAD_SIMUL && !EngineControl->running()) UseTestType(*formerTestType);
+  if (formerTestType && Config.TestTypeMode == TM_ROAD_SIMUL && !IsRecording()) UseTestType(*formerTestType);
   // Once this window no longer counts as one that needs live data.
   Timer::singleShot(0, EngineControl, [] {
     if (UnitConnected && !ProgramClosing) SetConnectionState(LINK_DECIDE);
@@ -61,7 +61,7 @@ void frmRoadSimul::KeyDown(int& key, int shift) {
   const int pressed = std::exchange(key, 0);
   if (keys::IsRepeat()) return;
   // A run that was not started here has the keys that it has everywhere.
-  const bool isOtherRun = !IsDriving() && EngineControl->running();
+  const bool isOtherRun = !IsDriving() && IsRecording();
   if (pressed == keys::F5) return isOtherRun || !chkEnableWLTPCycle->isChecked() ? hooks::NextRunState(0) : StartRun();
   if (isOtherRun) return hooks::HandleEscape(false);
   if (IsDriving()) return StopRun();

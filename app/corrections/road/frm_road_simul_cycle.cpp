@@ -238,7 +238,7 @@ void frmRoadSimul::StopRun() {
 
 // An operator who has chosen this type of test himself keeps his road.
 void frmRoadSimul::ReleaseRoad() {
-  if (formerTestType && Config.TestTypeMode == TM_ROAD_SIMUL && !EngineControl->running()) {
+  if (formerTestType && Config.TestTypeMode == TM_ROAD_SIMUL && !IsRecording()) {
     SendUnitParameter(CMD_MODE, float(TM_INERTIAL));
   }
 }

@@ -1,9 +1,9 @@
 #include "app/reports/database/frm_database.h"
 
+#include "app/config/config.h"
 #include "app/reports/reports.h"
 #include "app/testfiles/testfiles.h"
 #include "platform/places.h"
-#include "shared/rec_ctrl.h"
 
 namespace app {
 
@@ -185,7 +185,7 @@ void frmDatabase::LoadDatabaseGrid() {
 
 // The test that is being recorded must stay the newest.
 void frmDatabase::OpenRecord(int row) {
-  if (row < 1 || RecCtrl(shared::CTRL_datarec) != 0) return;
+  if (row < 1 || IsRecording()) return;
   if (LoadTestFile(FindPath(grdDB->Text(row, databasePathField)))) SelectFirstTest();
 }
 

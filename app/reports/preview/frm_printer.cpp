@@ -13,7 +13,6 @@
 #include "app/reports/preview/report_options_panel.h"
 #include "app/reports/reports.h"
 #include "app/testfiles/testfiles.h"
-#include "shared/rec_ctrl.h"
 
 namespace app {
 
@@ -38,7 +37,7 @@ void ClosePreview() {
 }
 
 bool HasPagesToPrint() {
-  if (RecCtrl(shared::CTRL_datarec) != 0) return false;  // the options may stay open into a run
+  if (IsRecording()) return false;  // the options may stay open into a run
   if (CountReportPages() > 0) return true;
   ShowMessage("No files to print");
   ClosePreview();

@@ -6,7 +6,6 @@
 #include <QProcess>
 #include <QUrl>
 
-#include "app/runcontrol/run_memory.h"
 #include "tests/app/mainwindow/opened_window.h"
 
 using namespace app;
@@ -150,10 +149,10 @@ TEST_F(FileCommands, KeepsATestWhoseFileCanNotBeDeleted) {
 TEST_F(FileCommands, OpensNothingWhileATestRecords) {
   const QString path = Save("later");
   Press("mnRemoveAll");
-  app::Run.isRecording = true;
+  SetRecording(true);
   OpenTestFiles(path);
   EXPECT_EQ(Tests.Count(), 0);
-  app::Run.isRecording = false;
+  SetRecording(false);
   OpenTestFiles(path);
   EXPECT_EQ(Tests.Count(), 1);
 }
