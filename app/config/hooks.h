@@ -35,15 +35,17 @@ inline Hook<void(bool fromRemote)> HandleEscape{"HandleEscape"};
 inline Hook<void()> EndTest{"EndTest"};
 inline Hook<bool()> AwaitsSlowVehicle{"AwaitsSlowVehicle"};  // after a run, to switch off what is still on
 inline Hook<bool()> IsDriveCycleRunning{"IsDriveCycleRunning"};
-inline Hook<bool()> HoldsDriver{"HoldsDriver"};              // freed, the engine would race to its limiter
-inline Hook<bool(float ratio)> HoldByRatio{"HoldByRatio"};   // he stays as fast; false when that has to wait
+// The brake works, or waits to be freed, whether or not somebody sits in the vehicle: without it an engine under gas
+// would race to its limiter.
+inline Hook<bool()> HoldsDriver{"HoldsDriver"};
+inline Hook<bool(float ratio)> HoldByRatio{"HoldByRatio"};   // the vehicle stays as fast; false when that has to wait
 inline Hook<void()> FreeBrakeWhenSlow{"FreeBrakeWhenSlow"};  // unless somebody else has the bench by then
 inline Hook<void()> KeepBrakeInHand{"KeepBrakeInHand"};      // the operator has ordered it anew: it stays on
 inline Hook<float()> HoldingForce{"HoldingForce"};           // in per cent: less by hand would let a driver race
 inline Hook<void()> FollowDriver{"FollowDriver"};            // a fixed brake that lets him get faster gets harder
 inline Hook<void()> DropEndOfTestHold{"DropEndOfTestHold"};  // the brake of the last run gives way to a new order
 inline Hook<void()> TakeBench{"TakeBench"};                  // a drive cycle begins: all that is tried out ends
-// Not while an alarm stands that has closed it, nor in a run that a fault has halted.
+// Not while an alarm stands that has closed the throttle, nor in a run that a fault has halted.
 inline Hook<bool()> MayOpenThrottle{"MayOpenThrottle", [] { return true; }};
 
 // Relays and alarms.

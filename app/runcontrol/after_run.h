@@ -1,42 +1,32 @@
 #pragma once
 
-#include <QString>
-
 #include "app/config/config.h"
+#include "app/runcontrol/driver_brake.h"
 
 namespace app {
 
-// After a run the engine still turns the rollers fast. The bench is held in the mode that slows them down until the
-// engine has come below its start speed.
-extern bool EndOfTestHold;
-void CheckStartRpmReached();       // on every data frame
-bool HoldsDriver();                // the brake: freed, the engine would race to its limiter
-bool HoldByRatio(float ratio);     // he stays as fast; false when that has to wait
-void FreeBrakeWhenSlow();          // unless somebody else has the bench by then
-void KeepBrakeInHand();            // the operator has ordered it anew since
-void LeaveBrake(UnitSender send);  // when the program ends: the unit goes on holding whom it holds
-bool EndWhatIsOn();                // by hand, and bench tests: the throttle before the brake. False when nothing was on
-void DropEndOfTestHold();          // the next run begins, maybe before the last one has slowed down
-void TakeBench();                  // for a run, a sequence or a drive cycle: that, and all that is being tried out ends
+// After a run the engine still turns the rollers fast: the brake stays on, or slows them down, until the engine has
+// come below its start speed. The same goes for a brake that anything else has left on. HoldState tells all that can
+// happen.
+bool EndOfTestHold();         // the brake stays on until the vehicle is slow
+void CheckStartRpmReached();  // on every data frame
 
-// A message that nobody needs during the run: its box would have the keyboard. None holds up the end of the program.
-void TellAfterRun(const QString& text);
+// The brake works, or waits to be freed: without it an engine under gas would race to its limiter. Nobody can tell
+// whether somebody sits in the vehicle: it is also true for an engine that runs by itself, and for rollers that run
+// out.
+bool HoldsDriver();
+
+void FreeBrakeWhenSlow();  // unless somebody else has the bench by then
+void KeepBrakeInHand();    // the operator has ordered it anew: it stays on
+void DropEndOfTestHold();  // a new run or order takes the brake over, maybe from a vehicle that is still fast
+void TakeBench();          // for a run, a sequence or a drive cycle: the same, and what is being tried out ends
+bool AwaitsSlowVehicle();  // to switch off what is still on
 
 // For the run control.
-void WatchBrake();    // when the program starts
-void HoldAfterRun();  // the driver's foot may still be down, and the bench has to slow down
-void ForgetHold();    // a recording has set the brake itself
-bool IsHeldSpeed(float rpm);
-bool AwaitsSlowVehicle();  // to switch off what is still on
-void RearmAfterRun();
-
-void CheckFanRunOn();  // on every tick of tmrRun: the fan runs on for a while
-
-float HoldingForce();  // of a brake that holds a speed or follows a driver, in per cent
-void FollowDriver();   // a fixed brake gets harder when it lets him get faster, until another is ordered
-
-// An alarm has applied it: nothing replaces it, also not the end of a run or a sequence, until the rollers stand.
-void KeepEmergencyBrake(bool on);
-bool IsEmergencyBraked();
+void HoldOnLostLink();             // from the start of the program on
+void HoldAfterRun();               // the driver's foot may still be down, and the rollers have to slow down
+void ForgetHold();                 // a recording has set the brake itself
+void RearmAfterRun();              // Start is there again, as far as the gauges stay open
+void LeaveBrake(UnitSender send);  // when the program ends, the unit goes on holding whom it holds
 
 }  // namespace app

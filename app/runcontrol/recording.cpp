@@ -191,6 +191,27 @@ bool StartTest() {
   return true;
 }
 
+// --- The test of a drive cycle ---------------------------------------------------------------------------------------
+
+static Borrowed borrowedByCycle;
+
+// It lasts to the end of the cycle, past the end speed of a run.
+bool StartTestOfCycle() {
+  if (!StartTest()) return false;
+  borrowedByCycle.Item(CTRL_AutomaticStop, 0);
+  LetNoTestFollow();
+  RunState(WM_RECORD);
+  return true;
+}
+
+static void RestoreAutomaticStop(WayOut way) {
+  if (way == WayOut::RunEnded || way == WayOut::ProgramEnds) borrowedByCycle.GiveBack();
+}
+
+void EndTestsOfCycles() {
+  OnWayOut(EngineControl, RestoreAutomaticStop);
+}
+
 // --- End -------------------------------------------------------------------------------------------------------------
 
 void NoteStopReason(const QString& reason) {

@@ -11,15 +11,20 @@ void EndTest();    // nothing once ProgramClosing is set
 void StopRun(const QString& reason = {});    // ends the recording, and no other follows by itself
 void NoteStopReason(const QString& reason);  // the test keeps the first one
 
-// On every frame: what a step test, a sequence or a drive cycle records lasts until that ends it.
+// The same for a drive cycle: its test goes on past the end speed of a run, until the cycle ends it.
+bool StartTestOfCycle();
+void EndTestsOfCycles();  // from the start of the program on: after a cycle, runs stop at their end speed again
+
+// On every frame: what a step test, a sequence or a drive cycle records gets longer until that ends it.
 void MakeRoomForSamples(int position);
 
-void LetNoTestFollow();     // after the one that is recorded, or being finished
-void CheckFollowingTest();  // on every frame: the bench is on until it follows, so that nothing may hold it up
+// Between two tests of which one follows the other at once, the bench stays on.
+void LetNoTestFollow();     // after the one that is recorded, or being finished: it leaves the bench
+void CheckFollowingTest();  // on every frame: none follows when something holds it up, as an open message box would
 
 void OpenRunThrottle();  // as far as the set-up says; a sequence sets its own, along a drive cycle it is the driver's
 
-void SendModeOfRun();
+void SendModeOfRun();   // the brake's, unless the run goes on with what holds now
 bool BeginRecording();  // of a run: the unit goes into the control mode of the test first
 
 // What has been recorded so far becomes a whole test, and nothing is shown: for a program that must end at once.

@@ -1,23 +1,15 @@
 #include "app/runcontrol/remote_console.h"
 
-#include "app/corrections/corrections.h"
-#include "app/gauges/gauges.h"
-#include "app/runcontrol/after_run.h"
-#include "app/runcontrol/frm_semaphore.h"
 #include "app/runcontrol/hooks.h"
-#include "app/runcontrol/recording.h"
-#include "app/runcontrol/run_memory.h"
 #include "app/runcontrol/run_state.h"
+#include "app/runcontrol/stop_keys.h"
 #include "platform/wait.h"
-#include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 
 namespace app {
 
 using namespace shared;
-
-// --- Buttons ---------------------------------------------------------------------------------------------------------
 
 // Hands the press to the window. False when that is not open.
 template <class Window>
@@ -50,23 +42,6 @@ static void StepTarget(int direction) {
   }
 }
 
-static void PressEscape() {
-  if (Config.left_remote_button || CloseWindow<RatioWindow>()) return;
-  Run.isHalted = true;  // no test follows one that is just being saved
-  if (SequencerState.SequencerRunning) {
-    HandleEscape(true);
-  } else if (AreLightsOn()) {
-    UnloadSafe(platform::Loaded<frmSemaphore>());
-  } else if (!IsRecording() && (StopDriveCycle() || EndWhatIsOn())) {
-    return;
-  } else if (IsGaugeFrameOpen()) {
-    if (!Config.keep_gauges_open) return CloseGaugeFrame();
-    if (IsRecording()) HandleEscape(true);  // the run ends, the gauges stay
-  } else if (!CloseWindow<LoadCellWindow>()) {
-    HandleEscape(true);
-  }
-}
-
 void RemoteButtonPressed(int code) {
   static platform::Deadline next(0);
   if (!next.Passed()) return;
@@ -87,29 +62,8 @@ void RemoteButtonPressed(int code) {
       }
       return;
     case escape:
-      return PressEscape();
+      return PressConsoleEscape();
   }
-}
-
-// --- The bench left safe ---------------------------------------------------------------------------------------------
-
-void ReleaseDynoControls() {
-  if (!EngineControl) return;
-  const SafetyOrders goOut;
-  const auto pause = [] { platform::Pause(0.05); };
-  const UnitSender send = [](int key, float value) {
-    SendByProgram(key, value);
-    platform::Pause(0.05);
-  };
-  if (SequencerState.stop_engine) {
-    RequestRelayState(RELAY_IGNITION, false);
-    pause();
-  }
-  send(CMD_THR1, 0);
-  TellWayOut(WayOut::ProgramEnds);
-  if (SequencerState.stop_air_speed) SendUnitParameter(CMD_AIR_SPEED_TEST, 0);
-  pause();
-  LeaveBrake(send);
 }
 
 }  // namespace app

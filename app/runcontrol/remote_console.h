@@ -7,8 +7,4 @@ namespace app {
 void RemoteButtonStart();
 void RemoteButtonPressed(int code);  // at most one in 0.5 s
 
-// Leaves the bench safe: throttle closed, brakes free, and whatever else the settings say. The commands have left when
-// it returns. Before the port is closed.
-void ReleaseDynoControls();
-
 }  // namespace app

@@ -231,17 +231,4 @@ void OnRunStateChanged() {
   }
 }
 
-// --- Esc -------------------------------------------------------------------------------------------------------------
-
-void HandleEscape(bool fromRemote) {
-  if (CloseWindow<ConsoleMenuWindow>() || hooks::DropCutTool()) return;
-  if (AreLightsOn() && !SequencerState.SequencerRunning) return CallOffRun();
-  LetNoTestFollow();
-  NoteStopReason("esc_pressed");
-  if (SequencerState.SequencerRunning) return hooks::StopSequencer();  // a script would outlast its recording
-  if (IsRecording() || EngineRecords()) return StopRun();
-  if (StopDriveCycle() || EndWhatIsOn()) return;
-  if (!fromRemote && AskBeforeDestroying(LangText(texts::AskToQuit)) && MainWindow.window) MainWindow.window->close();
-}
-
 }  // namespace app

@@ -44,9 +44,9 @@ TEST(EndOfTest, SlowsTheBenchDownUntilTheEngineIsSlow) {
       EXPECT_EQ(rate, GetUnitParameter(CMD_RAMP_RATE));
     }
     on.Frame(2100);
-    EXPECT_TRUE(EndOfTestHold);
+    EXPECT_TRUE(EndOfTestHold());
     on.Frame(2099);
-    EXPECT_FALSE(EndOfTestHold);
+    EXPECT_FALSE(EndOfTestHold());
     EXPECT_EQ(0, GetUnitParameter(CMD_MODE));
     for (const int output : {CMD_BRAKE1, CMD_BRAKE2}) EXPECT_EQ(0, GetUnitParameter(output));
   }
@@ -75,7 +75,7 @@ TEST(EndOfTest, RollsOutWhereNoRatioTellsTheSpeedToSlowDownFrom) {
   SetUnitParameter(CMD_MODE, 0);
   SetUnitParameter(CMD_PID_TARGET, 3000);
   on.Record();
-  EXPECT_TRUE(EndOfTestHold);
+  EXPECT_TRUE(EndOfTestHold());
   EXPECT_EQ(0, GetUnitParameter(CMD_MODE));
   EXPECT_EQ(3000, GetUnitParameter(CMD_PID_TARGET));
 }

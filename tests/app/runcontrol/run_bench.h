@@ -28,7 +28,6 @@ struct RunBench : LinkedBench {
     platform::Settings().DeleteApplication(settingsOwner);
     for (int i = 0; i <= 900; ++i) LangText(i, QString("text %1").arg(i));
     SequencerState = {};
-    EndOfTestHold = false;
     Run = {};
     ConnectChannels();
     ConnectTestFiles();

@@ -211,7 +211,7 @@ TEST(SetupWhileTheBenchIsInUse, LeavesTheBrakeAlone) {
   EXPECT_FALSE(menu->isEnabled() || program.Window().cmbProfiles->isEnabled());
   HandleEscape(true);
   program.bench.driver.Stop();
-  EXPECT_TRUE(program.Await([&] { return program.bench.model.Stands() && !EndOfTestHold; }));
+  EXPECT_TRUE(program.Await([&] { return program.bench.model.Stands() && !EndOfTestHold(); }));
   EXPECT_TRUE(menu->isEnabled() && program.Window().cmbProfiles->isEnabled());
 
   program.bench.driver.Drive({{.gear = 3}});

@@ -186,7 +186,7 @@ TEST(LeftAlone, WhatIsStartedBeforeTheRollersStandTakesOverFromTheEmergencyBrake
     program.Take(BrakeAlarm);
     HandleEscape(true);
     program.Pass(0.6);
-    ASSERT_TRUE(EndOfTestHold && IsEmergencyBraked());
+    ASSERT_TRUE(EndOfTestHold() && IsEmergencyBraked());
     RecCtrl(CTRL_auto_rpm_ini, 9000);  // only the emergency brake keeps the hold now
     mode == TM_INERTIAL ? NextRunState(0) : StartSequencer(SEQ_SCRIPT);
     program.Pass(1);

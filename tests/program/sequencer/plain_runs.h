@@ -39,7 +39,7 @@ struct PlainRuns : SequencerBench {
   void Rest() {
     HandleEscape(true);
     bench.driver.Drive({{.seconds = 30, .clutchPressed = true, .footBrake = 1}});
-    EXPECT_TRUE(Await([&] { return bench.model.Stands() && !Runs() && !EndOfTestHold; }, 40));
+    EXPECT_TRUE(Await([&] { return bench.model.Stands() && !Runs() && !EndOfTestHold(); }, 40));
     bench.driver.Drive({{.gear = 3}});
     Open();
   }

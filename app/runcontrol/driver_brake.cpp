@@ -1,0 +1,139 @@
+#include "app/runcontrol/driver_brake.h"
+
+#include <cmath>
+
+#include "engine/engine.h"
+#include "engine/link/daq_link.h"
+#include "shared/channel_keys.h"
+#include "shared/test_fields.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace shared;
+
+namespace {
+
+// A brake that controls a speed pauses now and then: only after a second without output it is over.
+constexpr int aSecond = 50;  // frames
+int framesIdle = aSecond;    // since the brake has worked; without frames nobody knows
+int framesCalm = aSecond;    // since the vehicle has got faster
+float lowestSpeed = 0;       // since then
+
+float heldSpeed = 0;   // that the brake was ordered last
+float followedAt = 0;  // speed of the rollers when a fixed brake took a driver over, or last got harder; else 0
+
+}  // namespace
+
+// --- What the brake does ---------------------------------------------------------------------------------------------
+
+static float BrakeOutput() {
+  return EngineControl->ChValue(CH_ROLLER_M) > 0 ? EngineControl->Core().link->BrakeOutput() : 0;
+}
+
+void WatchBrake() {
+  framesIdle = BrakeOutput() > 0 ? 0 : std::min(framesIdle + 1, aSecond);
+  const float speed = EngineControl->ChValue(CH_CALC_RPM);
+  const bool isFaster = speed > lowestSpeed * 1.02F;  // by more than a steady speed flickers
+  lowestSpeed = isFaster ? speed : std::min(lowestSpeed, speed);
+  framesCalm = isFaster ? 0 : std::min(framesCalm + 1, aSecond);
+}
+
+void ForgetWatchedBrake() {
+  framesIdle = aSecond;
+}
+
+// Any output counts: a strong brake holds an engine with a few per cent.
+bool BrakeWorks() {
+  const int mode = BrakeMode();
+  const bool isSpeedHeld = mode == TM_STEADY || mode == TM_RAMP || mode == TM_ROAD_SIMUL;
+  return mode > TM_INERTIAL && (framesIdle < aSecond || (isSpeedHeld && UnitParameterOr(CMD_THR1, 0) > 0));
+}
+
+// Then the driver would race against a fixed brake of so many per cent. One that lets him get faster has not shown yet
+// how much force holds him.
+bool IsStrongerNeeded(float percent, float speed) {
+  const int mode = BrakeMode();
+  const bool isHeldYet = mode != TM_STEADY || speed <= UnitParameterOr(CMD_PID_TARGET, 0);
+  return BrakeOutput() > percent || mode == TM_RAMP || mode == TM_ROAD_SIMUL || !isHeldYet;
+}
+
+bool IsVehicleSpeedingUp() {
+  return framesCalm < aSecond;
+}
+
+// None while speed or ratio are unknown: towards any other target the unit would brake at once. Held below the lowest
+// speed that a run can hold, a vehicle could not drive off any more.
+std::optional<float> PresentSpeed() {
+  const float ratio = UnitParameterOr(CMD_RATIO, Bench.GearRatio);
+  if (std::min(ratio, Bench.GearRatio) <= unknownRatio || !IsSpeedCurrent()) return {};
+  return std::max(EngineControl->ChValue(CH_ROLLER_M) * ratio, float(HeldSpeeds().least));
+}
+
+// --- How it goes on holding him --------------------------------------------------------------------------------------
+
+void HoldSpeed(float rpm, UnitSender send) {
+  heldSpeed = std::round(rpm);
+  send(CMD_PID_TARGET, heldSpeed);
+  send(CMD_MODE, TM_STEADY);
+}
+
+void HoldSpeedReached() {
+  if (BrakeMode() != TM_RAMP && BrakeMode() != TM_ROAD_SIMUL) return;
+  if (const std::optional<float> speed = PresentSpeed()) HoldSpeed(*speed);
+}
+
+// The unit keeps its target: by another ratio that is another speed of the vehicle, and he would race towards it.
+bool HoldByRatio(float ratio) {
+  const float last = UnitParameterOr(CMD_RATIO, 0);
+  const bool isSpeedHeld = ConnectionState >= LINK_STOPPED && BrakeMode() == TM_STEADY && !RunHasBench();
+  if (!isSpeedHeld || std::min(ratio, last) <= unknownRatio) return false;
+  const float target = UnitParameterOr(CMD_PID_TARGET, 0) * ratio / last;
+  SendByProgram(CMD_RATIO, ratio);
+  HoldSpeed(target);
+  return true;
+}
+
+void FreeBrake() {
+  SendBrakes(0, SendByProgram);
+  SendByProgram(CMD_MODE, TM_INERTIAL);
+}
+
+bool IsHeldSpeed(float rpm) {
+  return std::abs(rpm - heldSpeed) < 1;  // the unit counts in coarser steps
+}
+
+void RememberHeldSpeed(float rpm) {
+  heldSpeed = rpm;
+}
+
+// --- A fixed brake ---------------------------------------------------------------------------------------------------
+
+void FollowDriver() {
+  followedAt = EngineControl->ChValue(CH_ROLLER_M);
+}
+
+// By 20 % of its force for 8 % of speed it is full before he is half as fast again.
+void HardenBrake() {
+  const bool isFaster = followedAt > 0 && EngineControl->ChValue(CH_ROLLER_M) > followedAt * 1.08F;
+  if (!isFaster || BrakeMode() != TM_BRAKE) return;
+  FollowDriver();
+  SendBrakes(std::min(OrderedBrake() + 20, 100.F), SendByProgram);
+}
+
+float HoldingForce() {
+  const int mode = BrakeMode();
+  const bool isOrdered = mode == TM_BRAKE && followedAt <= 0;  // by hand, whatever it lets him do
+  return mode == TM_INERTIAL || isOrdered ? 0 : BrakeOutput();
+}
+
+void KeepEmergencyBrake(bool on) {
+  EngineControl->Core().link->KeepEmergencyBrake(on);
+  on ? FollowDriver() : void(followedAt = 0);
+}
+
+bool IsEmergencyBraked() {
+  return EngineControl->Core().link->IsEmergencyBraked();
+}
+
+}  // namespace app

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <optional>
+
+#include "app/config/config.h"
+
+// The brake against whoever drives: what it does now, and how it goes on holding him when its former order is over.
+// Speeds are those of the engine, as the unit controls them.
+namespace app {
+
+void WatchBrake();                                  // on every data frame, while speeds are known
+void ForgetWatchedBrake();                          // when the program starts
+bool BrakeWorks();                                  // it has worked within the last second
+bool IsVehicleSpeedingUp();                         // it has got faster within the last second
+bool IsStrongerNeeded(float percent, float speed);  // to hold him at that speed
+std::optional<float> PresentSpeed();
+
+void HoldSpeed(float rpm, UnitSender send = SendByProgram);
+void HoldSpeedReached();        // in place of a ramp or a road, which would go on up to the limiter of the engine
+bool HoldByRatio(float ratio);  // another ratio, the same speed of the vehicle. False when that has to wait
+void FreeBrake();
+
+bool IsHeldSpeed(float rpm);  // the program has ordered it to hold somebody: no target for a test
+void RememberHeldSpeed(float rpm);
+
+// A fixed brake that lets a driver get faster gets harder, until another one is ordered.
+void FollowDriver();
+void HardenBrake();    // on every data frame
+float HoldingForce();  // in per cent, of a brake that holds a speed or follows a driver; 0 when the operator's order
+                       // counts
+
+// An alarm has applied it: nothing replaces it, also not the end of a run or a sequence, until the rollers stand.
+void KeepEmergencyBrake(bool on);
+bool IsEmergencyBraked();
+
+}  // namespace app

@@ -1,0 +1,65 @@
+#include "app/runcontrol/safe_bench.h"
+
+#include "app/runcontrol/after_run.h"
+#include "app/runcontrol/hooks.h"
+#include "app/runcontrol/recording.h"
+#include "app/runcontrol/run_memory.h"
+#include "app/runcontrol/run_state.h"
+#include "platform/wait.h"
+#include "shared/unit_commands.h"
+
+namespace app {
+
+using namespace shared;
+
+// The throttle closes on every way out, but after a run only if the set-up says so. At the end of the program
+// ReleaseDynoControls does it.
+static void CloseThrottle(WayOut way) {
+  const bool isOfRun = way == WayOut::RunEnded || way == WayOut::RunCalledOff;
+  if (isOfRun ? Config.CloseThrottle != 0 : way != WayOut::ProgramEnds) SendUnitParameter(CMD_THR1, 0);
+}
+
+static void EndRunWithoutLink(WayOut way) {
+  if (way == WayOut::LinkLost || way == WayOut::ProgramEnds) Run.isHalted = true;
+  if (way != WayOut::LinkLost) return;
+  if (!IsRecording()) return CallOffRun();
+  StopRun("link lost");
+  static const QString news = "The link to the unit was lost: the test ends there";
+  if (MainWindow.estado) MainWindow.estado->Text("comment", news);
+  // Later, for the disconnection that goes on here closes the unit's warnings.
+  platform::Timer::singleShot(0, EngineControl, [] {
+    if (!TellsOfEmergencyStop()) platform::Get<frmWarning>()->ShowWarning(news);
+  });
+}
+
+void EndRunsOnWaysOut() {
+  OnWayOut(EngineControl, CloseThrottle);
+  OnWayOut(EngineControl, EndRunWithoutLink);
+}
+
+void ReleaseDynoControls() {
+  if (!EngineControl) return;
+  const SafetyOrders goOut;
+  const auto pause = [] { platform::Pause(0.05); };
+  const UnitSender send = [](int key, float value) {
+    SendByProgram(key, value);
+    platform::Pause(0.05);
+  };
+  if (SequencerState.stop_engine) {
+    RequestRelayState(RELAY_IGNITION, false);
+    pause();
+  }
+  send(CMD_THR1, 0);
+  TellWayOut(WayOut::ProgramEnds);
+  if (SequencerState.stop_air_speed) SendUnitParameter(CMD_AIR_SPEED_TEST, 0);
+  pause();
+  LeaveBrake(send);
+}
+
+bool MayOpenThrottle() {
+  // A sequence that outlasts the halt may open it again.
+  const bool isHaltedRun = Run.isHalted && IsRecording() && !SequencerState.SequencerRunning;
+  return !isHaltedRun && !hooks::AlarmClosesThrottle();
+}
+
+}  // namespace app
