@@ -18,11 +18,14 @@ void SelectComboByCode(QComboBox* combo, const QString& code);  // the first ent
 QString DriveModeText(int mode);                                // "FWD", "RWD", ...
 
 bool IsCarDyno();
+
+// The live values are calculated with those of the rollers in use.
 void ApplyLiveTestInertias();
 void ApplyLiveTestDiameters();
-float MassOfRollers();  // kg, that the vehicle feels of those in use
+float MassOfRollers();  // in use, as the vehicle feels it, in kg
+
 bool IsHubBench();
-float TyreOnHubs();  // what Bench.TyreOnHubs tells
+float TyreOnHubs();  // mm, of a vehicle on hubs; 0 on rollers
 
 bool Options2Bit0Clear();  // the unit's inputs have the low resolution
 void UpdateAnalogScaling();

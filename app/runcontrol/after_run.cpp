@@ -52,7 +52,7 @@ void FreeBrakeWhenSlow() {
   if (EndOfTestHold() || RunHasBench()) return;
   hold.state.BrakeIsLeftOn();
   NoteHeldTest();
-  DecideOnLiveData();  // or a resting unit tells too seldom that he is slow
+  DecideOnLiveData();  // a resting unit tells too seldom how fast the vehicle is
 }
 
 // A road goes on as long as its window is open. A ramp ends, for it would go on up to the limiter of the engine.
@@ -60,8 +60,8 @@ static void EndRampOrRoad() {
   if (BrakeMode() != TM_ROAD_SIMUL || !IsRoadSimulationOpen()) HoldSpeedReached();
 }
 
-// The unit goes on holding him, whoever has had the bench. One that has just restarted is told all that the brake goes
-// by, first how it reckons his speed.
+// When the link drops, the unit goes on holding the driver, whoever has had the bench. A unit that has just restarted
+// is told all that its brake goes by, first how it reckons speeds.
 static void HoldWithoutLink(WayOut way) {
   if (way != WayOut::LinkLost || !HoldsDriver()) return;
   if (!EndOfTestHold()) NoteHeldTest();
@@ -148,7 +148,7 @@ static bool ResumeTestMode(bool keepsBrake) {
 
 void DropEndOfTestHold() {
   const bool wasOn = EndOfTestHold(), slowedDown = hold.state == HoldState::SlowingDown || IsEmergencyBraked();
-  // He may still be held by the ratio of a script that has ended. The runs of one that goes on have its own.
+  // A script that has ended may have held the driver by a ratio of its own. One that goes on keeps it for its runs.
   if (wasOn) SendByProgram(CMD_RATIO, SequencerState.SequencerRunning ? Bench.GearRatio : OwnRatio());
   const std::optional<float> speed = PresentSpeed();
   ForgetHold();
@@ -174,7 +174,7 @@ void LeaveBrake(UnitSender send) {
     SendBrakes(0, send);
     if (BrakeMode() > TM_INERTIAL) send(CMD_MODE, TM_INERTIAL);
   } else if (BrakeMode() != TM_STEADY && !IsEmergencyBraked()) {
-    // A fixed brake would stay on after he has stopped.
+    // A fixed brake would stay on after the vehicle has stopped.
     if (const std::optional<float> speed = PresentSpeed()) HoldSpeed(*speed, send);
   }
 }
@@ -192,17 +192,17 @@ void RearmAfterRun() {
   RunState(WM_GAUGES);
 }
 
-// Not when the next run has left the gauges by then.
 static void EndRunWhenSlow() {
-  if (RunState() > WM_GAUGES) return;
+  if (RunState() > WM_GAUGES) return;  // the next run is under way
   // Without the gauges a run that is armed by now was armed by the operator.
   if (RunState() != WM_GAUGES || Config.keep_gauges_open > 0) SetRunStateIdle();
-  if (IsGaugeFrameOpen()) RearmAfterRun();  // else he has closed it meanwhile
+  if (IsGaugeFrameOpen()) RearmAfterRun();  // the operator may have closed it meanwhile
 }
 
 static void RestBrake(const Hold& ended) {
   const bool isOfRun = ended.state.IsOfRun();
-  const bool isChosen = !isOfRun || Config.TestTypeMode != ended.testType;  // since the last run
+  // A brake test that was chosen since the run has its brake on at once.
+  const bool isChosen = !isOfRun || Config.TestTypeMode != ended.testType;
   if ((isOfRun || IsGaugeFrameOpen()) && ResumeTestMode(isChosen || Config.keep_brake_after_test > 0)) return;
   TestSetupWindow* setup = OpenTestSetup();
   if (setup && Config.TestTypeMode == TM_BRAKE) setup->ChooseInertialTest();
@@ -223,8 +223,8 @@ static void ReleaseHold() {
   if (SequencerState.stop_engine && isOfRun) RequestRelayState(RELAY_IGNITION, false);
 }
 
-// The brake goes on as long as it works, or somebody speeds up towards what it holds: at low speed, too, his foot may
-// still be down.
+// The brake stays on as long as it works, or a vehicle speeds up towards what it holds: at low speed, too, the driver's
+// foot may still be down.
 static void StepHold(bool isSlow, bool turns) {
   const std::optional<float> speed = PresentSpeed();
   if (turns && speed && std::exchange(hold.mayBeFree, false) && BrakeMode() == TM_INERTIAL) HoldSpeed(*speed);
@@ -234,7 +234,7 @@ static void StepHold(bool isSlow, bool turns) {
   } else if (hold.state != HoldState::SlowingDown) {
     EndRampOrRoad();
   }
-  const bool isBrakeOff = !hold.state.IsOfRun() && BrakeMode() == TM_BRAKE;  // at 0 %, unlike one that awaits his foot
+  const bool isBrakeOff = !hold.state.IsOfRun() && BrakeMode() == TM_BRAKE;  // a fixed brake idles only at 0 %
   const bool isAwaited = BrakeMode() == TM_STEADY && IsVehicleSpeedingUp();
   if (!BrakeWorks() && !isAwaited && (isSlow || isBrakeOff)) return ReleaseHold();
   if (isSlow && BrakeMode() != TM_STEADY && speed) HoldSpeed(*speed);
@@ -245,7 +245,7 @@ static void EndHoldWhenSlow(bool isSlow, bool turns) {
   if (hold.state == HoldState::InHand && isSlow) ReleaseHold();
 }
 
-// In direct mode the set-up stays locked after a run, but for Start, which then reads "Unblock".
+// In direct mode the set-up stays locked after a run. Start, which then reads "Unblock", would free it earlier.
 static void UnlockSetup() {
   TestSetupWindow* setup = OpenTestSetup();
   if (setup && setup->OffersUnblock()) setup->SetEnable(true);

@@ -20,14 +20,16 @@ void HoldSpeedReached();        // in place of a ramp or a road, which would go 
 bool HoldByRatio(float ratio);  // another ratio, the same speed of the vehicle. False when that has to wait
 void FreeBrake();
 
-bool IsHeldSpeed(float rpm);  // the program has ordered it to hold somebody: no target for a test
+bool IsHeldSpeed(float rpm);  // the program has ordered it to hold a driver: it is no target for a test
 void RememberHeldSpeed(float rpm);
 
 // A fixed brake that lets a driver get faster gets harder, until another one is ordered.
 void FollowDriver();
-void HardenBrake();    // on every data frame
-float HoldingForce();  // in per cent, of a brake that holds a speed or follows a driver; 0 when the operator's order
-                       // counts
+void HardenBrake();  // on every data frame
+
+// Of a brake that holds a speed or follows a driver, in per cent: with less he would race. 0 of one that the operator
+// has ordered.
+float HoldingForce();
 
 // An alarm has applied it: nothing replaces it, also not the end of a run or a sequence, until the rollers stand.
 void KeepEmergencyBrake(bool on);

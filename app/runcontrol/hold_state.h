@@ -2,19 +2,19 @@
 
 namespace app {
 
-// Whom the brake still holds when no run has the bench. After a run, for one, the rollers turn fast and the driver may
-// have his foot down: without the brake his engine would race to its limiter. So it stays on until he is slow.
+// Whom the brake still holds while no run has the bench. After a run, for one, the rollers turn fast and the driver may
+// have his foot down: without the brake his engine would race to its limiter. So the brake stays on until he is slow.
 //
 // An emergency brake lies over each state, and nothing goes on until the rollers stand. The link to the unit remembers
 // it (IsEmergencyBraked), since the engine has to leave that brake alone, too.
 class HoldState {
  public:
   enum State {
-    Nobody,        // or the operator has the brake, and no end of a run is awaited
+    Nobody,        // the brake is free, of a run, or in the operator's hand
     AfterRun,      // its end is awaited: when the vehicle is slow, the bench is re-armed and the engine may be stopped
     AwaitingFoot,  // after a run: the brake that is to slow him down is too weak until he lifts his foot
     SlowingDown,   // after a run: that brake is on
-    InHand,        // after a run the operator has ordered the brake anew: it stays as it is, the end is still awaited
+    InHand,        // after a run the operator has ordered the brake anew: it stays as it is, its end is still awaited
     AfterOther,    // a script, a drive cycle, an alarm, the operator or a lost link has left the brake on
   };
 

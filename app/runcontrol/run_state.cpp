@@ -70,7 +70,7 @@ bool FollowsAtOnce() {
 }
 
 static void LeaveGauges() {
-  // A question would lock the console out.
+  // In the status bar, for a question would lock the remote console out.
   if (AwaitsRatio()) {
     if (MainWindow.estado) MainWindow.estado->Text("comment", QString(NoRatioYet()).simplified());
     return SetRatioEnabled(RatioUpdate::On);
@@ -169,7 +169,7 @@ static void ShowLights(LightsMode mode) {
 
 void CallOffRun(int backTo) {
   if (IsRecording() || RunState() <= backTo) return;
-  if (EngineRecords()) RecCtrl(CTRL_datarec, 0);  // an automatic start sets it ahead of us
+  if (EngineRecords()) RecCtrl(CTRL_datarec, 0);  // by an automatic start, before the program does
   if (MainWindow.estado) MainWindow.estado->Text("comment", LangText(texts::TestCancelled));
   RunState(backTo);
   UnloadSafe(platform::Loaded<frmSemaphore>());
@@ -199,7 +199,7 @@ void OnRunStateChanged() {
   if (ProgramClosing || !EngineControl) return;
   if (RunState() > WM_GAUGES && RunState() <= WM_START_PAUSE && !IsRecording()) {
     Run.isLeadingIn = true;
-    Run.following = FollowingTest::None;  // it has begun
+    Run.following = FollowingTest::None;  // the test that was to follow has begun
   }
   if (RunState() == WM_GAUGES || RunState() == WM_RATIO) YieldToRun();
   if (RunState() > WM_RATIO && RunState() <= WM_START_PAUSE) TakeBench();
@@ -213,7 +213,7 @@ void OnRunStateChanged() {
     case WM_STEADY:
       LockSetup();
       return ShowLights(LightsMode::Steady);
-    case WM_GREEN:  // held any longer, a driver would never reach the start speed
+    case WM_GREEN:  // a driver whom the brake still held would never reach the start speed
       if (!SequencerState.SequencerRunning) SendModeOfRun();
       [[fallthrough]];
     case WM_RED:
