@@ -171,7 +171,7 @@ void PrepareParametersForModel() {
   }
 }
 
-// The unit may hold a driver with its brake, for one since the program was killed. The brake stays until he is slow.
+// The unit may hold a driver with its brake, maybe since the program was killed. The brake stays until he is slow.
 static void LeaveBrakeToUnit() {
   if (ConnectionState >= LINK_STOPPED || OfUnit(CMD_MODE) <= float(TM_INERTIAL)) return;
   std::vector<int> keys = {CMD_MODE, CMD_RATIO, CMD_MIN_RPM, CMD_MAX_RPM};
