@@ -26,7 +26,8 @@ static int holds = 0;
 
 static void SaveAutomatically(int test) {
   if (!Config.autosave || Tests.Is(test, TestList::Damaged)) return;
-  if (test == 0 && EngineControl->running()) return;  // it is being recorded, and saved when it is whole
+  // The end of its recording saves it, when it is whole. Until the bench is released then, IsRecording is off already.
+  if (test == 0 && EngineControl->running()) return;
   if (holds > 0) {
     Tests.Set(test, TestList::AwaitsSave, true);
   } else {
