@@ -19,6 +19,7 @@
 #include "app/config/ramp_settings.h"
 #include "app/config/run_windows.h"
 #include "app/config/stepper_settings.h"
+#include "app/config/test_kinds.h"
 #include "app/config/unit_parameters.h"
 #include "app/config/unit_window.h"
 #include "app/config/ways_out.h"
