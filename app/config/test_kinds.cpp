@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/services/text/texts.h"
+#include "app/services/services.h"
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 

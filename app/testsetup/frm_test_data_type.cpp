@@ -22,6 +22,9 @@ static NumberBinding SentAs(int key) {
 
 Layout frmTestData::TestTypePage() {
   TestTypePanel();
+  const auto openAdvanced = [this] {
+    if (const auto open = AdvancedSettings()) open();
+  };
   fraBrakeTorque =
       Frame("fraBrakeTorque", "Target Torque",
             Row{txtTorqueDemand = NumberBox("txtTorqueDemand", SentAs(CMD_TQ_DEMAND), Plausible{0, highestRpm}),
@@ -37,7 +40,7 @@ Layout frmTestData::TestTypePage() {
                  fraSequencer},
           Column{StopFrame(), RampAdvancedFrame()}, Spring},
       Spring,
-      Row{AfterRunPanel(), Spring, cmdAdvanced = Button("cmdAdvanced", "...", [this] { AdvancedSettings()(); }),
+      Row{AfterRunPanel(), Spring, cmdAdvanced = Button("cmdAdvanced", "...", openAdvanced),
           cmdSetMode = Button("cmdSetMode", "Set Mode Now", Deliberate, [] { SetModeNow(); })},
   };
 }
