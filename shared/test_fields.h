@@ -21,6 +21,7 @@ enum TestMode : int {
   TM_TORQUE = 7,
   TM_STEPPER = 8,
   TM_UNKNOWN = 9,
+  TM_END  // a new kind takes this place
 };
 
 // The properties of a test.

@@ -53,7 +53,7 @@ constexpr NumberProperty numberProperties[] = {
     {column::Slip, TD_Slip_Comp, P::AsNumber, slipLimits},
     {column::SlipCompensation, TD_Slip_Comp, P::AsInEngine, slipLimits},
     {column::UnitModel, TD_QVx_device, P::AsTyped, {DEVICE_QV1, DEVICE_QV6}},
-    {column::TestMode, TD_Test_Mode, P::AsTyped, {TM_INERTIAL, TM_STEPPER}},
+    {column::TestMode, TD_Test_Mode, P::AsTyped, {TM_INERTIAL, TM_END - 1}},
     {column::AwdMode, TD_AWD_mode, P::AsTyped, {AWD_NO, AWD_4_HUB}},
     {column::DriveMode, TD_transmission, P::AsTyped, {0, 127}},
     {column::PolynomCoasting, TD_UsePolynomCoast, P::AsTyped, onOrOff},

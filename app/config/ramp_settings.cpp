@@ -7,6 +7,7 @@
 #include "app/config/config_values.h"
 #include "app/config/number_text.h"
 #include "app/config/settings_catalogue.h"
+#include "app/config/test_kinds.h"
 #include "app/config/unit_parameters.h"
 #include "app/services/services.h"
 #include "shared/bench.h"
@@ -147,17 +148,17 @@ void SetTestType(int type) {
 }
 
 void SendTestModeToUnit(UnitSender send) {
-  const int mode = Config.TestTypeMode;
-  if (mode != TM_STEP_TEST) lentSpeedLimits.GiveBack();
+  const TestKind& kind = KindOfTest(Config.TestTypeMode);
+  if (kind.type != TM_STEP_TEST) lentSpeedLimits.GiveBack();
   if (Config.SteadyTarget == 0) {  // told to hold 0, the brake would stall the engine
     send(CMD_MODE, TM_INERTIAL);
     return;
   }
-  if ((mode == TM_STEADY || mode == TM_STEP_TEST) && Config.ConfigureSteady) {
+  if (kind.measuresSteps && Config.ConfigureSteady) {
     send(CMD_MIN_RPM, 0);
     send(CMD_MAX_RPM, 0);
   }
-  if (mode == TM_RAMP || mode == TM_ROAD_SIMUL) SendRampToUnit(send);
+  if (kind.brake.goesOn) SendRampToUnit(send);
   send(CMD_RAMP_OFF_THRES, 0);
   send(CMD_PID_TARGET, float(Config.SteadyTarget));
   send(CMD_MODE, TM_STEADY);

@@ -10,6 +10,7 @@
 #include "app/config/connection.h"
 #include "app/config/drive_mode.h"
 #include "app/config/hooks.h"
+#include "app/config/test_kinds.h"
 #include "app/config/unit_window.h"
 #include "app/config/whole_configuration.h"
 #include "app/services/services.h"
@@ -122,9 +123,10 @@ static bool IsOfBrake(int key) {
 }
 
 bool MovesBrake(int key) {
-  constexpr int others[] = {CMD_PID_TARGET, CMD_PID_TARGET2, CMD_MIN_RPM, CMD_MAX_RPM,    CMD_RAMP_RATE,
-                            CMD_KP,         CMD_TI,          CMD_TD,      CMD_QVX_OPTIONS};
-  return IsOfBrake(key) || std::ranges::count(others, key) > 0 || ReckonsSpeed(key);
+  constexpr int others[] = {CMD_PID_TARGET2, CMD_MIN_RPM, CMD_MAX_RPM, CMD_KP, CMD_TI, CMD_TD, CMD_QVX_OPTIONS};
+  const auto isTarget = [key](const TestKind& kind) { return key != 0 && kind.brake.target == key; };
+  return IsOfBrake(key) || std::ranges::any_of(TestKinds(), isTarget) || std::ranges::count(others, key) > 0 ||
+         ReckonsSpeed(key);
 }
 
 static QString ShowWhatHolds(int key, float& value) {

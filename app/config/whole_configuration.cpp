@@ -121,8 +121,7 @@ void ConvertSettings(const UnitChange& units) {
 }
 
 void UpdatePowerUnitButton() {
-  const char* icon = Bench.unit_hp == 1 ? "kw" : Bench.unit_hp == 2 ? "ps" : "hp";
-  if (MainWindow.hp) MainWindow.hp->setIcon(platform::Icon(icon));
+  if (MainWindow.hp) MainWindow.hp->setIcon(platform::Icon(ChosenPowerUnit().icon));
 }
 
 void ClampAwdLinkCorrection() {

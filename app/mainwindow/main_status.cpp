@@ -79,12 +79,9 @@ static void ShowPidStatus(int mode, int target, int brake) {
   static int lastMode = 0;
   static QString text;
   static bool follows = false;
-  if (mode == TM_INERTIAL) text = LangText(texts::IdleMode);
-  if (mode == TM_STEADY) text = LangText(texts::SteadyMode) + ": " + QString::number(target);
-  if (mode == TM_RAMP) text = LangText(texts::RampMode) + ": " + QString::number(target);
-  if (mode == TM_ROAD_SIMUL) text = LangText(texts::RoadSimulation);
-  if (mode == TM_TORQUE) text = LangText(texts::TorqueMode);
-  if (mode == TM_BRAKE) text = LangText(texts::BrakeMode) + ": " + QString::number(brake);
+  const BrakeModeKind& kind = KindOfBrakeMode(mode);
+  if (kind.text != 0) text = LangText(kind.text);
+  if (kind.holdsSpeed || mode == TM_BRAKE) text += ": " + QString::number(kind.holdsSpeed ? target : brake);
   const auto show = [] { Show("PID_stat", text); };
   if (next.Passed() || mode != lastMode) {
     show();
@@ -113,7 +110,7 @@ void ShowUnitParameter(int key, float& value) {
     case CMD_RAMP_RATE:
       return mode == TM_RAMP ? ShowPidStatus(mode, ToLong(value), brake) : void();
     case CMD_MODE:
-      if (value < 0 || value > 9) value = 0;
+      if (value < 0 || value >= float(TM_END)) value = 0;
       mode = int(value);
       break;
     default:

@@ -122,7 +122,7 @@ void frmSequencerStatus::Blink() {
 
 void frmSequencerStatus::ShowControlBar() {
   const int mode = BrakeMode();
-  const bool isSpeed = mode == TM_STEADY || mode == TM_RAMP, isBrake = mode == TM_BRAKE;
+  const bool isSpeed = KindOfBrakeMode(mode).holdsSpeed, isBrake = mode == TM_BRAKE;
   lblRPM->setVisible(mode != TM_INERTIAL);
   pgbRPM->setVisible(mode != TM_INERTIAL);
   pgbTHR->setValue(std::clamp(ToLong(UnitParameterOr(CMD_THR1, 0)), 0, 100));
@@ -169,7 +169,7 @@ void frmSequencerStatus::ShowTime(const QString& text) {
 }
 
 void frmSequencerStatus::UpdateTimerStatus() {
-  if (Config.TestTypeMode != TM_STEADY && Config.TestTypeMode != TM_STEP_TEST) return;
+  if (!KindOfTest(Config.TestTypeMode).measuresSteps) return;
   txtSteadyTimer->show();
   txtSteadyTimer->setText(PlainNumber(StepRecordTime()));
   UpdateStatus("Step: " + QString::number(StepTarget()), float(StepTarget()), ThrottleOfSteps());

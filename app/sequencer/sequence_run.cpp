@@ -158,7 +158,7 @@ static float ThrottleRate(float seconds) {
 // Marked as inertial, a test would lack the brake's power; as steady or step test, that of the acceleration.
 void RecordAs(int type) {
   int16_t& marked = Config.ActiveTestType;
-  if (marked <= TM_STEADY || marked == TM_STEP_TEST) marked = int16_t(type);
+  if (marked == TM_INERTIAL || KindOfTest(marked).measuresSteps) marked = int16_t(type);
 }
 
 static void SendInOrder(std::initializer_list<std::pair<int, float>> parameters) {

@@ -57,7 +57,7 @@ static void ReadSlipCompensation(HeaderReading& reading, const QString& value) {
 
 // Older programs kept the speed of the vehicle for each turn of the engine.
 static void ReadOldRatio(HeaderReading& reading, const QString& value) {
-  const double ratio = TextValue(value) * 3.1415926535 * reading.lastDiameter / 1000 / 60 * 3.6;
+  const double ratio = TextValue(value) * KmhPerRollerRpm(float(reading.lastDiameter));
   EngineControl->Test(0, TD_Ratio, ratio);
   EngineControl->Xratio(0, TestValue(0, TD_Ratio));
   Tests.Text(0, column::Ratio, FormatDecimals(TestValue(0, TD_Ratio), 3));

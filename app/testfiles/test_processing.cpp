@@ -230,31 +230,10 @@ void CheckLoadCellPolarity(int test) {
   if (!reversed.isEmpty() && AskYesNo(LangText(texts::AskToInvertLoadCells))) InvertLoadCellData(test, reversed);
 }
 
-static QString ModeSuffix(int mode) {
-  switch (mode) {
-    case TM_INERTIAL:
-      return "_INERTIA";
-    case TM_STEADY:
-      return "_STEADY";
-    case TM_RAMP:
-      return "_RAMP";
-    case TM_ROAD_SIMUL:
-      return "_ROAD";
-    case TM_BRAKE:
-      return "_BRAKE";
-    case TM_SEQUENCER:
-      return "_SEQ";
-    case TM_TORQUE:
-      return "_TORQUE";
-    default:
-      return {};
-  }
-}
-
 void AddTestNameSuffixes(int test) {
   const NextTest& next = Config.CurrentTestHeader;
   QString name = Tests.Text(test, column::Name);
-  const QString suffix = ModeSuffix(Config.TestTypeMode);
+  const QString suffix = KindOfTest(Config.TestTypeMode).suffix;
   if (next.add_postfix_testmode && !name.contains(suffix, Qt::CaseInsensitive)) name += suffix;
   if (next.add_results_testname) {
     const PeakSummary peaks = GetPeakSummary(test, GM_MODE_RPM);

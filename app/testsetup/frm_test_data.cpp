@@ -234,8 +234,7 @@ void frmTestData::ShowEnables() {
   chkSteadyInertia->setEnabled(hasBrakes && RecCtrlInt(CTRL_last_qvx_device) > DEVICE_QV1 && IsDirectStartTestType());
   Find("chkAutomaticStart")->setEnabled(IsDirectStartTestType());
 
-  const int type = optTestType.Index();
-  const bool stops = Config.inertial_auto_stop || type == TM_STEP_TEST || type == TM_RAMP;
+  const bool stops = Config.inertial_auto_stop || KindOfTest(optTestType.Index()).ends == TestKind::ByItself;
   enable({rpmBoxes[size_t(Limit::End)], speedBoxes[size_t(Limit::End)]}, stops);
   for (int mode = 0; mode < int(imgStop.size()); ++mode) enable({optStopMode[mode], imgStop[size_t(mode)]}, stops);
 
@@ -292,7 +291,7 @@ void frmTestData::EchoMode(int mode) {
   modeEchoFollows.Set(1);
   const int cached = ToLong(GetUnitParameter(CMD_MODE));
   if (mode > TM_SEQUENCER) mode = TM_INERTIAL;
-  if (follows && mode >= 0 && mode != (cached >= 0 && cached <= TM_UNKNOWN ? cached : 0)) optTestType.Index(mode);
+  if (follows && mode >= 0 && mode != (cached >= 0 && cached < TM_END ? cached : 0)) optTestType.Index(mode);
 }
 
 }  // namespace app

@@ -199,7 +199,7 @@ class frmTestData : public ProgramWindow,
   void StoreLimit(Limit limit, bool isSpeed, float value);
   void StoreRamp();
   void HoldTarget(float rpm);
-  void OpenAdvanced();
+  std::function<void()> AdvancedSettings();  // of the chosen type, behind cmdAdvanced; none for most
   void StoreStepList(const QString& lines);
 
   QWidget *picTestTypes, *picAfterRun;

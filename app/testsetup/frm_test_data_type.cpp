@@ -22,6 +22,9 @@ static NumberBinding SentAs(int key) {
 
 Layout frmTestData::TestTypePage() {
   TestTypePanel();
+  const auto openAdvanced = [this] {
+    if (const auto open = AdvancedSettings()) open();
+  };
   fraBrakeTorque =
       Frame("fraBrakeTorque", "Target Torque",
             Row{txtTorqueDemand = NumberBox("txtTorqueDemand", SentAs(CMD_TQ_DEMAND), Plausible{0, highestRpm}),
@@ -37,28 +40,24 @@ Layout frmTestData::TestTypePage() {
                  fraSequencer},
           Column{StopFrame(), RampAdvancedFrame()}, Spring},
       Spring,
-      Row{AfterRunPanel(), Spring, cmdAdvanced = Button("cmdAdvanced", "...", [this] { OpenAdvanced(); }),
+      Row{AfterRunPanel(), Spring, cmdAdvanced = Button("cmdAdvanced", "...", openAdvanced),
           cmdSetMode = Button("cmdSetMode", "Set Mode Now", Deliberate, [] { SetModeNow(); })},
   };
 }
 
 QWidget* frmTestData::TestTypePanel() {
-  const auto option = [this](int type, const char* caption) {
-    return optTestType.Add(type, Option(At("optTestType", type), caption));
-  };
   optTestType.chosen = [this](int type) {
     if (cargando) return;
     RunHasBench() ? MarkStoredTestType() : optTestType_Click(type);
   };
-  const auto key = [](const char* name) { return Label({}, name, Fore{colours::offline}); };
-  return picTestTypes = Panel("picTestTypes", Fields{{option(TM_INERTIAL, "Inertial"), key("(F6)")},
-                                                     {option(TM_STEADY, "Steady"), key("(F7)")},
-                                                     {option(TM_RAMP, "Ramp"), key("(F8)")},
-                                                     {ToEnd(option(TM_ROAD_SIMUL, "Road Simulation"))},
-                                                     {option(TM_BRAKE, "Brake"), key("(F9)")},
-                                                     {ToEnd(option(TM_SEQUENCER, "Sequencer"))},
-                                                     {ToEnd(option(TM_STEP_TEST, "Step"))},
-                                                     {ToEnd(option(TM_TORQUE, "Torque Mode"))}});
+  std::vector<std::vector<Item>> lines;
+  for (const TestKind& kind : TestKinds()) {
+    const Item option = optTestType.Add(kind.type, Option(At("optTestType", kind.type), kind.caption));
+    const bool hasKey = *kind.key != 0;
+    lines.push_back(hasKey ? std::vector{option, Item(Label({}, kind.key, Fore{colours::offline}))}
+                           : std::vector{ToEnd(option)});
+  }
+  return picTestTypes = Panel("picTestTypes", Fields(lines));
 }
 
 NumberField* frmTestData::LimitBox(const char* name, Limit limit, bool isSpeed) {
@@ -270,7 +269,7 @@ void frmTestData::ChooseInertialTest() {
 }
 
 void frmTestData::ChooseTestType(int type) {
-  const bool isOffered = type >= 0 && type < testTypeCount && OfferOfTestType(type).enabled;
+  const bool isOffered = IsKindOfTest(type) && OfferOfTestType(type).enabled;
   if (isOffered && optTestType.Index() != type) optTestType.Index(type);
 }
 
@@ -310,19 +309,18 @@ void frmTestData::LoadTestTypeFields() {
 
 void frmTestData::ShowTestTypeFrames() {
   const int type = optTestType.Index();
-  for (int i = 0; i < testTypeCount; ++i) {
-    const TestTypeOffer offer = OfferOfTestType(i);
-    optTestType[i]->setVisible(offer.shown || i == type);
-    optTestType[i]->setEnabled(offer.enabled);
+  for (const TestKind& each : TestKinds()) {
+    const TestTypeOffer offer = OfferOfTestType(each.type);
+    optTestType[each.type]->setVisible(offer.shown || each.type == type);
+    optTestType[each.type]->setEnabled(offer.enabled);
   }
-  const bool isAutomatic = type == TM_INERTIAL || type == TM_ROAD_SIMUL || type == TM_BRAKE || type == TM_TORQUE;
+  const TestKind& kind = KindOfTest(type);
   const bool isAdvanced = type == TM_RAMP && showsRampAdvanced;
   const bool setsMode = RecCtrlInt(CTRL_qvx_device) > DEVICE_QV1 && !Config.enable_direct_ratio_mode;
-  const bool hasAdvanced = type == TM_RAMP || type == TM_ROAD_SIMUL || type == TM_BRAKE || type == TM_STEP_TEST;
   const std::pair<QWidget*, bool> shown[] = {
-      {fraRPMrange, isAutomatic || type == TM_RAMP},
-      {fraInertia, isAutomatic},
-      {fraStop, (isAutomatic || type == TM_RAMP || type == TM_STEP_TEST) && !isAdvanced},
+      {fraRPMrange, kind.hasSpeedRange},
+      {fraInertia, kind.ends == TestKind::AsChosen},
+      {fraStop, kind.ends != TestKind::ByHand && !isAdvanced},
       {fraRamp, type == TM_RAMP},
       {fraRampAdvanced, isAdvanced},
       {fraSteady, type == TM_STEADY},
@@ -331,7 +329,7 @@ void frmTestData::ShowTestTypeFrames() {
       {fraBrakeTorque, type == TM_TORQUE},
       {cmdSetMode, setsMode},
       {cmdGo, setsMode},
-      {cmdAdvanced, hasAdvanced},
+      {cmdAdvanced, bool(AdvancedSettings())},
   };
   // First the frames that disappear, or the window would grow to hold both.
   for (const bool visible : {false, true}) {
@@ -360,14 +358,16 @@ void frmTestData::ReserveRoom() {
   const int chosen = optTestType.Index();
   QWidget* page = stab->widget(TestTypeTab);
   QSize room;
-  for (int type = 0; type <= testTypeCount; ++type) {
-    showsRampAdvanced = type == testTypeCount;
-    optTestType.Index(showsRampAdvanced ? TM_RAMP : type);
-    if (!OfferOfTestType(optTestType.Index()).shown) continue;
+  const auto reserve = [&](int type, bool isAdvanced) {
+    if (!OfferOfTestType(type).shown) return;
+    showsRampAdvanced = isAdvanced;
+    optTestType.Index(type);
     ShowTestTypeFrames();
     MeasureAnew(page);
     room = room.expandedTo(page->layout()->totalSizeHint());
-  }
+  };
+  for (const TestKind& kind : TestKinds()) reserve(kind.type, false);
+  reserve(TM_RAMP, true);
   page->setMinimumSize(room);
   showsRampAdvanced = false;
   optTestType.Index(chosen);
@@ -375,18 +375,19 @@ void frmTestData::ReserveRoom() {
   MeasureAnew(this);
 }
 
-void frmTestData::OpenAdvanced() {
+std::function<void()> frmTestData::AdvancedSettings() {
   constexpr int brakeMap = 1, stepTestPage = 3;
   switch (optTestType.Index()) {
     case TM_RAMP:
-      showsRampAdvanced = !showsRampAdvanced;
-      return ShowTestTypeFrames();
+      return [this] { showsRampAdvanced = !showsRampAdvanced, ShowTestTypeFrames(); };
     case TM_ROAD_SIMUL:
-      return ShowRoadSimulation();
+      return ShowRoadSimulation;
     case TM_BRAKE:
-      return ShowPidMap(brakeMap);
+      return [] { ShowPidMap(brakeMap); };
     case TM_STEP_TEST:
-      return hooks::ShowSequencer(stepTestPage);
+      return [] { hooks::ShowSequencer(stepTestPage); };
+    default:
+      return {};
   }
 }
 

@@ -60,8 +60,7 @@ static bool RepeatLostRelease() {
 
 // Frees the brake that has held the speed of the steady phase.
 static void EndSteadyPhase() {
-  const auto mode = int(GetUnitParameter(CMD_MODE));
-  const bool holdsSpeed = mode == TM_STEADY || mode == TM_RAMP;
+  const bool holdsSpeed = KindOfBrakeMode(BrakeMode()).holdsSpeed;
   if (holdsSpeed && !Config.enable_direct_ratio_mode) SendUnitParameter(CMD_MODE, TM_INERTIAL);
 }
 

@@ -85,8 +85,8 @@ static bool IsPullAfterSteadyPhase(int test) {
 }
 
 static std::optional<int> TypeOfRun(int test) {
-  const auto type = TypedNumber(Tests.Text(test, column::TestMode), {TM_INERTIAL, TM_STEPPER});
-  if (!type) return {};
+  const auto type = TypedNumber(Tests.Text(test, column::TestMode), {TM_INERTIAL, TM_END - 1});
+  if (!type || *type == float(TM_UNKNOWN)) return {};
   return ToInteger(*type) == TM_RAMP && IsPullAfterSteadyPhase(test) ? int(TM_INERTIAL) : ToInteger(*type);
 }
 

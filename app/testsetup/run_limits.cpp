@@ -103,9 +103,10 @@ void UpdateRampHighLimit() {
 }
 
 void UpdateSteadyTarget() {
-  const int type = Config.TestTypeMode;
-  if (type == TM_RAMP || type == TM_ROAD_SIMUL || type == TM_BRAKE ||
-      (IsDirectStartTestType() && Config.steady_inertia_on)) {
+  const TestKind& kind = KindOfTest(Config.TestTypeMode);
+  const int type = kind.type;
+  const bool beginsAtStart = kind.hasSpeedRange && (!kind.startsDirectly || type == TM_BRAKE);
+  if (beginsAtStart || (IsDirectStartTestType() && Config.steady_inertia_on)) {
     Config.SteadyTarget = RecCtrl(CTRL_auto_rpm_ini);
   } else if (type == TM_STEADY) {
     Config.SteadyTarget = RecCtrl(CTRL_steady_rpm_set);

@@ -24,8 +24,7 @@ namespace app {
 using namespace shared;
 
 bool IsDirectStartTestType() {
-  return Config.ActiveTestType == TM_INERTIAL || Config.ActiveTestType == TM_BRAKE ||
-         Config.ActiveTestType == TM_TORQUE;
+  return KindOfTest(Config.ActiveTestType).startsDirectly;
 }
 
 bool StartsDirectly() {
@@ -73,11 +72,11 @@ int StoredTestType() {
   const int type = Config.TestTypeMode;
   if (!HasBrakes()) return TM_INERTIAL;
   if (type <= TM_INERTIAL) return Config.DisableInertialMode ? TM_RAMP : TM_INERTIAL;
-  return type < testTypeCount ? type : TM_STEP_TEST;
+  return IsKindOfTest(type) ? type : TM_STEP_TEST;
 }
 
 void ApplyAutomaticStartStop() {
-  if (!IsDirectStartTestType() && Config.ActiveTestType != TM_ROAD_SIMUL) return;
+  if (KindOfTest(Config.ActiveTestType).ends != TestKind::AsChosen) return;
   // The brake holds a road test at its start speed: it would wait for ever for the rollers to pass it.
   RecCtrl(CTRL_AutomaticStart, IsDirectStartTestType() ? Config.inertial_auto_start : 0);
   RecCtrl(CTRL_AutomaticStop, Config.inertial_auto_stop);
@@ -86,8 +85,9 @@ void ApplyAutomaticStartStop() {
 static void ApplyStartStopForTestType() {
   const int type = Config.TestTypeMode;
   ApplyAutomaticStartStop();
-  if (type == TM_STEADY || type == TM_STEP_TEST) RecCtrl(CTRL_AutomaticStop, 0);
-  if (type == TM_STEADY || type == TM_STEP_TEST || type == TM_RAMP) RecCtrl(CTRL_AutomaticStart, 0);
+  const bool measuresSteps = KindOfTest(type).measuresSteps;
+  if (measuresSteps) RecCtrl(CTRL_AutomaticStop, 0);
+  if (measuresSteps || type == TM_RAMP) RecCtrl(CTRL_AutomaticStart, 0);
   RecalcRampTimeRate();
   if (type != TM_RAMP) return;
   SaveAutoStartSettings();
@@ -120,8 +120,6 @@ static void SendChosenType(int type) {
         SendOfSetup(CMD_MAX_RPM, 0);
       }
       return isDirect ? SendTestModeToUnit() : FreeBrakeOfLastType();
-    case TM_SEQUENCER:
-      return FreeBrakeOfLastType();
     case TM_RAMP:
     case TM_ROAD_SIMUL:
       SendRampToUnit();
@@ -138,8 +136,8 @@ static void SendChosenType(int type) {
     case TM_STEP_TEST:
       FreeBrakeOfLastType();  // without a first step nothing else would end the last mode
       return hooks::PrepareStepTest();
-    case TM_TORQUE:
-      SendUnitParameter(CMD_MODE, TM_TORQUE);
+    default:
+      SendUnitParameter(CMD_MODE, float(KindOfTest(type).brakesAtOnce ? type : TM_INERTIAL));
   }
 }
 
@@ -152,11 +150,10 @@ void ChooseTestType(int type) {
   if (type == TM_INERTIAL && IsRpmMeasured()) SetRatioEnabled(RatioUpdate::On);
   if (type != TM_INERTIAL && Config.enable_direct_ratio_mode) SetRatioEnabled(RatioUpdate::Off);
   // A speed that is held by hand goes down first, with a closed throttle. In direct mode the brake holds the next one.
-  const bool holdsNext =
-      Config.enable_direct_ratio_mode && (type == TM_STEADY || type == TM_RAMP || type == TM_ROAD_SIMUL);
+  const TestKind& kind = KindOfTest(type);
+  const bool holdsNext = Config.enable_direct_ratio_mode && (kind.brake.holdsSpeed || kind.brake.goesOn);
   if (!holdsNext && hooks::HoldsDriver() && GetUnitParameter(CMD_THR1) > 0) SendUnitParameter(CMD_THR1, 0);
-  const bool hasBrakeAtOnce = type == TM_BRAKE || type == TM_TORQUE;
-  if (hasBrakeAtOnce && !IsBenchTaken()) hooks::DropEndOfTestHold();
+  if (kind.brakesAtOnce && !IsBenchTaken()) hooks::DropEndOfTestHold();
   SendChosenType(type);
 }
 
@@ -172,8 +169,8 @@ void ApplySteadyInertia() {
 
 void SetModeNow() {
   if (Config.enable_direct_ratio_mode) return;
-  if (Config.SteadyTarget == 0 && Config.TestTypeMode == TM_TORQUE) {
-    SendUnitParameter(CMD_MODE, TM_TORQUE);
+  if (Config.SteadyTarget == 0 && KindOfTest(Config.TestTypeMode).brakesAtOnce) {
+    SendUnitParameter(CMD_MODE, Config.TestTypeMode);
   } else {
     SendTestModeToUnit();
   }

@@ -4,8 +4,6 @@
 // target as soon as that is chosen, else from the start of the run.
 namespace app {
 
-constexpr int testTypeCount = 8;
-
 bool IsDirectStartTestType();  // the run begins without a steady phase
 bool StartsDirectly();         // and the operator has not asked for one
 bool HasBrakes();              // and a unit that takes orders for them

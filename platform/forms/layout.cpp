@@ -47,7 +47,7 @@ Row::Row(std::initializer_list<Item> items) : Layout(Box(QBoxLayout::LeftToRight
 
 Column::Column(std::initializer_list<Item> items) : Layout(Box(QBoxLayout::TopToBottom, items)) {}
 
-Fields::Fields(std::initializer_list<std::vector<Item>> lines) : Layout(new QGridLayout) {
+Fields::Fields(const std::vector<std::vector<Item>>& lines) : Layout(new QGridLayout) {
   auto* grid = static_cast<QGridLayout*>(layout);
   grid->setAlignment(Qt::AlignLeft | Qt::AlignTop);
   std::vector<std::vector<Item>> all;

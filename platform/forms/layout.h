@@ -80,7 +80,8 @@ class ButtonRow : public Row {
 // Lines of caption, field, unit or whatever else, each below its like.
 class Fields : public Layout {
  public:
-  Fields(std::initializer_list<std::vector<Item>> lines);
+  Fields(std::initializer_list<std::vector<Item>> lines) : Fields(std::vector(lines)) {}
+  explicit Fields(const std::vector<std::vector<Item>>& lines);
 };
 
 // Controls are placed by position, in twips, as TwipRect does. The size is the least the container may have.

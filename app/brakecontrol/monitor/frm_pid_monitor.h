@@ -89,7 +89,7 @@ class frmPIDMonitor : public ProgramWindow,
   platform::Layout TestPage();
   platform::Layout RoadPage();
   NumberField* NewField(int key, int characters = 5);
-  platform::Item ModeButton(int mode, const QString& key, const QString& tip, const QString& caption, int text);
+  platform::Item ModeButton(int mode, const QString& tip);
   void SendField(int key, float value);
   void FinishEdit(const ControllerField& field);
   void EditPrescaler(double value);

@@ -42,10 +42,12 @@ NumberField* frmPIDMonitor::NewField(int key, int characters) {
 }
 
 // The option beside the button only shows the mode.
-Item frmPIDMonitor::ModeButton(int mode, const QString& key, const QString& tip, const QString& caption, int text) {
-  QPushButton* button =
-      Button(At("cmdMode", mode), key, Deliberate, Chars{5}, Tip{tip}, [this, mode] { ChooseMode(mode); });
-  QRadioButton* option = Option(At("optModo_", mode), caption, text);
+Item frmPIDMonitor::ModeButton(int mode, const QString& tip) {
+  const QString key = KindOfTest(mode).key;
+  QPushButton* button = Button(At("cmdMode", mode), key.isEmpty() ? "Set" : key, Deliberate, Chars{5}, Tip{tip},
+                               [this, mode] { ChooseMode(mode); });
+  const BrakeModeKind& kind = KindOfBrakeMode(mode);
+  QRadioButton* option = Option(At("optModo_", mode), kind.name, kind.text);
   option->setAutoExclusive(false);
   option->setFocusPolicy(Qt::NoFocus);
   option->setAttribute(Qt::WA_TransparentForMouseEvents);
@@ -64,12 +66,12 @@ Layout frmPIDMonitor::TestPage() {
   // clang-format off
   return Column{
       Frame("fraMode", "PID Mode", 347, Fields{
-          {ModeButton(TM_INERTIAL, "(F6)", "Key for Inertial Mode", "Idle Mode", 340),
+          {ModeButton(TM_INERTIAL, "Key for Inertial Mode"),
            ToEnd(txtSteadyTimer = Text("txtSteadyTimer", Hidden, ReadOnly, Centred, Chars{3}))},
-          {ModeButton(TM_STEADY, "(F7)", "Key for Steady Mode", "Steady Mode", 341),
+          {ModeButton(TM_STEADY, "Key for Steady Mode"),
            Row{NewField(CMD_PID_TARGET), NewField(CMD_PID_TARGET2), "RPM"}},
-          {ModeButton(TM_RAMP, "(F8)", "Key for Ramp Mode", "Ramp Mode", 342), Row{NewField(CMD_RAMP_RATE), "RPM/sec"}},
-          {ModeButton(TM_BRAKE, "(F9)", "Key for Fixed Brake Mode", "Brake Mode", 343),
+          {ModeButton(TM_RAMP, "Key for Ramp Mode"), Row{NewField(CMD_RAMP_RATE), "RPM/sec"}},
+          {ModeButton(TM_BRAKE, "Key for Fixed Brake Mode"),
            Row{NewField(CMD_BRAKE1), NewField(CMD_BRAKE2), "%"}}}),
       Frame("fraPID", "PID Settings", Column{
           Row{"KP", NewField(CMD_KP), lblTI = Label("lblTI", "TI"), NewField(CMD_TI), "TD", NewField(CMD_TD, 6), Spring,
@@ -100,9 +102,9 @@ Layout frmPIDMonitor::RoadPage() {
   // clang-format off
   return Column{
       Frame("fraRoadMode", "PID Mode", 347, Fields{
-          {ModeButton(TM_ROAD_SIMUL, "Set", "Road Simulation", "Road Simulation", 357),
+          {ModeButton(TM_ROAD_SIMUL, "Road Simulation"),
            Button("cmdRoad", "...", Chars{2}, Tip{"Road Simulation"}, ShowRoadSimulation)},
-          {ModeButton(TM_TORQUE, "Set", "Torque Mode", "Torque Mode", 857), NewField(CMD_TQ_DEMAND, 7), "N"}}),
+          {ModeButton(TM_TORQUE, "Torque Mode"), NewField(CMD_TQ_DEMAND, 7), "N"}}),
       Frame("fraTorquePID", "Torque PID", Fields{{"KP", NewField(CMD_TQ_KP, 7), "(0.01 - 127)"},
                                                  {"TI", NewField(CMD_TQ_TI, 7), "(0.3 - 1.0)"},
                                                  {Caption("Brake Torque", 894), NewField(CMD_BRAKE_TORQUE, 7)}}),
@@ -149,9 +151,7 @@ void frmPIDMonitor::EditPrescaler(double value) {
 
 void frmPIDMonitor::ChooseMode(int mode) {
   if (cargando) return;
-  static const std::map<int, int> targets = {
-      {TM_STEADY, CMD_PID_TARGET}, {TM_RAMP, CMD_RAMP_RATE}, {TM_BRAKE, CMD_BRAKE1}, {TM_TORQUE, CMD_TQ_DEMAND}};
-  const int key = targets.contains(mode) ? targets.at(mode) : 0;
+  const int key = KindOfBrakeMode(mode).target;
 
   pulseTest.Stop();
   EngineControl->Test(TEST_GRD, TD_Test_Mode, mode);

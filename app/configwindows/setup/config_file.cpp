@@ -91,7 +91,7 @@ class FileSurvey {
                   {QRegularExpression("^dyno\\d+/(pid|tq)_.*(kp|ti|td)(_lr)?$"), {0, 127}, true},
                   {QRegularExpression("^(dyno\\d+|testdata)/ratio$"), {0, highestRatio}},
                   {QRegularExpression("^menu/ratio_mode$"), {RM_USE_CLAMP, RM_TEST_RATIO}},
-                  {QRegularExpression("^modes/test_type_mode$"), {TM_INERTIAL, TM_UNKNOWN}},
+                  {QRegularExpression("^modes/test_type_mode$"), {TM_INERTIAL, TM_END - 1}},
                   {QRegularExpression("^modes/(stopmode|ramp_rpm_mode|ramp_advanced_enable)$"), {0, 2}},
                   {QRegularExpression("^testdata/temperature$"), temperatureLimits},
                   {QRegularExpression("^testdata/humidity$"), humidityLimits},

@@ -207,10 +207,12 @@ Layout frmConfiguration::FiltersPage() {
 Layout frmConfiguration::UnitsPage() {
   SettingFields& f = fields;
   const auto nothing = [] {};
+  std::vector<SettingFields::Choice> powerUnits;
+  for (const PowerUnit& unit : PowerUnits()) powerUnits.push_back({unit.name, int(powerUnits.size())});
   cmbFont = Combo("cmbFont", Chars{26}, Tip{"The font of windows and reports"});
   return Column{
       Row{Frame("fraUnits", "Units", 105, Fields{
-              f.OneOf({"main/unit_hp", "Power", "The unit of power in charts, lists and reports.", ChangeUnits}, {{"HP", 0}, {"kW", 1}, {"PS", 2}}),
+              f.OneOf({"main/unit_hp", "Power", "The unit of power in charts, lists and reports.", ChangeUnits}, powerUnits),
               f.OneOf({"main/unit_tq", "Torque", "The unit of torque and of force.", ChangeUnits}, {{"N*m", 0}, {"FT*LB", 1}, {"Kg*m", 2}}),
               f.OneOf({"menu/unit_speed", "Speed", "The unit of the vehicle's speed.", ChangeUnits}, {{"km/h", 0}, {"MPH", 1}}),
               f.OneOf({"menu/unit_temp", "Temperature", "The unit of the air temperature.", ChangeUnits}, {{"°C", 0}, {"°F", 1}}),

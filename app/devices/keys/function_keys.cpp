@@ -38,34 +38,29 @@ void RoundRpmStep(float& target, float step) {
   target = std::clamp(std::floor(target / 50 + 0.5f) * 50 + step, 0.f, 32000.f);
 }
 
+static void StepBrakeTarget(int key, float step) {
+  if (key == CMD_BRAKE1) return SendBrakes(std::clamp(OrderedBrake() + step, 0.f, 100.f), SendByHand);
+  // Only the rate of a ramp travels with a sign: any other value below 0 would arrive as a very high one.
+  const float tens = (UnitParameterOr(key, 0) + step) / 10;
+  SendByHand(key, key == CMD_RAMP_RATE ? std::round(tens) * 10 : std::floor(std::max(tens, 0.f)) * 10);
+}
+
 void StepSteadyTarget(float step) {
-  const float direction = step > 0 ? 1 : -1;
-  switch (int(ValueToStep(CMD_MODE))) {
-    case TM_BRAKE:
-      return SendBrakes(std::clamp(OrderedBrake() + 5 * direction, 0.f, 100.f), SendByHand);
-    case TM_TORQUE: {
-      // It travels without a sign: one below 0 would arrive as a very high one.
-      const float torque = std::max(ValueToStep(CMD_TQ_DEMAND) + 10 * direction, 0.f);
-      SendByHand(CMD_TQ_DEMAND, std::floor(torque / 10) * 10);
-      return;
-    }
-    case TM_RAMP:  // its target is the rate, and a falling one has a rate below 0
-      return SendByHand(CMD_RAMP_RATE, std::round(UnitParameterOr(CMD_RAMP_RATE, 0) / 10 + 10 * direction) * 10);
-    case TM_INERTIAL: {
-      // A steady test that is being set up: the unit gets its target at the start.
-      TestSetupWindow* setup = Config.TestTypeMode == TM_STEADY ? OpenTestSetup() : nullptr;
-      if (setup) SteadyRpmTarget = RecCtrl(CTRL_steady_rpm_set);
-      RoundRpmStep(SteadyRpmTarget, step);
-      if (setup) setup->TakeSteadyTarget(SteadyRpmTarget);
-      return;
-    }
-    default:
-      SteadyRpmTarget = ValueToStep(CMD_PID_TARGET);
-      RoundRpmStep(SteadyRpmTarget, step);
-      SendByHand(CMD_PID_TARGET, SteadyRpmTarget);
-      if (TestSetupWindow* setup = OpenTestSetup()) setup->TakeSteadyTarget(SteadyRpmTarget);
-      if (Config.UseSteadyTimer) hooks::StartSteadyTimer();
+  const BrakeModeKind& brake = KindOfBrakeMode(BrakeMode());
+  if (brake.step > 0) return StepBrakeTarget(brake.target, step > 0 ? brake.step : -brake.step);
+  if (BrakeMode() == TM_INERTIAL) {
+    // A steady test that is being set up: the unit gets its target at the start.
+    TestSetupWindow* setup = Config.TestTypeMode == TM_STEADY ? OpenTestSetup() : nullptr;
+    if (setup) SteadyRpmTarget = RecCtrl(CTRL_steady_rpm_set);
+    RoundRpmStep(SteadyRpmTarget, step);
+    if (setup) setup->TakeSteadyTarget(SteadyRpmTarget);
+    return;
   }
+  SteadyRpmTarget = ValueToStep(CMD_PID_TARGET);
+  RoundRpmStep(SteadyRpmTarget, step);
+  SendByHand(CMD_PID_TARGET, SteadyRpmTarget);
+  if (TestSetupWindow* setup = OpenTestSetup()) setup->TakeSteadyTarget(SteadyRpmTarget);
+  if (Config.UseSteadyTimer) hooks::StartSteadyTimer();
 }
 
 static void PressStepKey(int key) {
@@ -108,13 +103,14 @@ bool GiveSteadyTarget() {
 }
 
 // The set-up window sends the mode of the test type that is chosen in it.
-static void ChooseControlledMode(int mode, int target) {
+static void ChooseControlledMode(int mode) {
   if (RecCtrlInt(CTRL_has_brakes) == 0) return;
   if (TestSetupWindow* setup = OpenTestSetup()) return setup->ChooseTestType(mode);
   if (mode == TM_STEADY && !GiveSteadyTarget()) return;
   // A free brake is taken from nobody.
   const UnitSender send = UnitParameterOr(CMD_MODE, 0) > 0 ? SendUnlessTaken : SendByHand;
   send(CMD_MODE, float(mode));
+  const int target = KindOfBrakeMode(mode).target;
   if (HasUnitParameter(target)) send(target, GetUnitParameter(target));
 }
 
@@ -127,10 +123,10 @@ static bool PressModeKey(int key) {
       SendUnitParameter(CMD_MODE, float(TM_INERTIAL));
       return true;
     case keys::F7:
-      ChooseControlledMode(TM_STEADY, CMD_PID_TARGET);
+      ChooseControlledMode(TM_STEADY);
       return true;
     case keys::F8:
-      ChooseControlledMode(TM_RAMP, CMD_RAMP_RATE);
+      ChooseControlledMode(TM_RAMP);
       return true;
     case keys::F9:
       if (setup) setup->ChooseTestType(TM_BRAKE);

@@ -9,7 +9,7 @@ namespace app {
 void HandleRemoteKey(int& key, int shift, bool skipStepKeys = false, bool skipSteadyKey = false);
 void HandleRelayKey(int& key, int shift);  // for the KeyUp step
 
-void StepSteadyTarget(float step);  // the target of the unit's mode; a brake or a torque by its own step
+void StepSteadyTarget(float step);  // the target of the unit's mode; a mode with a step of its own takes that
 // Towards a target of 0 the unit would brake fully, at any speed: it holds the present one. False when that is unknown.
 bool GiveSteadyTarget();
 void RoundRpmStep(float& target, float step);  // to the nearest 50, then the step

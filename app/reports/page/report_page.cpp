@@ -117,8 +117,7 @@ QString WheelPowerLabel(int test) {
 }
 
 QString PowerUnitName() {
-  if (Bench.unit_hp == 0 || Bench.unit_hp == -1) return LangText(texts::Horsepower) + " (mechanic)";
-  return Bench.unit_hp == 1 ? LangText(texts::Kilowatt) : Bench.unit_hp == 2 ? "PS / HP metric" : "";
+  return ChosenPowerUnit().Name() + ChosenPowerUnit().kind;
 }
 
 int KeyDecimals(int key) {

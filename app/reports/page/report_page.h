@@ -52,7 +52,7 @@ std::vector<int> TestsOfBlocks(int test);  // that stand side by side: this one,
 int PrintColour(int colour);
 int TextColour(int colour);  // of text on white paper, dark enough to be read
 QString WheelPowerLabel(int test);
-QString PowerUnitName();   // in words; empty for a unit that is not known
+QString PowerUnitName();   // in words
 int KeyDecimals(int key);  // of the live channel
 int PeakPosition(int test, int channel);
 

@@ -55,7 +55,7 @@ class ResultsOfTest {
         page.PrintAt(valueX, missingValue);  // nobody let it coast down
     }
     page.sheet.fontBold = false;
-    if (!Config.report_show_hp_kw && !PowerUnitName().isEmpty()) Line(LangText(texts::Power), PowerUnitName());
+    if (!Config.report_show_hp_kw) Line(LangText(texts::Power), PowerUnitName());
   }
 
   void Weather() {

@@ -73,7 +73,7 @@ void PrepareStepRuns() {
 }
 
 void BreakOffStepTest() {
-  if ((IsStepTest() || Config.TestTypeMode == TM_STEADY) && IsRecording()) StopRun();
+  if (KindOfTest(Config.TestTypeMode).measuresSteps && IsRecording()) StopRun();
 }
 
 static void BeginStepWindow() {
@@ -401,7 +401,7 @@ void EndStepTest() {
   if (StepRun.resultDue.IsSet()) StoreResultOfSegment();
   StepRun.borrowed.GiveBack();
   if (IsStepTest() && !EngineRecords()) RecCtrl(CTRL_rec_pause, 0);
-  if (IsStepTest() || Config.TestTypeMode == TM_STEADY) {  // the chart shows the peaks again, in place of the live dots
+  if (KindOfTest(Config.TestTypeMode).measuresSteps) {  // the chart shows the peaks again, in place of the live dots
     EngineControl->Test(0, TD_pos_view, -1);
     EngineControl->SetViewOptions(0, VO_SHOW_PEAK_VALUES, Config.show_peak_dots);
   }

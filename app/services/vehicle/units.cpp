@@ -83,23 +83,26 @@ static void ChooseWeatherUnits() {
   }
 }
 
+const std::vector<PowerUnit>& PowerUnits() {
+  static const std::vector<PowerUnit> units = {{"HP", texts::Horsepower, "hp", " (mechanic)", 745},
+                                               {"kW", texts::Kilowatt, "kw", "", 1000},
+                                               {"PS", 0, "ps", " / HP metric", 736}};
+  return units;
+}
+
+const PowerUnit& ChosenPowerUnit() {
+  const auto chosen = size_t(std::max(Bench.unit_hp, 0));  // -1 is horsepower, too
+  return PowerUnits()[chosen < PowerUnits().size() ? chosen : 0];
+}
+
+QString PowerUnit::Name() const {
+  return text != 0 ? LangText(text) : name;
+}
+
 static void ChoosePowerAndTorque() {
   Units& units = MeasurementUnits;
-  switch (Bench.unit_hp) {
-    case -1:
-    case 0:
-      units.PowerUnitText = LangText(texts::Horsepower);
-      units.powerFactor = 745;
-      break;
-    case 1:
-      units.PowerUnitText = LangText(texts::Kilowatt);
-      units.powerFactor = 1000;
-      break;
-    case 2:
-      units.PowerUnitText = "PS";
-      units.powerFactor = 736;
-      break;
-  }
+  units.PowerUnitText = ChosenPowerUnit().Name();
+  units.powerFactor = ChosenPowerUnit().watts;
   switch (Bench.unit_tq) {
     case -1:
     case 0:
@@ -271,9 +274,12 @@ void ApplyUnitScaleFactors() {
   show(CH_AUX_TQ, auxScale, units.AuxTorqueUnitText);
 }
 
+float KmhPerRollerRpm(float diameter) {
+  return float(diameter / 1000.0 * 3.1415926535 / 60 * 3.6);
+}
+
 float RollerSpeedFactor(float diameter) {
-  const double factor = diameter / 1000.0 * 3.1415926535 / 60 * 3.6;
-  return float(Bench.unit_speed ? factor / EngineControl->RecCtrl(CTRL_coef_KMH) : factor);
+  return KmhPerRollerRpm(diameter) / (Bench.unit_speed ? EngineControl->RecCtrl(CTRL_coef_KMH) : 1);
 }
 
 float VehicleSpeedFactor(float diameter) {

@@ -8,6 +8,19 @@
 
 namespace app {
 
+// A unit of power that can be chosen, at its number in Bench.unit_hp.
+struct PowerUnit {
+  const char* name;
+  int text;  // its name in the operator's language, 0 where that is the same in all
+  const char* icon;
+  const char* kind;  // added to the name in reports, since horsepowers differ
+  float watts;
+
+  QString Name() const;
+};
+const std::vector<PowerUnit>& PowerUnits();
+const PowerUnit& ChosenPowerUnit();
+
 // The names and factors of the chosen units, as ApplyUnits left them.
 struct Units {
   QString SpeedUnitText, RpmAxisText;
@@ -72,8 +85,9 @@ QString FormatPressure(float mbar);
 // Live power and torque are shown as in a test: by the gear ratio, and corrected for the weather.
 void ApplyUnitScaleFactors();
 
-// Speed in the chosen unit for each roller revolution per minute; the diameter is in mm.
-float RollerSpeedFactor(float diameter);
+// Speed for each roller revolution per minute; the diameter is in mm.
+float KmhPerRollerRpm(float diameter);     // for limits and calculations
+float RollerSpeedFactor(float diameter);   // in the unit that the operator chose, for what he sees
 float VehicleSpeedFactor(float diameter);  // 1 on an engine bench
 int32_t SpeedFromRpm(float rpm, float ratio);
 

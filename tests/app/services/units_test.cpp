@@ -100,6 +100,7 @@ TEST_F(UnitsTest, AxesAreNamedAfterTheSpeedUnit) {
   ApplyUnits();
   EXPECT_EQ(chart.Xname(), "MPH");
   EXPECT_NEAR(RollerSpeedFactor(1000), 0.188496 / 1.609, 1e-6);
+  EXPECT_NEAR(KmhPerRollerRpm(1000), 0.188496, 1e-6);
 
   chart.RecCtrl(CTRL_vehicle, 0);
   ApplyUnits();

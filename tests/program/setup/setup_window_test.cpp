@@ -34,7 +34,8 @@ TEST(SetupWindow, LooksRightWithEveryOption) {
   (program.window = platform::Get<frmTestData>())->show();
   EXPECT_TRUE(LooksRight(*program.window, "setup_full"));
   EXPECT_LE(program.window->sizeHint().height(), 320);
-  for (int type = 0; type < testTypeCount; ++type) {
+  for (const TestKind& kind : TestKinds()) {
+    const int type = kind.type;
     program.ChooseType(type);
     if (type == TM_STEP_TEST) program.Click("cmdGenerateStepList");
     const bool hasOwnFrames = type != TM_INERTIAL && type != TM_ROAD_SIMUL && type != TM_BRAKE;

@@ -292,7 +292,7 @@ TEST(TestType, IsInertialOnAUnitWithoutBrakes) {
   EXPECT_FALSE(Config.steady_inertia_on);
   OpenTestSetup()->SetEnable(false);
   OpenTestSetup()->SetEnable(true);
-  for (int type = 1; type < testTypeCount; ++type) {
+  for (const int type : {TM_STEADY, TM_RAMP, TM_ROAD_SIMUL, TM_BRAKE, TM_SEQUENCER, TM_STEP_TEST, TM_TORQUE}) {
     EXPECT_FALSE(program.Control(platform::At("optTestType", type)).isEnabled()) << type;
   }
   EXPECT_FALSE(program.Control("vBrake").isVisible());

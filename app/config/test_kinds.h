@@ -1,0 +1,36 @@
+#pragma once
+
+#include <span>
+
+// What a kind of test is, and what the unit's brake does in the mode of the same number (TestMode).
+namespace app {
+
+// A mode of the brake, as CMD_MODE orders it and BrakeMode() tells it.
+struct BrakeModeKind {
+  const char* name = "";
+  int text = 0;             // its translation
+  int target = 0;           // the unit's parameter that the brake goes by
+  float step = 0;           // of that, by keys and console; a speed goes by Config.PidRpmStep
+  bool holdsSpeed = false;  // also one that rises or falls along a ramp
+  bool goesOn = false;      // to other speeds by itself, within the range and at the rate that the unit was sent
+};
+
+struct TestKind {
+  int type;
+  const char* caption = "";     // in the set-up
+  const char* key = "";         // that chooses it there, and its mode elsewhere
+  const char* suffix = "";      // of the names of its tests
+  bool startsDirectly = false;  // without the start lights, unless the operator wants a steady phase first
+  bool brakesAtOnce = false;    // as soon as it is chosen, not from the start of the run
+  bool hasSpeedRange = false;   // runs from the start speed of the set-up to its end speed
+  bool measuresSteps = false;   // the brake holds one speed after another: those of the operator, or of a list
+  enum { ByHand, AsChosen, ByItself } ends = ByHand;  // AsChosen: the operator may have it start and stop by speed
+  BrakeModeKind brake = {};  // while it is recorded; a list of steps and a script give their own
+};
+
+std::span<const TestKind> TestKinds();
+bool IsKindOfTest(int type);
+const TestKind& KindOfTest(int type);  // without traits for a number that is none
+const BrakeModeKind& KindOfBrakeMode(int mode);
+
+}  // namespace app
