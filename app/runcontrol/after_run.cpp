@@ -136,7 +136,7 @@ void KeepBrakeInHand() {
 // The bench goes on in the mode of the next test, where that needs one from the beginning.
 static bool ResumeTestMode(bool keepsBrake) {
   const int type = Config.TestTypeMode;
-  if ((type == TM_STEADY || type == TM_RAMP) && Config.enable_direct_ratio_mode) {
+  if (KindOfBrakeMode(type).holdsSpeed && Config.enable_direct_ratio_mode) {
     SendTestModeToUnit(SendByProgram);
     return true;
   }

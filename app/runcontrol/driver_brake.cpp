@@ -46,7 +46,8 @@ void ForgetWatchedBrake() {
 // Any output counts: a strong brake holds an engine with a few per cent.
 bool BrakeWorks() {
   const int mode = BrakeMode();
-  const bool isSpeedHeld = mode == TM_STEADY || mode == TM_RAMP || mode == TM_ROAD_SIMUL;
+  const BrakeModeKind& kind = KindOfBrakeMode(mode);
+  const bool isSpeedHeld = kind.holdsSpeed || kind.goesOn;
   return mode > TM_INERTIAL && (framesIdle < aSecond || (isSpeedHeld && UnitParameterOr(CMD_THR1, 0) > 0));
 }
 
@@ -55,7 +56,7 @@ bool BrakeWorks() {
 bool IsStrongerNeeded(float percent, float speed) {
   const int mode = BrakeMode();
   const bool isHeldYet = mode != TM_STEADY || speed <= UnitParameterOr(CMD_PID_TARGET, 0);
-  return BrakeOutput() > percent || mode == TM_RAMP || mode == TM_ROAD_SIMUL || !isHeldYet;
+  return BrakeOutput() > percent || KindOfBrakeMode(mode).goesOn || !isHeldYet;
 }
 
 bool IsVehicleSpeedingUp() {
@@ -79,7 +80,7 @@ void HoldSpeed(float rpm, UnitSender send) {
 }
 
 void HoldSpeedReached() {
-  if (BrakeMode() != TM_RAMP && BrakeMode() != TM_ROAD_SIMUL) return;
+  if (!KindOfBrakeMode(BrakeMode()).goesOn) return;
   if (const std::optional<float> speed = PresentSpeed()) HoldSpeed(*speed);
 }
 

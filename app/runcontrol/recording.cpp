@@ -61,8 +61,8 @@ static bool SequenceRecordsByItself() {
 // The steady phase, a script or the hold after the last run has left the brake in another mode.
 void SendModeOfRun() {
   const int type = Config.TestTypeMode;
-  const bool hasNone = type == TM_STEADY || type == TM_STEP_TEST || type == TM_SEQUENCER;  // the present one goes on
-  if (!hasNone && BrakeMode() != type) SendByProgram(CMD_MODE, float(type));
+  // Steady tests, steps and scripts go on with the present one.
+  if (KindOfTest(type).hasSpeedRange && BrakeMode() != type) SendByProgram(CMD_MODE, float(type));
 }
 
 bool BeginRecording() {
@@ -70,7 +70,7 @@ bool BeginRecording() {
   if (SequenceRecordsByItself()) return true;
   const int type = Config.TestTypeMode;
   // The end of the last run, or the ratio window, may have freed the brake.
-  const bool holdsSpeed = (type == TM_STEADY || type == TM_RAMP) && Config.SteadyTarget > 0;
+  const bool holdsSpeed = KindOfBrakeMode(type).holdsSpeed && Config.SteadyTarget > 0;
   if (holdsSpeed && GetUnitParameter(CMD_MODE) != float(TM_STEADY)) SendTestModeToUnit(SendByProgram);
   // In direct mode no steady phase has sent the target.
   if (holdsSpeed && Config.enable_direct_ratio_mode) SendByProgram(CMD_PID_TARGET, Config.SteadyTarget);
