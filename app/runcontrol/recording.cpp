@@ -61,8 +61,8 @@ static bool SequenceRecordsByItself() {
 // The steady phase, a script or the hold after the last run has left the brake in another mode.
 void SendModeOfRun() {
   const int type = Config.TestTypeMode;
-  // Steady tests, steps and scripts go on with the present one.
-  if (KindOfTest(type).hasSpeedRange && BrakeMode() != type) SendByProgram(CMD_MODE, float(type));
+  const bool goesOn = KindOfTest(type).measuresSteps || type == TM_SEQUENCER;  // with the present one
+  if (!goesOn && BrakeMode() != type) SendByProgram(CMD_MODE, float(type));
 }
 
 bool BeginRecording() {

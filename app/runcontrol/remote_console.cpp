@@ -26,20 +26,14 @@ void RemoteButtonStart() {
 }
 
 static void StepTarget(int direction) {
+  const int mode = BrakeMode();
+  if (mode == TM_RAMP || mode == TM_BRAKE) return StepSteadyTarget(float(direction));
+  const BrakeModeKind& brake = KindOfBrakeMode(mode);
+  if (brake.target == 0) return;
+  if (Config.PidRpmStep == 0) Config.PidRpmStep = 500;
+  const float size = brake.step > 0 ? brake.step : float(Config.PidRpmStep);
   // Most targets travel without a sign: one below 0 would arrive as a higher one.
-  const auto step = [direction](int key, float size, float lowest = 0) {
-    SendByHand(key, std::clamp(UnitParameterOr(key, 0) + float(direction) * size, lowest, 1e9F));
-  };
-  switch (int(GetUnitParameter(CMD_MODE))) {
-    case TM_STEADY:
-      if (Config.PidRpmStep == 0) Config.PidRpmStep = 500;
-      return step(CMD_PID_TARGET, Config.PidRpmStep);
-    case TM_RAMP:
-    case TM_BRAKE:
-      return StepSteadyTarget(float(direction));
-    case TM_TORQUE:
-      return step(CMD_TQ_DEMAND, 10);
-  }
+  SendByHand(brake.target, std::clamp(UnitParameterOr(brake.target, 0) + float(direction) * size, 0.F, 1e9F));
 }
 
 void RemoteButtonPressed(int code) {
