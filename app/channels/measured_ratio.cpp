@@ -6,6 +6,7 @@
 #include "app/channels/hooks.h"
 #include "app/config/config.h"
 #include "app/services/services.h"
+#include "engine/link/gear_ratio.h"
 #include "platform/clock.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
@@ -26,11 +27,11 @@ static bool IsHeld() {
   return hooks::HoldsDriver() && !isLeadIn && !isForceFixed;
 }
 
-// By 2 % in half a second.
+// Clearly, in the time of a gear change.
 static bool IsGettingFaster(float speed) {
   static float lowest = 0;
   static platform::Deadline over{0};
-  if (speed > lowest * 1.02F) over.Set(0.5), lowest = speed;
+  if (engine::IsMore(speed, lowest)) over.Set(engine::gearChange), lowest = speed;
   lowest = std::min(lowest, speed);
   return !over.Passed();
 }
@@ -41,9 +42,9 @@ static bool IsOfRun(float ratio) {
   static float speedThen = 0;  // in the known gear
   static bool wasSlower = true;
   const float speed = EngineControl->ChValue(CH_ROLLER_M);
-  wasSlower = wasSlower || speed < speedThen * 0.95F;
+  wasSlower = wasSlower || engine::IsMore(speedThen, speed);
   const bool isOnHisWay = IsGettingFaster(speed) && wasSlower;
-  const bool isLower = Bench.GearRatio <= unknownRatio || ratio < Bench.GearRatio * 1.03F;
+  const bool isLower = Bench.GearRatio <= unknownRatio || !engine::IsMore(ratio, Bench.GearRatio);
   const bool counts = isLower || !isOnHisWay || EngineRecords();
   if (RecCtrl(CTRL_get_ratio_status) == 0 || !counts) return false;
   speedThen = speed;
@@ -67,6 +68,8 @@ static float NextTowards(float measured) {
 }
 
 void TrackGearRatio() {
+  constexpr double interval = 0.2;  // seconds: an order to the unit needs its time
+  constexpr float jitter = 0.005F;  // of a measured ratio, which is no news to the unit
   static platform::Deadline next{0};
   static float found = 0;  // waits as long as a brake holds him by another one
   const float measured = RecCtrl(CTRL_get_calc_ratio);
@@ -78,8 +81,8 @@ void TrackGearRatio() {
   float ratio = RatioOfVehicle();
   if (ratio == 0 && found > 0) ratio = NextTowards(found);
   if (ratio == found) found = 0;
-  if (std::abs(ratio - Bench.GearRatio) < ratio * 0.005F || ratio <= unknownRatio) return;
-  next.Set(0.2);
+  if (std::abs(ratio - Bench.GearRatio) < ratio * jitter || ratio <= unknownRatio) return;
+  next.Set(interval);
   SendByProgram(CMD_RATIO, ratio);
 }
 

@@ -16,11 +16,6 @@ namespace app {
 
 using namespace shared;
 
-// By more than the tyres slip.
-static bool DiffersClearly(float ratio, double other) {
-  return std::abs(ratio - other) > ratio * 0.03;
-}
-
 // Of a channel of the test, by sample.
 static auto Samples(int key) {
   return [channel = EngineControl->FindCh(0, key)](int at) { return EngineControl->DataMatrix(0, at, channel); };
@@ -37,8 +32,8 @@ static engine::GearStretch GearOfRun(double known) {
   for (int end = gears.Size(); end > samplesBeforeStart;) {
     const engine::GearStretch one = gears.Before(end);
     // On heavy rollers that coast down, an idling engine goes together with them for seconds, too.
-    const bool keepsSpeed = roller(end - 1) > roller(one.first) * 0.98F;
-    const std::tuple counts(!DiffersClearly(one.ratio, known), keepsSpeed, one.seconds);
+    const bool keepsSpeed = !engine::IsMore(roller(one.first), roller(end - 1));
+    const std::tuple counts(!engine::Differs(one.ratio, known), keepsSpeed, one.seconds);
     if (one.isGear && counts > most) found = one, most = counts;
     end = one.first;
   }
@@ -52,7 +47,7 @@ static void ListRatio(float ratio) {
 
 void FollowRunRatio() {
   if (!IsRecording() || RunState() != WM_RECORD || !HasTests()) return;
-  if (!IsRpmMeasured() || !DiffersClearly(Bench.GearRatio, Tests.Number(0, column::Ratio))) return;
+  if (!IsRpmMeasured() || !engine::Differs(Bench.GearRatio, Tests.Number(0, column::Ratio))) return;
   ListRatio(Bench.GearRatio);
   ApplyTestGridValues(0);
   EngineControl->ScaleAdjust();
@@ -64,7 +59,7 @@ static void RecalculateEngineSpeed(float ratio) {
   if (roller < 0 || calculated < 0) return;
   for (int i = 1; i < EngineControl->testsize(0); ++i) {
     const float speed = EngineControl->DataMatrix(0, i, roller) * ratio;
-    if (DiffersClearly(speed, EngineControl->DataMatrix(0, i, calculated)))
+    if (engine::Differs(speed, EngineControl->DataMatrix(0, i, calculated)))
       EngineControl->DataMatrix(0, i, calculated, speed);
   }
 }
@@ -73,20 +68,17 @@ static void RecalculateEngineSpeed(float ratio) {
 // own mass. Both end where the rollers pull the engine down. With an automatic start, the ratio of the former vehicle
 // may have let it record too early.
 static int FirstOfRun(const engine::GearStretch& gear) {
-  constexpr int halfASecond = 25;
+  const int closing = ToLong(engine::gearChange * FrameRate), size = EngineControl->testsize(0);
   const auto roller = Samples(CH_ROLLER_M), engine = Samples(ToLong(TestValue(0, TD_histo_ch)));
-  const int size = EngineControl->testsize(0);
   int first = samplesBeforeStart;
-  for (int at = first; at < std::min(gear.first + halfASecond, size); ++at) {
-    for (int before = std::max(samplesBeforeStart, at - halfASecond); before < at; ++before) {
-      const bool wasAhead = engine(before) > roller(before) * gear.ratio * 1.05F;
-      const bool isPulledDown = engine(at) < engine(before) * 0.95F && roller(at) > roller(before) * 0.98F;
-      if (wasAhead && isPulledDown && engine(at) > 0) first = at;
-    }
+  for (int before = first, at = first + closing; before < gear.first && at < size; ++before, ++at) {
+    const bool wasAhead = engine::IsMore(engine(before), roller(before) * gear.ratio);
+    const bool isPulledDown = engine::IsMore(engine(before), engine(at)) && !engine::IsMore(roller(before), roller(at));
+    if (wasAhead && isPulledDown && engine(at) > 0) first = at;
   }
   const float start = RecCtrl(CTRL_AutomaticStart) != 0 ? RecCtrl(CTRL_auto_rol_ini) : 0;
   while (first < size && roller(first) < start) ++first;
-  return first + halfASecond < size ? first : samplesBeforeStart;
+  return first + closing < size ? first : samplesBeforeStart;
 }
 
 void SettleRunRatio() {
@@ -98,7 +90,7 @@ void SettleRunRatio() {
   // slip.
   const int unit = RecCtrlInt(CTRL_qvx_device);
   const bool isExact = unit != DEVICE_QV1 && unit != DEVICE_QV3;
-  const bool isOther = IsRpmMeasured() && (isExact || DiffersClearly(gear.ratio, listed));
+  const bool isOther = IsRpmMeasured() && (isExact || engine::Differs(gear.ratio, listed));
   const bool isSure = std::abs(gear.ratio - listed) >= gear.ratio * gear.uncertain;
   if (gear.isGear && isSure && (isUnknown || isOther || Config.recalculate_ratio)) {
     ListRatio(std::round(gear.ratio * 1000) / 1000);
@@ -109,7 +101,7 @@ void SettleRunRatio() {
   if (!IsRpmMeasured() || taken <= unknownRatio) return;
   RecalculateEngineSpeed(taken);
   const int type = Config.TestTypeMode;
-  if (type == TM_INERTIAL || type == TM_BRAKE || type == TM_TORQUE || type == TM_RAMP)
+  if (KindOfTest(type).hasSpeedRange && type != TM_ROAD_SIMUL)
     EngineControl->Test(0, TD_PreCount, FirstOfRun(gear));
 }
 

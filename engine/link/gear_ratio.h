@@ -6,6 +6,16 @@ namespace engine {
 
 class DaqLink;
 
+// Of two speeds or two ratios: by more than the tyres slip and the clamp's readings jitter.
+inline bool IsMore(float one, float other) {
+  return one > other * 1.03f;
+}
+inline bool Differs(float one, float other) {
+  return IsMore(one, other) || IsMore(other, one);
+}
+
+inline constexpr float gearChange = 0.5f;  // seconds that it takes, until the clutch is closed
+
 // A stretch in one gear: for how long engine and rollers have gone together, and at which ratio.
 struct GearStretch {
   int first = 0;  // sample

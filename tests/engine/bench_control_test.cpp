@@ -6,6 +6,7 @@
 #include "engine/engine.h"
 #include "engine/link/controller_maps.h"
 #include "engine/link/daq_link.h"
+#include "engine/link/gear_ratio.h"
 #include "engine/link/resistance_meter.h"
 #include "engine/link/unit_param_store.h"
 #include "platform/clock.h"
@@ -266,6 +267,20 @@ TEST_F(ControlTest, TakesNoSlippingClutchForAGear) {
     Frame(0, static_cast<float>(i) * 8);
   }
   EXPECT_EQ(link.RecCtrl(CTRL_get_calc_ratio), 0);
+}
+
+// The samples of a test begin while the vehicle is getting faster.
+TEST(GearFinder, SaysHowUncertainALateEngineSpeedLeavesTheRatio) {
+  for (const double delay : {0.0, 0.3, 0.5}) {
+    SCOPED_TRACE(delay);
+    GearFinder gears;
+    const auto roller = [](double time) { return static_cast<float>(600 + 230 * time); };
+    for (double time = 0; time < 4; time += 0.02) gears.Add(time, roller(time - delay) * 3, roller(time), true);
+    const GearStretch gear = gears.Before(gears.Size());
+    EXPECT_TRUE(gear.isGear);
+    EXPECT_NEAR(gear.ratio, 3, 3 * gear.uncertain);
+    EXPECT_LT(gear.uncertain, 0.1);
+  }
 }
 
 TEST(RatioAverager, AveragesTheLastValues) {

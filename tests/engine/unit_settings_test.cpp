@@ -126,7 +126,7 @@ TEST_F(SettingsTest, PutLiveValuesOnTheCanBus) {
   raw[CH_ENGINE] = 3000;
   raw[CH_ROLLER_M] = 2000;
   raw[CH_SAMPLE_COUNT] = 258;
-  constexpr int frames = 25;  // for half a second: before that the gear ratio is not sure
+  constexpr int frames = 26;  // for half a second: before that the gear ratio is not sure
   link.RecCtrl(CTRL_ratio_only_on_accel, 0);
   for (int i = 0; i < frames; ++i) {
     platform::SkipAhead(0.02);
