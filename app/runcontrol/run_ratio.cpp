@@ -101,8 +101,7 @@ void SettleRunRatio() {
   if (!IsRpmMeasured() || taken <= unknownRatio) return;
   RecalculateEngineSpeed(taken);
   const int type = Config.TestTypeMode;
-  if (KindOfTest(type).hasSpeedRange && type != TM_ROAD_SIMUL)
-    EngineControl->Test(0, TD_PreCount, FirstOfRun(gear));
+  if (KindOfTest(type).hasSpeedRange && type != TM_ROAD_SIMUL) EngineControl->Test(0, TD_PreCount, FirstOfRun(gear));
 }
 
 }  // namespace app
