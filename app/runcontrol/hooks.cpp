@@ -1,5 +1,6 @@
 #include "app/runcontrol/hooks.h"
 
+#include "app/corrections/corrections.h"
 #include "app/gauges/gauges.h"
 #include "app/runcontrol/after_run.h"
 #include "app/runcontrol/frm_semaphore.h"
