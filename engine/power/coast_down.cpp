@@ -58,7 +58,7 @@ void MatchBySpeed(DynoTest& test) {
   const ChannelSeries &speed = *main.speedChannel, &power = *main.powerChannel;
   // The clutch takes half a second to open. The low-pass filter keeps to the coast-down, and narrows towards its end.
   const int32_t first = std::max(test.parts.released, test.parts.end + second / 2) + header.LPfilter / 2;
-  const int32_t last = test.parts.coastEnd - header.HFfilter - header.LPfilter / 4;
+  const int32_t last = test.parts.coastEnd - header.LPfilter / 4;
   LineFit torque;
   for (int32_t i = first; i < last; ++i) {
     const double w = speed.Filtered(i) * radPerSecond;
