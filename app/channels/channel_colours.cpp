@@ -48,7 +48,7 @@ void PadToSixDigits(QString& text) {
   text = text.rightJustified(6, '0');
 }
 
-// The same at every start, unlike that of its neighbours, and to be seen on white and on black.
+// A colour that is the same at every start, unlike that of neighbouring keys, and to be seen on white and on black.
 static uint32_t ColourOfKey(int key) {
   constexpr int goldenAngle = 137;
   return QColor::fromHsv(key * goldenAngle % 360, 220, 185).rgb() & 0xFFFFFF;

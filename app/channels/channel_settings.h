@@ -14,7 +14,7 @@ int ChannelCount();  // live channels
 void LoadChannelSettings();
 void SaveChangedChannels(QWidget* window);  // `window` shows the hourglass meanwhile
 void SaveChannelRecord(int channel);
-// Forgets all that the operator changed on the channels, their colours too. The caller loads the language then.
+// Forgets the operator's changes of the channels, colours too. The caller then loads the language, which names them.
 void ResetChannelSettings();
 
 void ConvertChannelLimits(const UnitChange& units);  // chart bounds, reference lines and warnings

@@ -107,7 +107,7 @@ void TakeChannelUnit(Dialix41* gauge) {
 void TakeChannelWarnings(Dialix41* gauge) {
   const ShownUnit unit = UnitInGauges(gauge->Key());
   const auto limit = [&](int item) {
-    constexpr float nearestToNone = 1e-5f;
+    constexpr float nearestToNone = 1e-5f;  // a limit that is exactly 0 is none
     const float shown = EngineControl->GchKey(gauge->Key(), item).toFloat(), stored = unit.Stored(shown);
     return shown == 0 ? 0 : stored == 0 ? nearestToNone : stored;
   };
@@ -146,7 +146,7 @@ void BindGaugePeekAddresses(QWidget* window, bool clear) {
       }
     }
     gauge->enabled(isBound);
-    if (isBound) TakeChannelUnit(gauge);  // there was none to take without a unit
+    if (isBound) TakeChannelUnit(gauge);  // a gauge is not scaled while it has no live values
     gauge->PeekAddr(0, suspendBank, &GaugeSuspendFlag);
   }
   GaugeSuspendFlag = 0;

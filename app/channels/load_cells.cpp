@@ -32,7 +32,7 @@ struct CellRing {
 
 void AverageLoadCell(int index, float& value) {
   static std::array<CellRing, cells> rings;
-  static std::array<float, cells> previous{};  // also across a clear
+  static std::array<float, cells> previous{};  // kept when the means are cleared
   if (index == -1) {
     rings = {};
     LoadCellMean = {};

@@ -19,7 +19,7 @@ static int Channels(int test) {
 
 // --- Test files ------------------------------------------------------------------------------------------------------
 
-// "#" ends the header of a test file: the one who writes it puts this character in its place.
+// "#" ends the header of a test file: in the texts of the header this character stands for it.
 static const QChar hashInFiles(0xFF);
 
 static QString ChannelInfoEntry(int test, int channel) {

@@ -13,7 +13,7 @@ int ParseChannelInfoEntry(int test, QString value);  // answers the size that it
 
 QByteArray GetTestChannelString(int test);  // the keys of its channels, one byte each
 
-// Gives the channel of a test what the live channel of that key is; answers its index, -1 when the test lacks it.
+// Gives the test's channel the attributes of the live one of that key. Answers its index, -1 when the test lacks it.
 int CopyChannelToTest(int test, int key);
 
 // The filtered sample in display units, as a number or with the channel's decimals as text; empty when there is none.

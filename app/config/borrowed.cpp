@@ -109,7 +109,7 @@ float OwnRatio() {
   return Bench.GearRatio == lentRatio.lent ? lentRatio.own : Bench.GearRatio;
 }
 
-// At a connection the unit gets the program's.
+// A dead link loses no ratio, as it may lose a parameter: at every connection the unit gets that of the program.
 static void ReturnRatio(float own, float lent) {
   const auto isLent = [lent] { return Bench.GearRatio == lent; };
   if (isLent() && hooks::HoldsDriver() && !hooks::HoldByRatio(own))
@@ -130,7 +130,7 @@ void Borrowed::Item(int item) {
 }
 
 void Borrowed::Item(int item, float value) {
-  if (item == CTRL_ramp_rpm_mode) {  // the limits in the other units follow those in the one that leads
+  if (item == CTRL_ramp_rpm_mode) {  // the kind of speed in which the limits are set: the others are computed from it
     for (const int limit : {CTRL_auto_speed_ini, CTRL_auto_speed_end, CTRL_auto_rol_ini, CTRL_auto_rol_end})
       Item(limit);
   }
@@ -152,7 +152,7 @@ void Borrowed::GiveBack() {
   for (const int key : std::exchange(parameters, {})) {
     if (IsLent(key)) Return(key);
   }
-  // The last first: the unit that leads comes before the limits that follow it.
+  // The last first: the kind of speed in which the limits are set (CTRL_ramp_rpm_mode) comes before the limits.
   const std::vector<LentItem> lentItems = std::exchange(items, {});
   for (auto lent = lentItems.rbegin(); lent != lentItems.rend(); ++lent) {
     if (!lent->lent || RecCtrl(lent->item) == *lent->lent) RecCtrl(lent->item, lent->own);

@@ -7,10 +7,10 @@
 
 namespace app {
 
-// What a sequence, a step test or a tune needs otherwise than the operator has set it up, for a while. Its owner gives
-// it back wherever it ends, on every way out too (ways_out.h). What somebody else has set meanwhile is his decision,
-// and stays. What went back into a dead link is sent again at the next connection, and what a program had lent when it
-// was killed, at its next start.
+// Settings and unit parameters that a sequence, a step test or a tune needs for a while with other values than the
+// operator's. Their owner gives them back wherever he ends, on every way out too (ways_out.h). A value that somebody
+// else has set meanwhile stays. One that went back into a dead link is sent again at the next connection; one that was
+// lent when the program was killed, at its next start.
 class Borrowed {
  public:
   void Parameter(int key, float value);  // of the unit: sends it

@@ -35,7 +35,7 @@ static float OfUnit(int key) {
 static float OfPc(int key) {
   return EngineControl->ReadConfig(CFG_CURR_VALUE, key);
 }
-// How far the unit's value is from the PC's, as that is or as it arrives: it travels in steps.
+// How far the unit's value is from the PC's, or from what the PC's value becomes on its way: it travels in steps.
 static float DistanceOfUnit(int key) {
   using Store = engine::UnitParamStore;
   const float sent = Store::FromRaw(key, Store::ToRaw(key, OfPc(key)));
@@ -59,7 +59,7 @@ void RequestUnitConfig() {
 
 // `asModel` is the unit's model, or the one that it counts as.
 static bool TakesPart(int key, int asModel) {
-  // Every speed depends on these two, also on models older than the table names.
+  // Every speed depends on teeth and prescaler, also on models older than those for which the table lists them.
   const int model = RecCtrlInt(CTRL_qvx_device);
   if (key == CMD_TEETH && (model == DEVICE_QV1 || model == DEVICE_QV1_PLUS)) return true;
   if (key == CMD_PRESCALER && model == DEVICE_QV1_PLUS) return true;
@@ -171,7 +171,7 @@ void PrepareParametersForModel() {
   }
 }
 
-// Somebody may be in it, also after a program that was killed: until he is slow he keeps the brake that he has.
+// The unit may hold a driver with its brake, maybe since the program was killed. The brake stays until he is slow.
 static void LeaveBrakeToUnit() {
   if (ConnectionState >= LINK_STOPPED || OfUnit(CMD_MODE) <= float(TM_INERTIAL)) return;
   std::vector<int> keys = {CMD_MODE, CMD_RATIO, CMD_MIN_RPM, CMD_MAX_RPM};
@@ -245,7 +245,7 @@ void OnUnitConfigFrame() {
     ShowConnectionStep(ConnectionStep::Configuration, "Bad Config Contents");
   }
   if (agreed) AcceptFrame();
-  // Taken over before anything is sent again, for the echoes of that are newer.
+  // The unit's values are taken over before anything is sent again, for the echoes of that are newer.
   for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
     if (!WasReceived(key)) continue;
     float value = OfUnit(key);

@@ -131,8 +131,8 @@ void DecideOnLiveData() {
   if (EngineControl && !ProgramClosing && ConnectionState >= LINK_STOPPED) SetConnectionState(LINK_DECIDE);
 }
 
-// No second event tells of a unit that came or went during the sequence or the debounce time. A slow one may only
-// have been silent.
+// No second event tells of a unit that came or went during the sequence or the debounce time: the last event is looked
+// at again afterwards. By then a slow unit that was only silent may be back.
 static void FollowMissedEvent();
 static void Miss(decltype(missed) event) {
   missed = event;
@@ -180,7 +180,7 @@ static bool AgreeOnParameters() {
   return ConfigAccepted;
 }
 
-// A unit that came with a driver in its brake gets the rest when he is out.
+// A unit that holds a driver with its brake when it connects gets the rest of the profile when he is free.
 static void MatchWhenFree() {
   if (link == Down) return;  // the next connection does it
   const bool mayMatch = link == Up && !RunHasBench();

@@ -41,7 +41,7 @@ extern bool KeepUnitRunning;  // it is told to run on every tick
 // What the unit said of itself; the main window takes it from the unit's lines. Without a unit the texts are "---".
 extern QString UnitVersionText, UnitPidTypeText, UnitAwdText, UnitMacText;
 extern QString BrakeTableReply;  // its brake table: hexadecimal bytes with "-" between them
-extern int UnitOvType;           // of its settings: 0 one, 1 two, 2 for the newer acceleration
+extern int UnitOvType;           // as the configuration shows it: 0 "1 setting", 1 "2 settings", 2 "New Accel"
 extern bool FourHubUnit;
 extern int ConsoleRelayMode;  // 1 its console owns the relays, 0 the PC, -1 not known
 extern bool StepperHomed;     // a homing run was asked for since it is connected

@@ -151,7 +151,7 @@ static std::vector<Setting> ProfileSettings() {
   return settings;
 }
 
-// Any other one is that of the vehicle, whatever the bench.
+// The gear ratio belongs to the profile only while it is fixed: any other is that of the vehicle, whatever the bench.
 static const Setting& FixedRatio() {
   static const Setting setting = [] {
     Place place = Ratio(0);
@@ -227,7 +227,7 @@ int LoadDynoProfile(int profile) {
 
 void SaveDynoProfile(int profile) {
   if (profile < 1) profile = SettingsRedirected ? 0 : SelectedProfile();
-  // Both rollers of a side are built alike.
+  // The left and the right roller of an axle are built alike.
   for (int i = 0; i < 2; ++i) {
     Bench.RollerTeeth[i + 2] = Bench.RollerTeeth[i];
     Bench.RollerDiameter[i + 2] = Bench.RollerDiameter[i];
@@ -265,14 +265,14 @@ void LearnTuningFromUnit() {
     SetUnitParameter(key, value);
     SaveSettingValue(settingsOwner, section, setting.key, SpacedNumber(value));
   }
-  LoadMap(SelectedProfile(), "PID_map", MAP_PID_RPM, MAP_PID_KP);  // whose base is the gain
+  LoadMap(SelectedProfile(), "PID_map", MAP_PID_RPM, MAP_PID_KP);  // its base is the gain, which may be new
 }
 
 struct CellParameter {
   int key;
   QString setting;
   float& value;
-  bool isCalibrated;  // saving a profile for any other reason stores the defaults
+  bool isCalibrated;  // the profile holds more than the defaults, which every saving stores
 };
 
 // Zero and factor of each load cell that the unit has.

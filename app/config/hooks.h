@@ -35,8 +35,8 @@ inline Hook<void(bool fromRemote)> HandleEscape{"HandleEscape"};
 inline Hook<void()> EndTest{"EndTest"};
 inline Hook<bool()> AwaitsSlowVehicle{"AwaitsSlowVehicle"};  // after a run, to switch off what is still on
 inline Hook<bool()> IsDriveCycleRunning{"IsDriveCycleRunning"};
-inline Hook<bool()> HoldsDriver{"HoldsDriver"};              // freed, the engine would race to its limiter
-inline Hook<bool(float ratio)> HoldByRatio{"HoldByRatio"};   // he stays as fast; false when that has to wait
+inline Hook<bool()> HoldsDriver{"HoldsDriver"};              // the brake does: freed, his engine would race
+inline Hook<bool(float ratio)> HoldByRatio{"HoldByRatio"};   // at the speed that he has; false when that has to wait
 inline Hook<void()> FreeBrakeWhenSlow{"FreeBrakeWhenSlow"};  // unless somebody else has the bench by then
 inline Hook<void()> KeepBrakeInHand{"KeepBrakeInHand"};      // the operator has ordered it anew: it stays on
 inline Hook<float()> HoldingForce{"HoldingForce"};           // in per cent: less by hand would let a driver race

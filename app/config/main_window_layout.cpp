@@ -60,7 +60,7 @@ static QString StoredGauge(size_t index) {
 }
 
 void LoadMainWindowGauges(int visible) {
-  // What the numbers show until the operator chooses.
+  // What the number gauges show until the operator chooses.
   static constexpr int firstKeys[] = {0,         0,         CH_ROLLER_M, CH_ENGINE,
                                       CH_LCELL1, CH_BRAKE1, CH_LCELL2,   CH_OBD_ENGINE_TEMP};
   const bool isNew = HexToLong(StoredGauge(2)) == 0;

@@ -40,7 +40,7 @@ Place WholeItem(int item);     // the same without a fraction
 Place HexItem(int item);       // the key of a channel: "4A"
 Place LiveTest(int item);      // TD_ENUM of the live test
 Place Scale(int item);         // SI_ENUM or the key of a channel: the end of its chart scale
-Place Ratio(float none);       // of the vehicle; that number while nobody knows it
+Place Ratio(float none);       // of the vehicle; `none` while nobody knows it
 Place Cached(int key);         // a unit parameter on this side of the link; nothing is sent
 using engine::QVView41;
 Place Property(int (QVView41::*get)() const, void (QVView41::*set)(int));

@@ -50,7 +50,7 @@ Place Folder(QString& value) {
             QString folder = QString(text).replace('\\', '/');
             if (!QDir::isAbsolutePath(folder)) folder.clear();
             if (!folder.isEmpty() && !folder.endsWith('/')) folder += '/';
-            // A settings file may come from a computer with others.
+            // A settings file may come from a computer with other folders.
             if (!SettingsRedirected || QFileInfo(folder).isWritable()) value = folder;
           },
           [&value] { return value; }};

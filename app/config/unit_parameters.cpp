@@ -39,7 +39,7 @@ static void TellAll(int& key, float& value, bool alsoSetUp) {
   }
 }
 
-// The engine reads 0 for what was never set.
+// The parameters that were set: the engine answers 0 for all others.
 static std::bitset<256>& SetKeys() {
   static QPointer<engine::QVView41> owner;
   static std::bitset<256> keys;
@@ -112,7 +112,7 @@ static QString Send(int key, float& value, bool doNotCache = false, bool leaves 
 static constexpr int outputs[] = {CMD_BRAKE1,    CMD_BRAKE2, CMD_BRAKE3, CMD_BRAKE4, CMD_MODE,
                                   CMD_TQ_DEMAND, CMD_THR1,   CMD_THR2,   CMD_RELAYS, CMD_AIR_SPEED_TEST};
 
-// How the unit reckons speeds: under a brake that holds one, another would be held.
+// Whether the unit reckons speeds by this parameter. A brake that holds a speed would hold another after a change.
 static bool ReckonsSpeed(int key) {
   return key == CMD_RATIO || key == CMD_TEETH || key == CMD_TEETH2 || key == CMD_PRESCALER || key == CMD_DRIVE_MODE;
 }
@@ -130,7 +130,7 @@ bool MovesBrake(int key) {
 static QString ShowWhatHolds(int key, float& value) {
   if (!HasUnitParameter(key)) return {};
   const float held = GetUnitParameter(key);
-  // The unit counts in coarser steps: what it has already is no other value.
+  // The unit counts in coarser steps: a value within one of them is no change.
   if (std::abs(held - value) < EngineControl->ReadConfig(CFG_GET_ACCURACY, key)) {
     SetUnitParameter(key, value);
     return TextOf(key, value);

@@ -15,7 +15,7 @@ inline QString SendUnitParameter(int key, const float& value, bool doNotCache = 
   return SendUnitParameter(key, sent, doNotCache);
 }
 
-bool MovesBrake(int key);  // what it is ordered, and what it goes by
+bool MovesBrake(int key);  // an order to the brake, or a parameter that it goes by
 
 // For whoever has the bench: a run, a sequence, a drive cycle, the brake after them, an alarm. Here alone the program
 // opens the throttle, and only while hooks::MayOpenThrottle says so.

@@ -14,7 +14,7 @@ class UnitWindow {
   virtual void UpdateSettings(int& /*key*/, float& /*value*/) {}
   virtual EchoTurn Turn() const { return EchoTurn::Others; }
   virtual void UnitChanged() {}  // a unit has come or gone, see ConnectionState
-  // The model found, 0 when it is as before, and the prescaler that goes with it.
+  // The unit has told its model; 0 when that is as before. The prescaler may follow from it.
   virtual void UnitModelReported(int /*model*/) {}
   virtual void UnitTextsChanged() {}                                       // UnitVersionText or UnitPidTypeText
   virtual void UnitItemReceived(int /*item*/, const QString& /*data*/) {}  // CONFIG_ID

@@ -53,7 +53,7 @@ void LoadAllSettings() {
   for (const SettingsBlock& block : SettingsCatalogue()) LoadBlock(block);
   LoadGridColumnWidths();
   LoadStepperSettings();
-  if (!SettingsRedirected) LoadUnitParameterCache();  // a file's belong to its bench
+  if (!SettingsRedirected) LoadUnitParameterCache();  // those in a settings file belong to its bench
   hooks::ApplyChartViewOptions();
   UpdateManualScaleButton();
   hooks::FollowConfiguration();

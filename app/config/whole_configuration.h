@@ -26,7 +26,7 @@ bool IsAutoSaveOrManagedFolders();
 // The main window's flag `cargando`: while code fills it, nothing is saved and nothing is sent to the unit.
 bool& MainWindowLoading();
 
-// While one lives, orders go out even then: for all that makes the bench safe.
+// While one lives, orders go out even while the main window is being filled: for all that makes the bench safe.
 struct SafetyOrders {
   const QScopedValueRollback<bool> nothingLoads{MainWindowLoading(), false};
 };

@@ -61,7 +61,7 @@ void SteadyPhase::Begin() {
 }
 
 void SteadyPhase::SendTestMode() {
-  // Speeds of the rollers are other engine speeds when a new ratio is measured.
+  // A target that was set as a speed of the rollers is another engine speed once a new gear ratio is measured.
   const float before = std::exchange(target, Config.SteadyTarget);
   if (std::exchange(resendPending, false) || target != before) SendTestModeToUnit(SendByProgram);
   if (!std::exchange(hasThrottle, true)) OpenRunThrottle();

@@ -9,7 +9,7 @@ namespace app {
 // Speeds as the operator set the limits of the run: engine speed, vehicle speed or roller speed (AUTO_RPM_MODE).
 float GetStartDisplayValue();
 float GetSteadyDisplayTarget();
-float GetCoastEndDisplayValue();  // of the coast-down
+float GetCoastEndDisplayValue();
 
 enum class Lamp { Red, Green, Amber };
 
@@ -27,8 +27,8 @@ class SteadyPhase {
  private:
   void SendTestMode();
   bool resendPending = true;    // the unit waits for its mode until the speed has come down to the target
-  float target = 0;             // that the unit has
-  bool hasThrottle = false;     // which waits for the mode: without the brake the engine would race
+  float target = 0;             // engine speed that the unit was last told to hold
+  bool hasThrottle = false;     // the throttle opens after the mode is sent: without the brake the engine would race
   platform::Deadline deadline;  // not set before the first step
 };
 

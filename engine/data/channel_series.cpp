@@ -43,7 +43,8 @@ bool ChannelSeries::Resize(int32_t count) {
   return true;
 }
 
-// A 0 that an outside source has measured bears the mark of new values. The throttle is sent to it.
+// An outside source marks each value that it measures as new, 0 too: a 0 without the mark was never measured.
+// CH_OBD_LAST is the throttle, which the program gives to others.
 bool ChannelSeries::HasValue(int32_t at) const {
   const bool isOutside = key >= CH_OBD_BASE && key < CH_MAX_PEEK && key != CH_OBD_LAST;
   return !isOutside || Raw(at) != 0 || Filtered(at) != 0;
@@ -194,7 +195,7 @@ float ChannelSeries::Calibrated(float input) const {
   const bool falls = in[1] < in[0];
   int count = 1;
   while (count < calibrationSize && (falls ? in[count] < in[count - 1] : in[count] >= in[count - 1])) ++count;
-  // Behind falling inputs an empty row looks like the point 0, 0: it is none when the curve would turn back to it.
+  // Behind falling inputs an empty row looks like the point 0, 0: it is empty when the curve would turn back to it.
   const int last = count - 1;
   const bool isEmpty = falls && count > 2 && in[last] == 0 && out[last] == 0;
   if (isEmpty && (out[last] - out[last - 1]) * (out[last - 1] - out[last - 2]) < 0) --count;

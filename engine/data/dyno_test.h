@@ -41,7 +41,8 @@ struct TestDataT {
   int16_t record_accel = 1, chk_errors = 0, hp_recorded = 0, histo_ch = 49, delay_comp = 0;
   int32_t test_mode = 0;
   QString test_name, full_path, track, mac, recorded;
-  // Where the run ended and the rollers began to coast down; 0 when it ended under power, -1 before it is calculated.
+  // pos_negative is the sample where the vehicle stops driving the rollers and their coast-down starts; 0 when the run
+  // ended under power, -1 before it is calculated. pos_coasting is a copy of it for hosts that read TD_pos_coasting.
   int32_t pos_negative = -1, pos_coasting = -1;
   int32_t valid_losses_pos = 0, start_valid = 0, pos_view = -1;
   int8_t _awd_mode = 0, transmission = 0, has_corr_channels = 0, RecalculateCoast = 1, UsePolynomCoast = 0;
@@ -54,8 +55,8 @@ struct TestDataT {
   std::array<ChannelSeries*, 256> pChannels{};  // by key, for keys from 32 on
   QString debug_info;
   int16_t add_losses_test = 1;
-  bool hasAuxTorqueOfEngine = false;  // else the second torque is that of the rollers
-  bool countsShortHolds = false;      // of a steady test: also speeds that were held for a short time beside others
+  bool hasAuxTorqueOfEngine = false;  // CH_AUX_TQ is the torque at the engine, else at the rollers
+  bool countsShortHolds = false;      // in a steady test, speeds that were held only briefly count beside longer ones
 
   float RollerDiameter() const {  // of the rollers in use together
     return shared::CommonDiameter(rollers_array, std::array{diameter[0], diameter[2], diameter[3], diameter[4]});
@@ -131,9 +132,8 @@ class DynoTest {
   // Files, the samples after the text header: test_file.cpp.
   bool Save(const QString& fileName, const QByteArray& fileHeader, QString* error = nullptr);
   struct LoadResult {
-    bool read = false;  // the samples were read
-    bool complete =
-        false;  // and the body holds exactly the blocks of the channels, which all have the size of the test
+    bool read = false;      // the samples were read
+    bool complete = false;  // and saving the test would give back all that the file holds
   };
   LoadResult Load(const QString& fileName);
 
@@ -141,9 +141,9 @@ class DynoTest {
   void Process(int32_t position, int option);  // PROC_INIT starts anew, then one sample after the other
   void CalculatePower(int options);            // the whole test (HPCalcOptions)
   void RecomputeDelays();
-  int32_t Unreached() const;         // how many samples at the end the filters give no power
+  int32_t Unreached() const;         // samples at the end for which the filters give no power
   void TakeSwitches();               // those of the bench as it is now
-  bool IsCalculatedFrom(int key);    // without this channel, recalculating it would change its numbers
+  bool IsCalculatedFrom(int key);    // without this channel, recalculating the test would change its numbers
   void InterpolateObd(int32_t end);  // slowly updated channels become smooth curves up to there
 
   // Gear ratio histogram and averages over a range: dyno_test_statistics.cpp.

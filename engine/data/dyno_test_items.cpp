@@ -159,7 +159,7 @@ void DynoTest::Item(int item, const QVariant& value) {
   if (item >= TD_Diameter1 && item <= TD_Diameter4) header.diameter[item - TD_Diameter1 + 1] = RealOf(value);
   if (item >= TD_Inertia1 && item <= TD_Inertia4) header.inertia[item - TD_Inertia1 + 1] = RealOf(value);
 
-  // What hangs on an item.
+  // What writing an item also changes, and the limits of some.
   switch (item) {
     case TD_Diameter1:
       header.diameter[0] = header.diameter[1];
@@ -204,7 +204,7 @@ void DynoTest::Item(int item, const QVariant& value) {
       // A test that is being recorded has more samples than the calculation has reached.
       const int32_t end = roller ? std::max(roller->position, posRecord) : 0;
       engine.Live().CopySamples(*this, std::max(end - ChannelSeries::ringSize, 0));
-      engine.Live().posRecord = 0;  // where the oldest one lies now
+      engine.Live().posRecord = 0;  // the next frame replaces the oldest sample, which lies there now
       break;
     }
   }

@@ -22,7 +22,7 @@ static void RepeatFirstFrame(DynoTest& test, const float* frame) {
   }
 }
 
-// The unit knows nothing of these channels, but gauges and alarms read them too.
+// The unit sends no values for the user's calculated channels, but gauges and alarms read them as live values too.
 static void PublishFormulas(const DynoTest& test) {
   for (const auto& channel : test.channels) {
     if (channel->channelType != CT_UCC || channel->formula.isEmpty() || channel->position < 0) continue;
@@ -30,7 +30,8 @@ static void PublishFormulas(const DynoTest& test) {
   }
 }
 
-// A run that fills its test is over, whatever length new tests get by now. The next one goes on with the next frame.
+// A run ends with the last frame that fits into its test, even if new tests have got another length meanwhile. In
+// continuous tests the following run records from the next frame on, so that none is lost.
 void DynoTest::EndWhenFull() {
   if (posRecord < channels[0]->size || engine.link->Choice(CTRL_waiting) == WM_END_NOW) return;
   header.EndReached = 1;

@@ -162,7 +162,7 @@ int32_t DynoTest::PositionAtSpeed(int channelIndex, float speed, float value) co
   const bool runOnly = engine.options.HideNegative || engine.options.AddLosses;
   if (runOnly && header.pos_negative > 0 && header.pos_negative < end) end = header.pos_negative;
 
-  // From the first sample that the chart draws: the filters begin with a smaller one, of which no curve tells.
+  // The search begins at the first sample that the chart draws: values from before it lie on no curve.
   const int32_t first = std::max<int32_t>(header.precount, 0);
   int32_t found = 0;
   float nearest = std::numeric_limits<float>::max();

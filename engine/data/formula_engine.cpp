@@ -154,7 +154,7 @@ void FormulaEngine::Compile(const QString& text) {
   QStringView rest = QStringView(text).trimmed();
   numbers.fill(0);
   size_t count = 0, numberCount = 0;
-  unsigned reference = 0;  // what stands behind the last letter that had something behind it
+  unsigned reference = 0;  // the number behind a letter, as in C32; a letter without one takes that of the last
   while (!rest.isEmpty() && count < program.size()) {
     const QStringView token = TakeToken(rest);
     const char16_t first = token[0].unicode();
@@ -169,7 +169,7 @@ void FormulaEngine::Compile(const QString& text) {
       if (first == 'C' || first == 'c') {
         compiled = reference & 255;
         const ChannelSeries* channel = test ? test->header.pChannels[compiled] : nullptr;
-        // What is not there yet may come with the power: the losses of a new run do.
+        // A channel that is missing yet may come with the power, as the losses of a new run do.
         if (!channel || channel->IsPower() || channel->IsAnyTorque() || channel->filter > 0) recalculate = true;
       } else if (first == 'K' || first == 'k') {
         compiled = 400 + reference;

@@ -81,7 +81,7 @@ bool SkipHeader(QFile& file) {
   return false;
 }
 
-// Files of version 4 begin each block with the key of its channel, whatever version an old ending suggests.
+// Files of version 4 begin each block with the key of its channel, also when their name has the ending of older ones.
 bool HasKeys(QFile& file, int32_t testSize) {
   const qint64 start = file.pos();
   bool found = file.size() - start >= qint64(sizeof(float)) && testSize > 0;
@@ -104,7 +104,7 @@ DynoTest::LoadResult DynoTest::Load(const QString& fileName) {
   const bool hasBody = SkipHeader(file);
   const qint64 body = hasBody ? file.size() - file.pos() : 0;
 
-  // The length of an ordinary run is believed, a longer one only as far as the file can bear it out.
+  // A length of up to two minutes, an ordinary run, is believed; a longer one only as far as the file can hold it.
   const bool wholeNumbers = header.version < 3;
   const auto longest = std::max<qint64>(wholeNumbers ? body / 2 - 1 : body / 4, 6000);
   const bool cut = header.testsize > longest;
@@ -143,7 +143,7 @@ DynoTest::LoadResult DynoTest::Load(const QString& fileName) {
     ++turn;
   }
   header.pos_coasting = header.pos_negative;
-  // Only then would saving the test give back all that the file holds.
+  // The test is complete when saving it would give back all that the file holds.
   const bool sizesFit =
       TestSize() > 1 && !cut &&
       std::all_of(channels.begin(), channels.end(), [this](const auto& one) { return one->size == header.testsize; });

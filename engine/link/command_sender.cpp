@@ -16,7 +16,7 @@ constexpr double echoTime = 0.3;
 constexpr double slowUnitTime = 0.05;  // a slow unit loses a command that follows another closely
 constexpr int resendsPerTick = 10;
 constexpr int usualTries = 3;
-constexpr int blindTries = 5;     // to a unit that confirms nothing: so long a dead link may stay unnoticed
+constexpr int blindTries = 5;     // to a unit that confirms nothing: a dead link may stay unnoticed for so long
 constexpr double wayThere = 0.1;  // a report that comes sooner may be older than the order
 constexpr size_t mostUnanswered = 64;
 

@@ -16,9 +16,9 @@ class UnitTransport;
 struct UnitIdentity;
 
 // Sends commands and parameters. An order makes safe when it closes the throttle, frees a brake, switches a fan or a
-// relay off, or brakes by a fixed output. It is repeated until the unit tells that it has it: by an echo, or in its
-// data frames. Any other is given up soon, for an old order may surprise nobody. Of those that a lost link holds up,
-// only what switches off is made up.
+// relay off, or brakes by a fixed output: it is repeated until the unit confirms it, by an echo or in its data frames.
+// Any other order is given up soon, so that no old one surprises anybody. Of the orders that a lost link holds up, only
+// those that switch something off go out when it is back.
 class CommandSender {
  public:
   CommandSender(UnitTransport& transport, const UnitIdentity& unit) : transport(transport), unit(unit) {}
@@ -39,7 +39,7 @@ class CommandSender {
   bool IsUnderWay(int key) const;  // ordered just now: what the unit reports may be older
   double Unheard() const;          // seconds for which an order that makes the bench safe has not been echoed
 
-  bool awaitsEchoes = false;  // the unit has promised them; older ones echo without that, or not at all
+  bool awaitsEchoes = false;  // the unit has promised them; older units echo without that, or not at all
 
  private:
   // The last order for a parameter.

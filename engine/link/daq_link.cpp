@@ -230,7 +230,7 @@ float DaqLink::BrakeOutput() const {
     sum += live[keys[i]];
     ++count;
   }
-  // A bench with a single roller lists none.
+  // A bench with a single roller lists none as in use: its brake is the first.
   return Unmarked(count > 0 ? sum / static_cast<float>(count) : live[CH_BRAKE1]);
 }
 

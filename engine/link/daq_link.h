@@ -77,7 +77,7 @@ class DaqLink {
   void SampleStep(int testMode, float rollerSpeed, float torque, int32_t position);
 
   // An alarm has applied the brakes: no brake map and no braked coast-down changes them, until the host lets them go or
-  // somebody has taken the unit out of this mode.
+  // somebody has taken the unit out of its brake mode.
   void KeepEmergencyBrake(bool on) { keepsEmergencyBrake = on; }
   bool IsEmergencyBraked() const;
 
@@ -121,7 +121,7 @@ class DaqLink {
   void OutsideControlStep();
   void CheckRollerSettings();
   float SpeedPerRpm() const;
-  float LeadingSpeed() const;  // the filtered roller speed as the operator set the thresholds
+  float LeadingSpeed() const;  // the filtered speed of engine, vehicle or rollers, as the operator set the thresholds
 
   Engine& engine;
   std::unique_ptr<Parts> parts;
@@ -134,7 +134,7 @@ class DaqLink {
   bool connectionPending = false, connected = false, firingConnected = false, firingDisconnected = false;
   bool stateChanged = false, keepsEmergencyBrake = false;
   double statusTime = -1;
-  double lastByte = -1;  // when it came; negative once its silence has been dealt with
+  double lastByte = -1;  // when the unit's last byte came; negative once the silence after it has been dealt with
 };
 
 }  // namespace engine

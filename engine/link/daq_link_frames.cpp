@@ -20,7 +20,7 @@ namespace engine {
 
 namespace {
 
-constexpr double partialTime = 0.8, silenceTime = 1.1;
+constexpr double partialTime = 0.8, silenceTime = 1.1;  // s without a byte: a message is broken off, the unit is lost
 constexpr float frameTime = 0.02f;
 constexpr size_t mostEchoes = 127, mostLines = 499;
 
@@ -227,7 +227,7 @@ void DaqLink::EnterState(int state) {
 }
 
 void DaqLink::CheckRelays() {
-  if (timeout[CH_STATUS_RELAYS] <= 0) return;  // none reported: that is not all of them on
+  if (timeout[CH_STATUS_RELAYS] <= 0) return;  // without a report the raw value may read as all relays on
   statusTime = platform::Now();
   parts->commands.TakeStatus(raw[CH_STATUS_RELAYS]);
   const auto shown = static_cast<uint16_t>(Whole(live[CH_STATUS_RELAYS]));

@@ -20,7 +20,7 @@ struct Source {
   int key;
 };
 
-// From 0x90 on they carry what a vehicle does not have: values of the bench.
+// PIDs from 0x90 on carry values of the bench, which a vehicle does not have.
 constexpr Source sources[] = {
     {0x04, 1, 0, 2.55f, CH_OBD_CALC_LOAD},
     {0x05, 1, 40, 1, CH_OBD_ENGINE_TEMP},

@@ -8,12 +8,12 @@ namespace engine {
 class FrameGaps {
  public:
   struct Gap {
-    bool mayFollow = false;  // the step in speed since the last frame may be that of a longer time
+    bool mayFollow = false;  // the frame may follow a gap: its speeds may have changed over more than one frame's time
     int missing = 0;         // frames before this one
     int missedEarlier = 0;   // of a unit that does not count its frames: known only when no late ones have come
   };
 
-  // With its number where the unit counts its frames. Without one the clock tells, while frames are due all the time.
+  // With the unit's own frame number, if it has one. Else the clock tells, but only while frames are due all the time.
   Gap GoodFrame(std::optional<int> number, bool streams, double now);
   void DamagedFrame();
 
@@ -25,7 +25,7 @@ class FrameGaps {
   bool countsByOne = false;
   int damaged = 0;     // since the last good frame
   int unnumbered = 0;  // frames since the last number, the damaged ones too
-  int surplus = 0;     // one damaged frame may look like two
+  int surplus = 0;     // frames counted too many: one damaged frame may look like two
 
   std::optional<double> lastArrival, pauseBegan;
   double pauseEnded = 0;

@@ -99,7 +99,7 @@ void RampControl::FrameStep() {
   if (source == NoMap) {
     ChangeOnce();
   } else if (link.Choice(CTRL_waiting) < WM_RECORD) {
-    lastPressure = lastPressureRate = 0;  // the recording begins with a rate of the program
+    lastPressure = lastPressureRate = 0;  // until the recording begins, the rate is the one that the program has set
   } else if (source == BySpeed) {
     FollowMap();
   } else if (source == ByPressure) {

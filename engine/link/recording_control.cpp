@@ -50,8 +50,8 @@ void RecordingControl::StartStep(float speed, float filteredSpeed) {
   }
 }
 
-// By the clamp: the vehicle's diagnostics lag behind. The limits of the rollers go by the last ratio, which may be that
-// of another vehicle or a lower gear.
+// Whether the engine is still below its limit, as the clamp measures it: the vehicle's diagnostics lag behind, and the
+// limits of the rollers go by the last gear ratio, which may be that of another vehicle or a lower gear.
 bool RecordingControl::IsEngineSlow(int limit) const {
   const bool isMeasured = link.Choice(CTRL_RatioMode) == RM_USE_CLAMP && link.LiveValue(CH_ENGINE) > 0;
   return isMeasured && link.Choice(CTRL_ramp_rpm_mode) == RAM_ENGINE && link.LiveValue(CH_ENGINE) < link.RecCtrl(limit);
@@ -101,7 +101,7 @@ void RecordingControl::StopBelow(float speed, bool isAbove) {
   const float start = link.RecCtrl(CTRL_auto_rol_ini), end = link.RecCtrl(CTRL_auto_rol_end);
   if (link.Choice(CTRL_waiting) == WM_RECORD) {
     brakeSent = false;
-    // A newly measured gear ratio moves the limits.
+    // The limits are compared anew on every frame, since a newly measured gear ratio moves them.
     const bool isHalfPassed = fastest > (end > 0 ? (start + end) / 2 : start + 1000);
     belowStart = isHalfPassed && speed < start ? belowStart + 1 : 0;
     if (IsStopReady(isAbove)) {
@@ -118,7 +118,7 @@ void RecordingControl::StopBelow(float speed, bool isAbove) {
     if (IsStopReady(speed < link.RecCtrl(CTRL_coasting_rol_end))) {
       End("coast down\r");
       BeginPostCount();
-      link.Item(CTRL_waiting) = WM_END_NOW;  // the post count tells the program
+      link.Item(CTRL_waiting) = WM_END_NOW;  // the program hears of it after the post count
     }
   }
 }

@@ -54,7 +54,7 @@ QString Broadcast(Engine& engine, const QString& address) {
   socket.setProxy(QNetworkProxy::NoProxy);
   socket.bind(QHostAddress::AnyIPv4, 0);
   socket.writeDatagram(question, QHostAddress(address), discoveryPort);
-  QThread::usleep(static_cast<unsigned long>(answerTime * 1e6));  // the network goes by no held clock
+  QThread::usleep(static_cast<unsigned long>(answerTime * 1e6));  // tests hold the clock, but not the network
   QHostAddress sender;
   char answer[50];
   const qint64 size = socket.readDatagram(answer, sizeof answer, &sender);

@@ -14,7 +14,7 @@ struct UnitIdentity {
 
   void ReadLine(const QByteArray& line);  // the unit's text lines tell model and firmware
 
-  bool IsKnown() const { return model > 0 && firmware > 0; }            // false until it has told so
+  bool IsKnown() const { return model > 0 && firmware > 0; }            // the unit has told both
   bool SendsBareRecords() const { return model <= 3 && firmware < 5; }  // no frame around the channels
   bool SendsBlocks() const { return model >= 5; }
   bool HasPrescaler() const { return model == 1 || model == 3 || model == 4; }

@@ -74,9 +74,9 @@ UnitMessage UnitParser::Next() {
   return {};
 }
 
-// The emergency stop is heard wherever it comes. So is the model of a unit that was sending frames when the connection
-// was made, for it is not understood before that, or that broke off a frame to tell it; without frames around its
-// channels that may be anywhere.
+// The emergency stop is heard wherever it comes. So is the line with the unit's model in three cases: the model is not
+// known yet, and frames cannot be read without it; the last frame is damaged, for a unit may break one off to send this
+// line; or the unit sends its channels without frames.
 bool UnitParser::BeginsVitalLine(uint8_t byte) {
   lastBytes = lastBytes << 8 | byte;
   const bool isStop = (lastBytes & 0xFFFF'FFFF'FFFF) == 0x2550'414E'4943;
@@ -193,7 +193,7 @@ UnitMessage UnitParser::TakeBlock(uint8_t byte) {
   if (length < dataEnd + 3) return {};
 
   Crc16 crc(Crc16::Direct);
-  const uint8_t first = frameStart;  // counts whether it was sent or not
+  const uint8_t first = frameStart;  // the check covers it, whether it was sent or not
   crc.Update({&first, 1});
   crc.Update({bytes, static_cast<qsizetype>(dataEnd)});
   if (crc.Value() != Word(bytes + dataEnd) || byte != frameEnd) return Fail(UnitMessage::Block);
@@ -230,10 +230,10 @@ UnitMessage UnitParser::TakeText(uint8_t byte) {
 
 UnitMessage UnitParser::EndText() {
   UnitMessage message{.kind = UnitMessage::Text, .text = QByteArray::fromStdString(item)};
-  // A press of the remote start button; older units do not send its length reliably.
+  // A press of the remote start button is "###"; older units do not always send three.
   if (state == State::Hashes && unit.model != 2 && unit.model <= 4) message.text = "###";
   // Frames that come before the unit has told its model are cut in the wrong places, and any byte of them may be a '#'.
-  // Later it may be a value whose key was lost: that makes no more than two of them, and no end of a line.
+  // Later a '#' may be a value whose key was lost: that makes no more than two of them, and no end of a line.
   if (state == State::Hashes) {
     const bool isLine = !streams || item.ends_with("###") || input[read - 1] == '\r';
     if (unit.model == 0 || unit.firmware == 0 || !isLine) message = {};
@@ -258,8 +258,8 @@ void UnitParser::RememberEnd(size_t endMark) {
   usualEndMark = endMark - start;
 }
 
-// What follows a damaged frame that ended in its place is a message. Else some of it was lost, and nothing is believed
-// before the next frame starts, which may be among the bytes that it has taken.
+// When the end byte of a damaged frame stands in its usual place, no byte was lost, and what follows is a message. Else
+// nothing is believed before the next frame start, which may be among the bytes that were taken for this frame.
 void UnitParser::TakeDamaged() {
   const size_t end = start + usualLength;
   const auto begin = input.begin() + static_cast<ptrdiff_t>(start), now = input.begin() + static_cast<ptrdiff_t>(read);

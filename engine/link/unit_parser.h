@@ -71,7 +71,7 @@ class UnitParser {
   std::vector<UnitRecord> records;  // of the frame that is coming in
   uint64_t lastBytes = 0;
   bool streams = false;    // data have come lately
-  bool isInFrame = false;  // records have come outside a frame, and not the last one yet
+  bool isInFrame = false;  // the records of a data frame come one by one, and the last one has not come yet
   bool readsBlocks = false;
 
   // The bytes are kept from the start of a frame on: one that turns out damaged may have swallowed the start of the

@@ -99,7 +99,7 @@ bool UnitTransport::OpenSerial(int port) {
   }
   opened->clear();
   platform::PassOnAtOnce(opened->handle());
-  // A device that was unplugged would report it for ever.
+  // A device that was unplugged is closed, or it would report the error for ever.
   QObject::connect(opened.get(), &QSerialPort::errorOccurred, opened.get(), [port = opened.get()](auto error) {
     const bool isGone = error == QSerialPort::ResourceError || error == QSerialPort::ReadError;
     if (isGone) QTimer::singleShot(0, port, [port] { port->close(); });

@@ -30,7 +30,7 @@ void ApplyFit(const DynoTest& test) {
 }
 
 void FitLosses(DynoTest& test) {
-  constexpr float fitRadPerSecond = 0.104716666f;  // not the constant of the other steps
+  constexpr float fitRadPerSecond = 0.104716666f;  // the other steps use radPerSecond
   const TestDataT& header = test.header;
   const ChannelSeries& speed = *test.calculators[0].speedChannel;
   const ChannelSeries& losses = *test.calculators[0].lossesChannel;

@@ -32,7 +32,7 @@ void ChooseRollers(DynoTest& test) {
   if (test.header.rollers_array == 0) test.header.rollers_array = test.DefaultRollersArray();
 }
 
-// Those that go by the speed of a roller.
+// The calculators in use that have a roller of their own.
 std::vector<RollerPowerCalc*> Measured(DynoTest& test) {
   std::vector<RollerPowerCalc*> measured;
   for (int i = SumsRollers(test) ? 1 : 0; i < 5; ++i)
@@ -70,7 +70,7 @@ void StartCalculation(DynoTest& test) {
   }
   const std::vector<RollerPowerCalc*> measured = Measured(test);
   for (RollerPowerCalc* calculator : measured) {
-    calculator->addsStaticLosses = calculator == measured.front();  // they are those of the whole bench
+    calculator->addsStaticLosses = calculator == measured.front();  // static losses are those of the whole bench
     calculator->shareOfEngine = 1 / static_cast<float>(measured.size());
   }
   header.pos_negative = header.pos_coasting = header.valid_losses_pos = 0;
@@ -166,7 +166,8 @@ void AddPerRollerChannels(DynoTest& test) {
   }
 }
 
-// By its measured speed, as the bench is set when the test is new. That of a stored test shows in its power.
+// Whether the auxiliary torque is that at the engine, by its measured speed, or that at the rollers. For a new test the
+// bench's setting decides; of a stored one the power and the torque at its peak tell the speed.
 bool HasAuxTorqueOfEngine(const DynoTest& test) {
   const RollerPowerCalc& main = test.calculators[0];
   const ChannelSeries* engine = test.ChannelOf(CH_ENGINE);
@@ -198,7 +199,7 @@ void CalculateSamples(DynoTest& test, int32_t end, int options) {
   if (test.parts.end < std::min(header.power_pos, header.testsize - header.postcount - 1))
     header.pos_negative = header.pos_coasting = test.parts.end;
   const bool goesOn = test.parts.end == RunParts::open;
-  const int32_t behind = goesOn ? 0 : header.delay_comp - test.Unreached();  // until the low-pass filter has them all
+  const int32_t behind = goesOn ? 0 : header.delay_comp - test.Unreached();  // samples to empty the low-pass filter
   for (int32_t n = 0; n < end + behind; ++n) test.Process(n, options);
   if (test.engine.options.OBDinterpolation) test.InterpolateObd(header.testsize);
   for (RollerPowerCalc& calculator : test.calculators) {
@@ -221,7 +222,7 @@ void FindPowerEnd(DynoTest& test) {
 }
 
 // The mean over more than a third of a pull, or of the time for which a speed was held, tells nothing of the highest
-// power there, whoever chose the width. The test keeps the one that it gets: by that its parts are found again.
+// power there, whoever chose the width. The test stores the width that it gets here: its parts are found again by it.
 void NarrowLowPass(DynoTest& test) {
   constexpr int32_t usual = 20;  // samples
   const auto partsWith = [&test](int32_t width) {
@@ -306,7 +307,7 @@ void DynoTest::CalculatePower(int options) {
   Recalculate(options);
   FindPeaks(*this);
   UpdateAverages();
-  engine.RefreshAvailability();  // it may have its first losses
+  engine.RefreshAvailability();  // the test may be the first one with losses
 }
 
 void DynoTest::Recalculate(int options) {
@@ -332,11 +333,11 @@ void DynoTest::Recalculate(int options) {
   ChooseRollers(*this);
   const bool keepsPower = options == HPC_CHECK || !header.recalculable;
   if (!isRecorded && !keepsPower) {
-    header.countsShortHolds = header.test_mode == TM_STEADY;  // a stored test of a former version opens without them
+    header.countsShortHolds = header.test_mode == TM_STEADY;  // files of former versions lack it: only long holds count
     NarrowLowPass(*this);
   }
-  // Former versions took for the end of a steady test where it was fastest, and some of its speeds came after that. An
-  // average, which lacks the samples to find its end by, has that of its tests.
+  // A test that keeps its power keeps its end too, but for a steady one: former versions ended it where it was fastest,
+  // though it held other speeds later. An average keeps that of its tests, for it lacks the samples to find another.
   const bool knowsEnd = keepsPower && (header.test_mode != TM_STEADY || !header.recalculable);
   parts = isRecorded ? RunParts{} : FindRunParts(*this, Measured(*this), knowsEnd ? header.pos_negative : -1);
   if (keepsPower) {

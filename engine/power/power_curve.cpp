@@ -68,7 +68,7 @@ void SmoothPowerCurve(DynoTest& test) {
   speeds.fill(0);
   powers.fill(0);
   const int32_t first = test.parts.first, end = test.parts.end;
-  // A speed that also falls has more than one power.
+  // A run that also slows down has more than one power at a speed.
   if (test.parts.course != RunParts::Rises || end == RunParts::open) return;
   const int32_t count = std::min(end, header.testsize - test.Unreached());
 

@@ -137,14 +137,14 @@ void RollerPowerCalc::Step(int32_t n) {
 }
 
 // Each part of the run is smoothed by itself. Towards its ends the average narrows, but to half its width at most, or
-// ripple would pass; behind the last one the torque goes on as steeply as before.
+// ripple would pass; behind the last such average the torque goes on as steeply as before it.
 float RollerPowerCalc::LowPass(float newest) {
   const float smoothed = torqueLowPass.Step(newest);
   if (test.parts.end == RunParts::open) return smoothed;
   const int32_t at = outputPosition, half = torqueLowPass.Window() / 2;
   auto [first, last] = test.parts.Around(at, test.header.testsize - 1);
-  // The filters before this one mix the parts where they meet, and more of it before than behind. Without any, the
-  // throttle still opens gradually.
+  // The filters before this one mix the parts where they meet: more samples before that point than behind it. Also
+  // without them 6 samples are left out, a tenth of a second in which the throttle opens.
   const int32_t mixed = std::max<int32_t>(test.header.HFfilter, 6);
   first += mixed / 2;
   last -= mixed;
@@ -152,7 +152,7 @@ float RollerPowerCalc::LowPass(float newest) {
   if (reach == half) return smoothed;
   const int32_t middle = std::max(std::min(at, last - reach), first + reach), age = at + half - middle;
   const float average = torqueLowPass.Average(age - reach, age + reach);
-  const int32_t whole = last - half, before = std::max(whole - half, first + half);  // they did not narrow
+  const int32_t whole = last - half, before = std::max(whole - half, first + half);  // with the full width
   if (at <= middle || whole - before < half / 2) return average;
   const float gained = torqueChannel->Filtered(whole) - torqueChannel->Filtered(before);
   return average + gained * static_cast<float>(at - middle) / static_cast<float>(whole - before);
@@ -180,7 +180,7 @@ bool RollerPowerCalc::HasBraked() const {
   return brakeChannel && brakeChannel->maximum > brakeOutput;
 }
 
-// Who lets the cells not count while coasting, or only with the brake on, has some that err there.
+// An operator who lets the cells not count while coasting, or only while the brake is on, has cells that err otherwise.
 bool RollerPowerCalc::IsCellTrueWithoutBrake() const {
   const TestDataT& header = test.header;
   return header.test_mode > TM_INERTIAL && !header.disable_cell_coast && header.braked_coasting_val <= 0;
@@ -199,8 +199,8 @@ float RollerPowerCalc::MeasuredLoad(int32_t n) const {
   return measured;
 }
 
-// As late as the acceleration, which comes from the speeds of two frames and is smoothed when the unit measures it: a
-// brake that grips is no power of the vehicle, and one that lets go no friction.
+// The load counts as late as the acceleration, which comes from the speeds of two frames and is smoothed when the unit
+// measures it. Else a brake that grips would look like power of the vehicle, and one that lets go like friction.
 void RollerPowerCalc::FollowLoad(int32_t n) {
   if (!loadChannel) return;
   const float before = std::exchange(newestLoad, MeasuredLoad(n));
@@ -214,7 +214,8 @@ bool RollerPowerCalc::HasMeasuredAcceleration() const {
   return test.header.record_accel && accelerationChannel;
 }
 
-// The rollers' acceleration is noise while a brake holds their speed. Where it never did, the cell knows the least.
+// The rollers' acceleration is noise while a brake holds their speed. In a run that never held one, the load cell
+// alone would miss the torque that accelerates them.
 bool RollerPowerCalc::OnlyLoadCellCounts(int32_t n) const {
   const TestDataT& header = test.header;
   const bool mayHold = test.parts.end == RunParts::open || !test.parts.held.empty();
@@ -227,7 +228,7 @@ bool RollerPowerCalc::OnlyLoadCellCounts(int32_t n) const {
 float RollerPowerCalc::TorqueAtRoller(int32_t n) {
   const TestDataT& header = test.header;
   const bool coasting = n > test.parts.end;
-  constexpr int32_t brakeDecay = 50;  // samples for which it goes on without one
+  constexpr int32_t brakeDecay = 50;  // samples for which the load still counts after the brake has let go
   brakedSamples = Brakes(n) ? brakeDecay : std::max(brakedSamples - 1, 0);
   float sum = header.inertia[roller] * acceleration;
   if (header.enable_eng_inertia && header.engine_inertia > 0 && !coasting)

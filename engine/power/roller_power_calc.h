@@ -30,7 +30,7 @@ class RollerPowerCalc {
   float Pull(int32_t position) const;  // N·m, of the vehicle, as far as the cell is true
   bool HasTrueCell() const;            // one that tells whether the vehicle drives the roller
   bool Brakes(int32_t position) const;
-  bool Reads(const ChannelSeries& channel) const;  // as things are set
+  bool Reads(const ChannelSeries& channel) const;  // as the test is set
   float SpeedAt(int32_t position) const;           // in rpm, with slip; needs the speed channel
 
   // The channels it works on; null when the test lacks them.

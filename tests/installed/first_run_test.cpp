@@ -98,8 +98,8 @@ void OperateInstalledProgram(const QString& prefix, const QString& settings) {
   EXPECT_TRUE(loaded.contains(prefix + "/lib/torvane/libQVView41.so"));
   EXPECT_FALSE(loaded.contains(TORVANE_BUILD_DIR "/"));
 
-  Press("alt+F4");
-  ASSERT_TRUE(run.waitForFinished(30000)) << run.Said().data();
+  // The window with the results may come in between, and closes first.
+  ASSERT_TRUE(Eventually([&run] { return Press("alt+F4"), run.waitForFinished(10000); })) << run.Said().data();
   EXPECT_EQ(run.exitCode(), 0) << run.Said().data();
   const QByteArray throttle = "  " + QByteArray::number(shared::CMD_THR1) + " = ";
   EXPECT_TRUE(run.Said().contains(throttle + "100\n"));

@@ -211,7 +211,7 @@ void frmRoadSimul::StartRun() {
 }
 
 void frmRoadSimul::BeginRun() {
-  if (!MayTakeBench() || QuestionOpen()) return Enter(Phase::Preview);  // that has come first
+  if (!MayTakeBench() || QuestionOpen()) return Enter(Phase::Preview);  // somebody has taken the bench meanwhile
   if (Config.TestTypeMode != TM_ROAD_SIMUL) formerTestType = Config.TestTypeMode;
   UseTestType(TM_ROAD_SIMUL);
   hooks::TakeBench();
