@@ -128,8 +128,13 @@ QVariant ScaledChannelValue(int test, int key, int position, bool formatted) {
 }
 
 int EnginePowerKey(int test) {
-  return EngineControl->Info(test, EngineControl->FindCh(test, CH_ENGINE_HP), ch_max).toFloat() > 0 ? CH_ENGINE_HP
-                                                                                                    : CH_POWER;
+  const auto most = [test](int key) {
+    return EngineControl->Info(test, EngineControl->FindCh(test, key), ch_max).toFloat();
+  };
+  const bool isOfEngine = EngineControl->Test(test, TD_dyno_type).toInt() == DT_ENGINE;
+  // Without losses it is that of the wheels once more. An engine on its own bench has none.
+  const bool isKnown = most(CH_ENGINE_HP) > 0 && (isOfEngine || most(CH_ENGINE_HP) != most(CH_POWER));
+  return isKnown ? CH_ENGINE_HP : CH_POWER;
 }
 
 QString FormatChannelValueText(int test, int mode, int channel, float x) {

@@ -39,12 +39,8 @@ float TestDiameter(int test) {
   return CommonDiameter(int(TestValue(test, TD_rollers_array)), ofRollers);
 }
 
-// Else it is that of the wheels once more: nobody let the rollers coast down. An engine on its own bench has no losses.
-static bool IsEnginePowerKnown(int test) {
-  const auto most = [test](int key) {
-    return EngineControl->Info(test, EngineControl->FindCh(test, key), ch_max).toFloat();
-  };
-  return !IsOfVehicle(test) || most(EnginePowerKey(test)) != most(CH_POWER);
+bool IsEnginePowerKnown(int test) {
+  return !IsOfVehicle(test) || EnginePowerKey(test) == CH_ENGINE_HP;
 }
 
 PeakSummary GetPeakSummary(int test, int mode) {

@@ -18,6 +18,7 @@ namespace {
 
 constexpr int32_t second = 50;         // samples
 constexpr int32_t reach = second / 5;  // on both sides of a sample, to know its torque
+constexpr int32_t felt = second / 4;   // and its friction
 
 // By which part of itself the speed changes within so many samples before and behind.
 float Drift(const ChannelSeries& speed, int32_t position, int32_t within) {
@@ -103,6 +104,13 @@ class PartsFinder {
     return static_cast<float>((impulses[at + within] - impulses[at - within]) / (2 * within));
   }
 
+  // N·m, that slows the rollers down: by all samples around this one, as the speeds of two are too uncertain.
+  float Friction(int32_t at) const {
+    LineFit gained;
+    for (int32_t i = at - felt; i <= at + felt; ++i) gained.Add(i, impulses[i]);
+    return static_cast<float>(-gained.Slope());
+  }
+
   // Keeping a steady speed takes little. Where the throttle opens, the mean has half of what follows, but for noise.
   bool Pulls(int32_t at) const {
     return Pull(at) > strongest * 0.1f && Pull(at) >= Pull(std::min(at + reach, stop - reach)) * 0.48f;
@@ -148,21 +156,18 @@ class PartsFinder {
     const int32_t end = parts.end;
     parts.released = FindRelease(end);
     parts.coastEnd = end;
-    if (stop < end + second) return;  // too short to measure any friction
-    // A brake that grips in the last half second is not felt any more: that counts only where there is little else.
-    const bool isLong = stop >= end + second * 3 / 2;
-    const int32_t last = isLong ? stop - second / 2 : stop;
+    if (stop < end + second) return;   // too short to measure any friction
+    const int32_t last = stop - felt;  // a brake that grips later is not felt any more
     const int32_t earliest = std::max(parts.released, end + second / 2);
     const auto isSlowed = [&](int32_t at) { return speed.Filtered(at) < speed.Filtered(end) * 0.98f; };
     int32_t first = earliest;
     while (first < last - reach && !isSlowed(first)) ++first;
     while (first > earliest && Pull(first) < 0) --first;  // before that it stays at its limiter
     if (first > earliest) first += 2 * reach;
-    const int32_t change = FindChangeOfFriction(first), known = std::min(change, last);
+    const int32_t known = std::min(FindChangeOfFriction(first, last), last);
     const int32_t clutch = FindLateClutch(end, known);
     if (clutch > first) first = parts.released = clutch;
-    if (known < first + reach || IsBraked(first, known)) return;
-    parts.coastEnd = isLong ? known : change;
+    if (known >= first + reach && !IsBraked(first, known)) parts.coastEnd = known;
   }
 
   // Friction fades with the speed, never at once: there the clutch opens, and the engine's drag ends. A bench's brake
@@ -170,20 +175,20 @@ class PartsFinder {
   int32_t FindLateClutch(int32_t end, int32_t last) const {
     int32_t opened = end;
     if (std::ranges::any_of(rollers, &RollerPowerCalc::HasTrueCell)) return opened;
-    for (int32_t i = end + 2 * reach; i < last - 2 * reach && speed.Filtered(i) > speed.Filtered(end) / 2; ++i)
-      if (-Pull(i - reach) > -1.25f * Pull(i + reach) + strongest * 0.03f) opened = i + reach;
+    for (int32_t i = end + 2 * felt; i < last - 2 * felt && speed.Filtered(i) > speed.Filtered(end) / 2; ++i)
+      if (Friction(i - felt) > 1.25f * Friction(i + felt) + strongest * 0.03f) opened = i + felt;
     return opened;
   }
 
   // Friction does not grow while the rollers become slower: then somebody brakes, or gives gas once more.
-  int32_t FindChangeOfFriction(int32_t first) const {
+  int32_t FindChangeOfFriction(int32_t first, int32_t last) const {
     const float uncertain = strongest * 0.03f;
     float least = strongest / 3;  // half of what the vehicle can do is no friction either
-    for (int32_t i = first + second / 2; i < stop - second / 2; ++i) {
-      const float friction = -Pull(i, second / 2);
+    for (int32_t i = first + felt; i < last; ++i) {
+      const float friction = Friction(i);
       least = std::clamp(friction, 0.0f, least);
       if (friction > 1.5f * least + uncertain || friction < -2 * uncertain)
-        return i - second;  // it began before it was felt
+        return i - 2 * felt;  // it began before it was felt
     }
     return header.testsize;
   }

@@ -21,8 +21,9 @@ int32_t LastMeasured(const DynoTest& test) {
 }
 
 // Each speed of the run has the loss that the coast-down had at the same speed.
-void MatchBySample(DynoTest& test, int32_t last) {
+void MatchBySample(DynoTest& test) {
   TestDataT& header = test.header;
+  const int32_t last = LastMeasured(test);
   const RollerPowerCalc& main = test.calculators[0];
   const ChannelSeries &speed = *main.speedChannel, &power = *main.powerChannel;
   const int32_t end = test.parts.end;
@@ -49,22 +50,23 @@ void MatchBySample(DynoTest& test, int32_t last) {
 }
 
 // By speed alone, for a run that was not only faster and faster.
-void MatchBySpeed(DynoTest& test, int32_t last) {
+void MatchBySpeed(DynoTest& test) {
   TestDataT& header = test.header;
   header.start_valid = test.parts.first;
   header.valid_losses_pos = test.parts.end;
   const RollerPowerCalc& main = test.calculators[0];
   const ChannelSeries &speed = *main.speedChannel, &power = *main.powerChannel;
-  // The filters carry some of the power beyond its end.
-  const int32_t first = std::max(test.parts.released, test.parts.end + 2 * header.delay_comp);
+  // The clutch takes half a second to open. The low-pass filter keeps to the coast-down, and narrows towards its end.
+  const int32_t first = std::max(test.parts.released, test.parts.end + second / 2) + header.LPfilter / 2;
+  const int32_t last = test.parts.coastEnd - header.LPfilter / 4;
   LineFit torque;
   for (int32_t i = first; i < last; ++i) {
     const double w = speed.Filtered(i) * radPerSecond;
     if (w >= 1) torque.Add(w, -power.Filtered(i) / w);
   }
   if (torque.Count() < second / 2) return;
-  // Drag grows with the speed. What is measured over too narrow a range shows no growth.
-  const double growth = std::max(torque.Slope(), 0.0);
+  // Drag grows with the speed, as far as the samples are sure of it: over a narrow range noise looks like growth.
+  const double growth = std::max(torque.Slope() - 3 * torque.SlopeError(), 0.0);
   for (int32_t i = 0; i < test.parts.end; ++i) {
     const double w = speed.Filtered(i) * radPerSecond;
     main.lossesChannel->Write(i, static_cast<float>(std::max(torque.At(w, growth) * w, 0.0)));
@@ -74,11 +76,10 @@ void MatchBySpeed(DynoTest& test, int32_t last) {
 }  // namespace
 
 void MatchCoastDown(DynoTest& test) {
-  const int32_t last = LastMeasured(test);
   if (test.parts.course == RunParts::Rises)
-    MatchBySample(test, last);
+    MatchBySample(test);
   else
-    MatchBySpeed(test, last);
+    MatchBySpeed(test);
 }
 
 }  // namespace engine

@@ -169,7 +169,7 @@ float RollerPowerCalc::Pull(int32_t position) const {
   if (test.header.test_mode == TM_STEP_TEST) gained = std::min(gained, 0.0f);  // the recording pauses between steps
   const bool cellCounts = HasTrueCell() && (Brakes(position) || IsCellTrueWithoutBrake());
   return test.header.inertia[roller] * gained * radPerSecond / samplePeriod +
-         (cellCounts ? loadChannel->Filtered(position) : 0);
+         (cellCounts ? (loadChannel->Raw(position - 1) + loadChannel->Raw(position)) / 2 : 0);
 }
 
 bool RollerPowerCalc::Brakes(int32_t position) const {

@@ -179,6 +179,9 @@ TEST(RunParts, TellACoastDownFromTheFootBrake) {
                              {0.4, 0, 3},
                              {0.4, 0.4, 400},
                              {1, 0, 400},
+                             {0.4, 0.8, 400},
+                             {1, 1, 400},
+                             {1, 1.5, 400},
                              {1, 5, 0.4},
                              {1, 5, 0.8}}) {
       SCOPED_TRACE(testing::Message() << bench.inertia << " kg*m2, engine x " << bench.strength << ", drag x "
@@ -257,6 +260,22 @@ TEST(RunParts, CoastDownFromWhereTheClutchOpens) {
     EXPECT_TRUE(test.parts.Coasts());
     EXPECT_NEAR(power, atOnce, atOnce * 0.02);
     EXPECT_GT(power, test.ChannelOf(CH_POWER)->maximum * 1.05);
+  }
+}
+
+TEST(RunParts, CoastDownForThreeSecondsAlsoAfterASteadyTestAndUnderAWideFilter) {
+  constexpr double inertia = 15, lost = 0.6;  // rpm in a sample
+  SpeedsAndLoads samples(450, {3000, 500});
+  for (int i = 0; i < 150; ++i) samples.emplace_back(samples.back().first - lost, 0);
+  const double friction = inertia * lost * 50 * std::numbers::pi / 30;
+  const double power = (500 + friction) * 3000 * std::numbers::pi / 30;
+  for (const int16_t width : {20, 60}) {
+    SCOPED_TRACE(width);
+    Engine engine;
+    DynoTest& test = Record(engine, samples, TM_STEADY);
+    test.header.LPfilter = width;
+    test.CalculatePower(HPC_ALL);
+    EXPECT_NEAR(test.ChannelOf(CH_ENGINE_HP)->maximum, power, power * 0.02);
   }
 }
 

@@ -26,9 +26,13 @@ class ResultsOfTest {
   void Peaks() {
     const int engineKey = EnginePowerKey(test);
     const int atEngine = PeakPosition(test, Channel(engineKey));
+    const bool isEngineKnown = IsEnginePowerKnown(test);
     if (Config.show_engine_hp_chart) {
       Begin(LangText(texts::EnginePower), true, CurveColour(CH_ENGINE_HP));
-      Power(engineKey, Maximum(engineKey), XValueText(atEngine));
+      if (isEngineKnown)
+        Power(engineKey, Maximum(engineKey), XValueText(atEngine));
+      else
+        page.PrintAt(valueX, missingValue);
       if (Config.show_wheel_hp_chart) {
         Begin('*' + WheelPowerLabel(test) + " (eng) ", false, PrintColour(CurveColour(CH_POWER)));
         Power(CH_POWER, Sample(CH_POWER, atEngine), '(' + XValueText(atEngine) + ')');
@@ -42,7 +46,7 @@ class ResultsOfTest {
       Torque(label == labels.end() ? QString() : LangText(label->second), CH_AUX_TQ,
              MeasurementUnits.AuxTorqueUnitText);
     }
-    if (Config.show_wheel_hp_chart) {
+    if (Config.show_wheel_hp_chart || (Config.show_engine_hp_chart && !isEngineKnown)) {
       const int at = PeakPosition(test, Channel(CH_POWER));
       Begin(WheelPowerLabel(test) + " (pk) ", true, PrintColour(CurveColour(CH_POWER)));
       Power(CH_POWER, Sample(CH_POWER, at), XValueText(at));

@@ -87,6 +87,8 @@ class Readers {
     return atEngine * (1 + compensation / 100 * program.truth.wheelPower / 745 * factor);
   }
   double MostAtEngine() const { return Compensated(program.truth.MostAtEngine()); }
+  bool IsEngineKnown() const { return Drag() > 0 || compensation > 0; }
+  double KnownAtEngine() const { return IsEngineKnown() ? MostAtEngine() : 0; }  // else there is a dash
   double MostTorque() const {
     double most = 0;
     for (const Sample& sample : program.truth.delivered) most = std::max(most, sample.power / sample.rpm);
@@ -141,8 +143,7 @@ class Readers {
   void List() const {
     const NumbersBench::Figures listed = NumbersBench::Listed();
     Expect("list", "wheel", listed.wheelPower, program.truth.wheelPower);
-    const bool isKnown = Drag() > 0 || compensation > 0;  // else there is a dash
-    Expect("list", "engine", listed.enginePower, isKnown ? MostAtEngine() : 0);
+    Expect("list", "engine", listed.enginePower, KnownAtEngine());
     if (program.truth.torque > 0 && std::abs(listed.torque - MostTorque()) > MostTorque() * 0.03)
       Wrong("list", QString("torque %1 for %2").arg(listed.torque).arg(MostTorque()));
   }
@@ -167,7 +168,7 @@ class Readers {
     Config.show_losses_chart = 1;
     QStringList texts = ComposeReportPages(PreviewPaper(true), 1, 1).sheets.at(0).Texts();
     const auto told = [&](const QString& label) { return Watts(texts.value(texts.lastIndexOf(label) + 1)); };
-    Expect("report", "engine", told("Engine Power"), MostAtEngine());
+    Expect("report", "engine", told("Engine Power"), KnownAtEngine());
     Expect("report", "wheel", told("Wheel Power (pk) "), program.truth.wheelPower);
     const auto tellsLosses = [&texts](const QString& label) {
       return texts.value(texts.lastIndexOf(label) + 1) != "-";
@@ -180,7 +181,7 @@ class Readers {
     texts = ComposeReportPages(PreviewPaper(true), 2, 2).sheets.at(0).Texts();
     const qsizetype first = texts.indexOf("(N*m)") + 1;
     ExpectCurve("data table", Rows(texts.mid(first, texts.indexOf("Wheel Power") - first), 3));
-    if (tellsLosses("Losses") != (Drag() > 0 || compensation > 0)) Wrong("data table", "losses");
+    if (tellsLosses("Losses") != IsEngineKnown()) Wrong("data table", "losses");
   }
 
   // While the vehicle drives, the middle of all near a speed: the filters smooth away a sudden change.

@@ -1,5 +1,6 @@
 // Real vehicles on benches to suit them: however they roll and however long they coast down, the list tells the power
 // of the engine, or that it is not known.
+#include "app/analysis/analysis.h"
 #include "app/runcontrol/results_popup.h"
 #include "tests/program/numbers/kinds_of_run.h"
 
@@ -101,6 +102,28 @@ TEST_P(RealVehicles, ListTheirEnginePowerHoweverLongTheyCoast) {
 
 INSTANTIATE_TEST_SUITE_P(Table, RealVehicles, testing::ValuesIn(vehicles),
                          [](const auto& info) { return std::string(info.param.name); });
+
+TEST(ATestThatWasCut, KeepsItsPowersAndLossesWhenItsTemperatureIsTyped) {
+  const struct Run run = RunOf(vehicles[4]);
+  NumbersBench program(run);
+  program.Connect();
+  program.PullInOneGear();
+  const NumbersBench::Figures whole = program.Listed();
+  const int end = int(TestValue(0, TD_pos_negative));
+  const MessageAnswers yes(Answer::Yes);
+  for (const auto& [shift, cursor] :
+       {std::pair(0, end + 400), {0, end + 150}, {int(platform::keys::WithShift), end / 3}}) {
+    SCOPED_TRACE(cursor);
+    EngineControl->curPos(cursor);
+    CutTestAtCursor(shift);
+    for (const char* temperature : {"5", "35"}) {
+      StoreProperty(Tests.Id(0), column::Temperature, temperature);
+      EXPECT_FALSE(LacksEnginePower(0));
+      EXPECT_NEAR(program.Listed().wheelPower, whole.wheelPower, whole.wheelPower * 0.005);
+      EXPECT_NEAR(program.Listed().enginePower, whole.enginePower, whole.enginePower * 0.01);
+    }
+  }
+}
 
 TEST(ACoastDownInGear, IsToldAfterTheRun) {
   const struct Run run = RunOf(vehicles[4]);

@@ -81,8 +81,10 @@ TEST_F(Report, OfAnAverageWithoutPowerAtTheEngineHasThatAtTheWheels) {
   ASSERT_TRUE(BuildAveragedTest({{Tests.Id(0)}, {CH_POWER, CH_TORQUE}}));
   EngineControl->Test(1, TD_Visible, false);
   const QString power = Tests.Text(0, column::PeakPower).section(' ', 0, 0) + " HP";
+  Config.show_wheel_hp_chart = 0;
   QStringList texts = PageTexts();
-  EXPECT_TRUE(texts.join('|').contains("Engine Power|" + power)) << qPrintable(texts.join('|'));
+  EXPECT_TRUE(texts.join('|').contains("Engine Power|-|")) << qPrintable(texts.join('|'));
+  EXPECT_TRUE(texts.join('|').contains("Wheel Power (pk) |" + power)) << qPrintable(texts.join('|'));
   Config.report_type = StandardReport;
   Config.print_data_page = DataOnOwnPage;
   texts = PageTexts(2);
