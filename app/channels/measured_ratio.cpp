@@ -19,15 +19,16 @@ using namespace shared;
 
 int RatioUpdateFlag = 0;
 
-// Another ratio would make a brake that holds a speed hold another one: only the way to the recording is there to find
-// the right one.
+// Whether the brake holds a driver by the known ratio, which has to stay then: by another one the brake would hold
+// another speed. Between Start and the recording the ratio may change all the same, for the driver is looking for his
+// gear.
 static bool IsHeld() {
   const bool isLeadIn = RunHasBench() && !EngineRecords();
   const bool isForceFixed = BrakeMode() == TM_BRAKE;
   return hooks::HoldsDriver() && !isLeadIn && !isForceFixed;
 }
 
-// Clearly, in the time of a gear change.
+// Whether the rollers have gained more speed than readings jitter, within the time that a gear change takes.
 static bool IsGettingFaster(float speed) {
   static float lowest = 0;
   static platform::Deadline over{0};
@@ -52,7 +53,7 @@ static bool IsOfRun(float ratio) {
   return true;
 }
 
-// By a channel of the vehicle's bus, in thousandths.
+// The ratio that the vehicle itself tells on its bus, in thousandths. 0 when it tells no new one.
 static float RatioOfVehicle() {
   constexpr int lowest = 51;
   static int last = 0;
@@ -71,7 +72,7 @@ void TrackGearRatio() {
   constexpr double interval = 0.2;  // seconds: an order to the unit needs its time
   constexpr float jitter = 0.005F;  // of a measured ratio, which is no news to the unit
   static platform::Deadline next{0};
-  static float found = 0;  // waits as long as a brake holds him by another one
+  static float found = 0;  // measured, but not sent yet: it waits as long as a brake holds a driver by the known one
   const float measured = RecCtrl(CTRL_get_calc_ratio);
   if (Config.enable_gears) hooks::UpdateCurrentGear(IsRpmMeasured() ? measured : Bench.GearRatio);
   const bool isMeasured = IsRpmMeasured() && RecCtrl(CTRL_enable_ratio) != 0;

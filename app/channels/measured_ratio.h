@@ -2,8 +2,8 @@
 
 namespace app {
 
-// What is the ratio of engine to rollers, and so that of a run: the one that was measured last, as soon as it is sure
-// to be that of the run's gear. On every data frame.
+// On every data frame. The ratio of engine to rollers that was measured last becomes that of program, engine and unit,
+// as soon as it is sure to be that of the run's gear.
 void TrackGearRatio();
 
 // Whether the engine takes the gear ratio from the rollers.

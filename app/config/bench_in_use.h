@@ -9,16 +9,17 @@ namespace app {
 bool IsRecording();
 void SetRecording(bool on);  // the run control keeps it up to date
 
-// The engine's word for it differs for moments. An automatic start sets it before the program has made the test, an
-// automatic stop clears it before EndTest, and it stays on between two tests of which one follows the other at once:
-// there the bench goes on, while IsRecording is off.
+// The engine's answer to the same question, which differs for moments: it records before the program has made the test
+// of an automatic start, no longer between an automatic stop and EndTest, and still between two tests of which one
+// follows the other at once.
 bool EngineRecords();
 
 // A run from its steady phase or start lights to the end of its recording, a sequence, or a drive cycle.
 bool RunHasBench();
 bool IsBenchTaken();  // the same, or the brake holds a driver (hooks::HoldsDriver)
 
-// When the bench is taken, the status bar tells so: a message box would take Esc away from the driver.
+// For whoever wishes to do something else with the bench ("another drive mode"). When it is taken, the status bar tells
+// so: a message box would take Esc away from the driver.
 bool IsBenchFreeFor(const QString& wish);
 
 }  // namespace app

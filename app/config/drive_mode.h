@@ -19,7 +19,7 @@ QString DriveModeText(int mode);                                // "FWD", "RWD",
 
 bool IsCarDyno();
 
-// The live values are calculated with those of the rollers in use.
+// The live test takes the inertias and diameters of the rollers in use: live power and torque are calculated with them.
 void ApplyLiveTestInertias();
 void ApplyLiveTestDiameters();
 float MassOfRollers();  // in use, as the vehicle feels it, in kg

@@ -10,15 +10,15 @@ struct BrakeModeKind {
   const char* name = "";
   int text = 0;             // its translation
   int target = 0;           // the unit's parameter that the brake goes by
-  float step = 0;           // of that, by keys and console; a speed goes by Config.PidRpmStep
-  bool holdsSpeed = false;  // also one that rises or falls along a ramp
+  float step = 0;           // by which keys and console change the target; 0: by Config.PidRpmStep, as it is a speed
+  bool holdsSpeed = false;  // controls the engine's speed: a steady one, or one that rises or falls along a ramp
   bool goesOn = false;      // to other speeds by itself, within the range and at the rate that the unit was sent
 };
 
 struct TestKind {
   int type;
   const char* caption = "";     // in the set-up
-  const char* key = "";         // that chooses it there, and its mode elsewhere
+  const char* key = "";         // chooses this kind in the set-up, and elsewhere the mode of its brake
   const char* suffix = "";      // of the names of its tests
   bool startsDirectly = false;  // without the start lights, unless the operator wants a steady phase first
   bool brakesAtOnce = false;    // as soon as it is chosen, not from the start of the run
@@ -30,7 +30,7 @@ struct TestKind {
 
 std::span<const TestKind> TestKinds();
 bool IsKindOfTest(int type);
-const TestKind& KindOfTest(int type);  // without traits for a number that is none
+const TestKind& KindOfTest(int type);  // one without traits when no kind has that number
 const BrakeModeKind& KindOfBrakeMode(int mode);
 
 }  // namespace app

@@ -55,7 +55,7 @@ void FreeBrakeWhenSlow() {
   DecideOnLiveData();  // a resting unit tells too seldom how fast the vehicle is
 }
 
-// A road goes on as long as its window is open. A ramp ends, for it would go on up to the limiter of the engine.
+// A simulated road goes on as long as its window is open. A ramp ends: it would lead the engine up to its limiter.
 static void EndRampOrRoad() {
   if (BrakeMode() != TM_ROAD_SIMUL || !IsRoadSimulationOpen()) HoldSpeedReached();
 }
@@ -82,7 +82,8 @@ void HoldOnLostLink() {
 
 // --- The rollers slow down -------------------------------------------------------------------------------------------
 
-// From the present speed down, without a transition. Towards a limit of the last test the unit would brake fully.
+// The brake slows the rollers down along a ramp that begins at their present speed, without a transition. The speed
+// limits of the last test go first: towards one of them the unit would brake fully.
 static void RampDown(float speed) {
   for (const int limit : {CMD_MIN_RPM, CMD_MAX_RPM}) SendByProgram(limit, 0);
   HoldSpeed(speed);
@@ -92,7 +93,7 @@ static void RampDown(float speed) {
   Config.decel_ramp = std::min<int16_t>(Config.decel_ramp, -10);
   const float ofTests = UnitParameterOr(CMD_RAMP_RATE, 0);
   SendByProgram(CMD_RAMP_RATE, Config.decel_ramp);
-  SetUnitParameter(CMD_RAMP_RATE, ofTests);
+  SetUnitParameter(CMD_RAMP_RATE, ofTests);  // the program keeps the rate that the next test needs
   SendByProgram(CMD_MODE, TM_RAMP);
   EngineControl->RecCtrl(CTRL_ramp_transition_time, transition);
 }
@@ -133,7 +134,8 @@ void KeepBrakeInHand() {
   KeepEmergencyBrake(false);
 }
 
-// The bench goes on in the mode of the next test, where that needs one from the beginning.
+// The brake goes on as the next test needs it before its start: at a held speed in direct mode, or as a fixed brake.
+// False when that test needs none.
 static bool ResumeTestMode(bool keepsBrake) {
   const int type = Config.TestTypeMode;
   if (KindOfBrakeMode(type).holdsSpeed && Config.enable_direct_ratio_mode) {
@@ -154,6 +156,7 @@ void DropEndOfTestHold() {
   ForgetHold();
   KeepEmergencyBrake(false);
   if (!wasOn) return;
+  // The driver may still have his foot down: without a brake his engine would race until the run orders one.
   const bool isStillHeld = BrakeWorks() && speed;
   if (isStillHeld) HoldSpeed(*speed);
   // A brake run has the brake of the set-up as soon as it records.
@@ -168,7 +171,7 @@ void TakeBench() {
 }
 
 void LeaveBrake(UnitSender send) {
-  // The brake that slows an ended run down may idle by now: then it holds nobody.
+  // After a run the brake may have done its work, and idle by now: then it holds nobody.
   const bool isHeld = hold.state.IsOfRun() ? BrakeWorks() : HoldsDriver();
   if (!isHeld) {
     SendBrakes(0, send);
@@ -223,8 +226,8 @@ static void ReleaseHold() {
   if (SequencerState.stop_engine && isOfRun) RequestRelayState(RELAY_IGNITION, false);
 }
 
-// The brake stays on as long as it works, or a vehicle speeds up towards what it holds: at low speed, too, the driver's
-// foot may still be down.
+// The brake stays on as long as it works, or the vehicle speeds up towards the speed that it holds: a driver may have
+// his foot down at low speed, too.
 static void StepHold(bool isSlow, bool turns) {
   const std::optional<float> speed = PresentSpeed();
   if (turns && speed && std::exchange(hold.mayBeFree, false) && BrakeMode() == TM_INERTIAL) HoldSpeed(*speed);

@@ -17,10 +17,15 @@ void CheckStartRpmReached();  // on every data frame
 bool HoldsDriver();
 
 void FreeBrakeWhenSlow();  // unless somebody else has the bench by then
-void KeepBrakeInHand();    // the operator has ordered it anew: it stays on
-void DropEndOfTestHold();  // a new run or order takes the brake over, maybe from a vehicle that is still fast
-void TakeBench();          // for a run, a sequence or a drive cycle: the same, and what is being tried out ends
-bool AwaitsSlowVehicle();  // to switch off what is still on
+void KeepBrakeInHand();    // the operator has ordered the brake anew: it stays on
+
+// A new run or order takes the brake over. A driver who is still fast is held at his present speed until that orders a
+// brake of its own.
+void DropEndOfTestHold();
+void TakeBench();  // for a run, a sequence or a drive cycle: the same, and the tests of brake and throttle end
+
+// Brake, fan or ignition are still to go off: until the vehicle is slow, the unit has to tell its speed.
+bool AwaitsSlowVehicle();
 
 // For the run control.
 void HoldOnLostLink();             // from the start of the program on

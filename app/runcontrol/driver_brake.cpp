@@ -14,13 +14,13 @@ using namespace shared;
 
 namespace {
 
-// A brake that controls a speed pauses now and then: only after a second without output it is over.
+// A brake that controls a speed pauses now and then: only after a second without output it has ceased to work.
 constexpr int aSecond = 50;  // frames
 int framesIdle = aSecond;    // since the brake has worked; without frames nobody knows
 int framesCalm = aSecond;    // since the vehicle has got faster
 float lowestSpeed = 0;       // since then
 
-float heldSpeed = 0;   // that the brake was ordered last
+float heldSpeed = 0;   // engine speed at which the brake was last ordered to hold a driver
 float followedAt = 0;  // speed of the rollers when a fixed brake took a driver over, or last got harder; else 0
 
 }  // namespace
@@ -51,8 +51,8 @@ bool BrakeWorks() {
   return mode > TM_INERTIAL && (framesIdle < aSecond || (isSpeedHeld && UnitParameterOr(CMD_THR1, 0) > 0));
 }
 
-// Then the driver would race against a fixed brake of so many per cent. One that lets him get faster has not shown yet
-// how much force holds him.
+// Whether a driver would race against a fixed brake of so many per cent: the present one holds him with more, or still
+// lets him get faster, and so has not shown yet what holds him.
 bool IsStrongerNeeded(float percent, float speed) {
   const int mode = BrakeMode();
   const bool isHeldYet = mode != TM_STEADY || speed <= UnitParameterOr(CMD_PID_TARGET, 0);
@@ -63,8 +63,8 @@ bool IsVehicleSpeedingUp() {
   return framesCalm < aSecond;
 }
 
-// None while speed or ratio are unknown: towards any other target the unit would brake at once. Held below the lowest
-// speed that a run can hold, a vehicle could not drive off any more.
+// The speed at which the brake can hold the vehicle from now on. None while speed or ratio are unknown: towards a wrong
+// target the unit would brake at once. Held below the lowest speed of a run, the vehicle could not drive off any more.
 std::optional<float> PresentSpeed() {
   const float ratio = UnitParameterOr(CMD_RATIO, Bench.GearRatio);
   if (std::min(ratio, Bench.GearRatio) <= unknownRatio || !IsSpeedCurrent()) return {};
@@ -84,7 +84,8 @@ void HoldSpeedReached() {
   if (const std::optional<float> speed = PresentSpeed()) HoldSpeed(*speed);
 }
 
-// The unit keeps its target: by another ratio that is another speed of the vehicle, and he would race towards it.
+// The unit keeps its target, an engine speed: by another ratio that is another speed of the vehicle, and the driver
+// would race towards it.
 bool HoldByRatio(float ratio) {
   const float last = UnitParameterOr(CMD_RATIO, 0);
   const bool isSpeedHeld = ConnectionState >= LINK_STOPPED && BrakeMode() == TM_STEADY && !RunHasBench();
@@ -114,7 +115,7 @@ void FollowDriver() {
   followedAt = EngineControl->ChValue(CH_ROLLER_M);
 }
 
-// By 20 % of its force for 8 % of speed it is full before he is half as fast again.
+// The brake gets 20 % more whenever the rollers are 8 % faster: it is full before the driver is half as fast again.
 void HardenBrake() {
   const bool isFaster = followedAt > 0 && EngineControl->ChValue(CH_ROLLER_M) > followedAt * 1.08F;
   if (!isFaster || BrakeMode() != TM_BRAKE) return;
@@ -124,7 +125,7 @@ void HardenBrake() {
 
 float HoldingForce() {
   const int mode = BrakeMode();
-  const bool isOrdered = mode == TM_BRAKE && followedAt <= 0;  // by hand, whatever it lets him do
+  const bool isOrdered = mode == TM_BRAKE && followedAt <= 0;  // by hand: it does not follow the driver
   return mode == TM_INERTIAL || isOrdered ? 0 : BrakeOutput();
 }
 

@@ -12,7 +12,7 @@ void WatchBrake();                                  // on every data frame, whil
 void ForgetWatchedBrake();                          // when the program starts
 bool BrakeWorks();                                  // it has worked within the last second
 bool IsVehicleSpeedingUp();                         // it has got faster within the last second
-bool IsStrongerNeeded(float percent, float speed);  // to hold him at that speed
+bool IsStrongerNeeded(float percent, float speed);  // a fixed brake of so many per cent would not hold him there
 std::optional<float> PresentSpeed();
 
 void HoldSpeed(float rpm, UnitSender send = SendByProgram);
@@ -20,18 +20,19 @@ void HoldSpeedReached();        // in place of a ramp or a road, which would go 
 bool HoldByRatio(float ratio);  // another ratio, the same speed of the vehicle. False when that has to wait
 void FreeBrake();
 
-bool IsHeldSpeed(float rpm);  // the program has ordered it to hold a driver: it is no target for a test
+bool IsHeldSpeed(float rpm);  // a target that was ordered to hold a driver, and so is none for a test
 void RememberHeldSpeed(float rpm);
 
 // A fixed brake that lets a driver get faster gets harder, until another one is ordered.
 void FollowDriver();
 void HardenBrake();  // on every data frame
 
-// Of a brake that holds a speed or follows a driver, in per cent: with less he would race. 0 of one that the operator
-// has ordered.
+// The force that holds a driver now, in per cent: with less he would race. 0 for a fixed brake that the operator has
+// ordered.
 float HoldingForce();
 
-// An alarm has applied it: nothing replaces it, also not the end of a run or a sequence, until the rollers stand.
+// The brake that an alarm has applied stays until the rollers stand: neither the end of a run nor that of a sequence
+// replaces it.
 void KeepEmergencyBrake(bool on);
 bool IsEmergencyBraked();
 

@@ -11,10 +11,10 @@ class HoldState {
  public:
   enum State {
     Nobody,        // the brake is free, of a run, or in the operator's hand
-    AfterRun,      // its end is awaited: when the vehicle is slow, the bench is re-armed and the engine may be stopped
+    AfterRun,      // after a run: when the vehicle is slow, the bench is re-armed and the engine may be stopped
     AwaitingFoot,  // after a run: the brake that is to slow him down is too weak until he lifts his foot
     SlowingDown,   // after a run: that brake is on
-    InHand,        // after a run the operator has ordered the brake anew: it stays as it is, its end is still awaited
+    InHand,        // after a run: the operator has ordered the brake anew, and it stays; the bench is still re-armed
     AfterOther,    // a script, a drive cycle, an alarm, the operator or a lost link has left the brake on
   };
 

@@ -86,8 +86,9 @@ static int LongestTest() {
 void MakeRoomForSamples(int position) {
   const int room = IsRecording() ? EngineControl->testsize(0) : 0;
   if (room == 0 || position + FrameRate < room) return;
-  const bool isEnded = Config.TestTypeMode == TM_STEP_TEST || SequencerState.SequencerRunning || IsDriveCycleRunning();
-  if (isEnded) EngineControl->testsize(0, std::min(2 * room, LongestTest()));
+  const bool endsByItself =
+      Config.TestTypeMode == TM_STEP_TEST || SequencerState.SequencerRunning || IsDriveCycleRunning();
+  if (endsByItself) EngineControl->testsize(0, std::min(2 * room, LongestTest()));
 }
 
 static void NameTest() {
@@ -195,7 +196,7 @@ bool StartTest() {
 
 static Borrowed borrowedByCycle;
 
-// It lasts to the end of the cycle, past the end speed of a run.
+// The test lasts to the end of the cycle, past the end speed of a run.
 bool StartTestOfCycle() {
   if (!StartTest()) return false;
   borrowedByCycle.Item(CTRL_AutomaticStop, 0);
@@ -227,7 +228,7 @@ void StopRun(const QString& reason) {
 
 static void LeaveBench() {
   TellWayOut(WayOut::RunEnded);
-  if (SequencerState.ScriptRunActive) return;
+  if (SequencerState.ScriptRunActive) return;  // the script goes on with the brake
   if (SequencerState.sequencer_type != SEQ_SCRIPT && Config.ActiveTestType == TM_SEQUENCER) hooks::StopSequencer();
   HoldAfterRun();
 }

@@ -18,13 +18,13 @@ void EndTestsOfCycles();  // from the start of the program on: after a cycle, ru
 // On every frame: what a step test, a sequence or a drive cycle records gets longer until that ends it.
 void MakeRoomForSamples(int position);
 
-// Between two tests of which one follows the other at once, the bench stays on.
-void LetNoTestFollow();     // after the one that is recorded, or being finished: it leaves the bench
-void CheckFollowingTest();  // on every frame: none follows when something holds it up, as an open message box would
+// Between two tests of which one follows the other at once, throttle and brake stay on.
+void LetNoTestFollow();     // the test that is recorded or being finished is the last one: the bench is free after it
+void CheckFollowingTest();  // on every frame: no test follows when something holds it up, as an open message box would
 
 void OpenRunThrottle();  // as far as the set-up says; a sequence sets its own, along a drive cycle it is the driver's
 
-void SendModeOfRun();   // the brake's, unless the run goes on with what holds now
+void SendModeOfRun();   // the brake takes the mode of the test, unless that goes on in the present one
 bool BeginRecording();  // of a run: the unit goes into the control mode of the test first
 
 // What has been recorded so far becomes a whole test, and nothing is shown: for a program that must end at once.

@@ -16,12 +16,13 @@ namespace app {
 
 using namespace shared;
 
-// Of a channel of the test, by sample.
+// The values of a channel of test 0, by sample.
 static auto Samples(int key) {
   return [channel = EngineControl->FindCh(0, key)](int at) { return EngineControl->DataMatrix(0, at, channel); };
 }
 
-// The longest stretch, best in the gear that was found while he drove: one that slips against a strong brake may last.
+// The longest stretch in one gear. Those in the gear that was found during the run go first: against a strong brake, a
+// clutch may slip for longer than that.
 static engine::GearStretch GearOfRun(double known) {
   const auto roller = Samples(CH_ROLLER_M), engine = Samples(ToLong(TestValue(0, TD_histo_ch)));
   engine::GearFinder gears;
@@ -53,7 +54,7 @@ void FollowRunRatio() {
   EngineControl->ScaleAdjust();
 }
 
-// The unit worked it out by the ratio that it had at the time.
+// The unit has worked the engine speed out by the ratio that it had at the time.
 static void RecalculateEngineSpeed(float ratio) {
   const int roller = EngineControl->FindCh(0, CH_ROLLER_M), calculated = EngineControl->FindCh(0, CH_CALC_RPM);
   if (roller < 0 || calculated < 0) return;
@@ -64,9 +65,10 @@ static void RecalculateEngineSpeed(float ratio) {
   }
 }
 
-// In the lower gears on his way up the torque is that of other ratios, and while a clutch closes that of the engine's
-// own mass. Both end where the rollers pull the engine down. With an automatic start, the ratio of the former vehicle
-// may have let it record too early.
+// The first sample in the gear of the run. Before it the driver passes lower gears, where the torque is that of other
+// ratios, and closes the clutch, which adds the torque of the engine's own mass. Both are over where the rollers have
+// pulled the engine down to their speed. An automatic start may also have begun to record below the start speed, by the
+// ratio of the former vehicle.
 static int FirstOfRun(const engine::GearStretch& gear) {
   const int closing = ToLong(engine::gearChange * FrameRate), size = EngineControl->testsize(0);
   const auto roller = Samples(CH_ROLLER_M), engine = Samples(ToLong(TestValue(0, TD_histo_ch)));

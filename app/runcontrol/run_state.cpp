@@ -70,7 +70,7 @@ bool FollowsAtOnce() {
 }
 
 static void LeaveGauges() {
-  // In the status bar, for a question would lock the remote console out.
+  // The status bar tells what is missing: a message box would lock the remote console out.
   if (AwaitsRatio()) {
     if (MainWindow.estado) MainWindow.estado->Text("comment", QString(NoRatioYet()).simplified());
     return SetRatioEnabled(RatioUpdate::On);
@@ -112,7 +112,8 @@ void GoOnWithRun(float step) {
   }
   if (!Run.nextPress.Passed()) return;
   Run.nextPress.Set(pressTime);
-  if (!IsRecording() && StopDriveCycle()) return;  // the set-up would take the road from under the vehicle
+  // The press ends a drive cycle and does no more: the set-up would end the simulated road under a moving vehicle.
+  if (!IsRecording() && StopDriveCycle()) return;
   if (!MayStartUnconnected()) return;
 
   int state = RunState();
@@ -213,7 +214,7 @@ void OnRunStateChanged() {
     case WM_STEADY:
       LockSetup();
       return ShowLights(LightsMode::Steady);
-    case WM_GREEN:  // a driver whom the brake still held would never reach the start speed
+    case WM_GREEN:  // held by the brake of the last run, the driver would never reach the start speed
       if (!SequencerState.SequencerRunning) SendModeOfRun();
       [[fallthrough]];
     case WM_RED:

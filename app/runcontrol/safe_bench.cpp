@@ -26,7 +26,7 @@ static void EndRunWithoutLink(WayOut way) {
   StopRun("link lost");
   static const QString news = "The link to the unit was lost: the test ends there";
   if (MainWindow.estado) MainWindow.estado->Text("comment", news);
-  // Later, for the disconnection that goes on here closes the unit's warnings.
+  // The warning comes a moment later: the disconnection, which is still going on, closes all warnings of the unit.
   platform::Timer::singleShot(0, EngineControl, [] {
     if (!TellsOfEmergencyStop()) platform::Get<frmWarning>()->ShowWarning(news);
   });
@@ -57,7 +57,7 @@ void ReleaseDynoControls() {
 }
 
 bool MayOpenThrottle() {
-  // A sequence that outlasts the halt may open it again.
+  // A sequence that outlasts the halt may open the throttle again.
   const bool isHaltedRun = Run.isHalted && IsRecording() && !SequencerState.SequencerRunning;
   return !isHaltedRun && !hooks::AlarmClosesThrottle();
 }

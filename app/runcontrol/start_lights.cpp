@@ -13,7 +13,7 @@ namespace app {
 
 using namespace shared;
 
-constexpr float band = 30;  // rpm of the rollers around the target
+constexpr float band = 30;  // rpm of the rollers around the target, within which a driver can keep them
 
 static float GearRatio() {
   return std::max(Bench.GearRatio, unknownRatio);

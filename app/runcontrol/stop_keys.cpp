@@ -26,7 +26,8 @@ static bool IsBrakedByHand() {
   return !EndOfTestHold() && (BrakeWorks() || isPressed);
 }
 
-// The throttle before the brake, which would work against it, and the tests of the bench. False when nothing was on.
+// Closes the throttle, ends the tests of brake and throttle, and frees the brake once the vehicle is slow. The throttle
+// comes first: without a brake the engine would race. False when nothing was on.
 static bool EndWhatIsOn() {
   if (RunHasBench()) return false;
   const bool isOpen = UnitParameterOr(CMD_THR1, 0) > 0, isBraked = IsBrakedByHand();
@@ -57,7 +58,8 @@ void HandleEscape(bool fromRemote) {
 static bool PressEscape(bool isBoxInFront) {
   if (isBoxInFront && !IsRecording() && StopDriveCycle()) return true;
   if (!IsRecording() && !AreLightsOn() && !SequencerState.SequencerRunning) {
-    // Other windows close as well. The main window would ask whether to end the program.
+    // The window in front gets the key as well, and closes. The main window does not: it would ask whether to end the
+    // program.
     return EndWhatIsOn() && QApplication::activeWindow() == MainWindow.window;
   }
   CloseWindow<ConsoleMenuWindow>();

@@ -20,7 +20,7 @@ constexpr int32_t second = 50;         // samples
 constexpr int32_t reach = second / 5;  // on both sides of a sample, to know its torque
 constexpr int32_t felt = second / 4;   // and its friction
 
-// By which part of itself the speed changes within so many samples before and behind.
+// By which part of itself the speed changes within so many samples before and behind. 1 where it is not held.
 float Drift(const ChannelSeries& speed, int32_t position, int32_t within) {
   constexpr float notHeld = 0.02f;
   float slowest = speed.Filtered(position), fastest = slowest;
@@ -31,8 +31,9 @@ float Drift(const ChannelSeries& speed, int32_t position, int32_t within) {
   return slowest > 0 && fastest - slowest <= notHeld * slowest ? fastest / slowest - 1 : 1;
 }
 
-// Of each speed that is held, where it has settled: until then the brake takes what the rollers have gained beyond it.
-// One that is known already has settled better.
+// Adds the samples at which a held speed has settled. What comes before them counts for nothing: the brake still takes
+// what the rollers have gained beyond that speed, which is no power of the vehicle. The speed has to stay for `within`
+// samples on both sides of one that counts; a hold that was found with more keeps its samples.
 void AddHeldSpeeds(const ChannelSeries& speed, int32_t first, int32_t end, int32_t within, RunParts& parts) {
   constexpr float settled = 0.003f;
   std::vector<float> drifts;
@@ -111,7 +112,8 @@ class PartsFinder {
     return static_cast<float>(-gained.Slope());
   }
 
-  // Keeping a steady speed takes little. Where the throttle opens, the mean has half of what follows, but for noise.
+  // Whether the vehicle pulls. Keeping a steady speed takes less than a tenth of its strongest pull. Where the throttle
+  // opens, the mean around the sample is half of the torque that follows, but for noise.
   bool Pulls(int32_t at) const {
     return Pull(at) > strongest * 0.1f && Pull(at) >= Pull(std::min(at + reach, stop - reach)) * 0.48f;
   }
@@ -162,7 +164,7 @@ class PartsFinder {
     const auto isSlowed = [&](int32_t at) { return speed.Filtered(at) < speed.Filtered(end) * 0.98f; };
     int32_t first = earliest;
     while (first < last - reach && !isSlowed(first)) ++first;
-    while (first > earliest && Pull(first) < 0) --first;  // before that it stays at its limiter
+    while (first > earliest && Pull(first) < 0) --first;  // before that the engine stays at its limiter
     if (first > earliest) first += 2 * reach;
     const int32_t known = std::min(FindChangeOfFriction(first, last), last);
     const int32_t clutch = FindLateClutch(end, known);
@@ -193,9 +195,10 @@ class PartsFinder {
     return header.testsize;
   }
 
-  // From the first sample on. No coast-down loses half of the speed at once, nor takes half of the vehicle's power. The
-  // tyres of an axle roll with a few hundred N at any speed; all drag beyond that fades with the speed, where a brake
-  // holds on. Before the speed has changed enough to tell, it may be half as much again.
+  // Whether somebody brakes from the first sample on. No coast-down loses half of the speed at once, nor takes half of
+  // the vehicle's power. The tyres of an axle roll with a few hundred N at any speed; all drag beyond that fades with
+  // the speed, where a brake holds on. Before the speed has changed enough to tell, a force of half as much again may
+  // still be that of the tyres.
   bool IsBraked(int32_t first, int32_t last) const {
     constexpr int32_t soonest = 2 * second;
     constexpr float little = 0.1f, most = 0.5f, leastFading = 0.125f;

@@ -25,7 +25,7 @@ struct RunParts {
   // coast-down both are the same, and what follows counts for nothing.
   int32_t first = 0, end = open, coastEnd = open;
   int32_t fading = 0;       // samples before `end` whose power the filters mix with that of the closing throttle
-  int32_t released = open;  // by clutch and brake: from here on they coast down by friction alone
+  int32_t released = open;  // from here on, clutch open and brake off, friction alone slows the rollers
   Course course = Rises;
   // Where a steady test has settled, and alone counts: on the way from speed to speed the brake moves the rollers too.
   std::vector<int32_t> held = {};
@@ -33,7 +33,7 @@ struct RunParts {
   int32_t longestHold = 0, shortestHold = 0;  // of one speed, in samples
 
   bool Coasts() const { return coastEnd > end; }
-  std::pair<int32_t, int32_t> Around(int32_t position, int32_t size) const;  // the part that it belongs to
+  std::pair<int32_t, int32_t> Around(int32_t position, int32_t size) const;  // first and end of the part it lies in
   // The samples that tell of the vehicle's full power: those held, or all from `first` on before it fades, as far as
   // there are any.
   std::vector<int32_t> Counted(int32_t size) const;

@@ -23,7 +23,7 @@ void GearFinder::Add(double time, float engine, float roller, bool isLate) {
     slowest = std::min(slowest, then->roller);
     fastest = std::max(fastest, then->roller);
   }
-  // To the first ones belongs a roller speed from before the first sample.
+  // The first engine speeds that come late belong to roller speeds from before the first sample.
   if (isLate && (samples.empty() || samples.front().time > time - latest)) engine = 0;
   samples.push_back({time, roller, engine / std::max(fastest, 1.f), engine / std::max(slowest, 1.f)});
 }
@@ -55,7 +55,7 @@ GearStretch GearFinder::Before(int end) const {
     stretch.first = at;
     fastest = std::max(fastest, roller);
   }
-  if (weights > 0 && low < high) {  // they leave this open
+  if (weights > 0 && low < high) {  // all samples agree with any ratio between these
     stretch.ratio = (low + high) / 2;
     stretch.uncertain = (high - low) / (high + low) + noise;
   }

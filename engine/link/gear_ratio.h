@@ -21,15 +21,16 @@ struct GearStretch {
   int first = 0;  // sample
   float seconds = 0;
   float ratio = 0;        // so many turns of the engine for one of the rollers
-  float uncertain = 0;    // by which part of it, as the engine speed may have come late
-  bool isGear = false;    // a clutch that slips passes through many ratios
+  float uncertain = 0;    // the part of it by which it may be wrong, as the engine speed may have come late
+  bool isGear = false;    // lasts as long as only a gear does: a clutch that slips passes through many ratios
   bool isDriven = false;  // engine and rollers got faster together: past an open or slipping clutch they do not
 };
 
 // Finds these stretches, in the frames as they come and in the samples of a test.
 class GearFinder {
  public:
-  // An engine speed of 0 is none. That of the vehicle's diagnostics belongs to a roller speed of some tenths before.
+  // An engine speed of 0 is none. One that is late, by the vehicle's diagnostics, belongs to a roller speed of some
+  // tenths of a second before.
   void Add(double time, float engine, float roller, bool isLate);
   void ForgetBefore(double time);
   int Size() const { return static_cast<int>(samples.size()); }
@@ -38,7 +39,7 @@ class GearFinder {
  private:
   struct Sample {
     double time;
-    float roller, least, most;  // its speed, and the ratios that it can have
+    float roller, least, most;  // speed of the rollers, and the range in which the ratio lies
   };
   std::deque<Sample> samples;
 };

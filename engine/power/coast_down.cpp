@@ -32,7 +32,7 @@ void MatchBySample(DynoTest& test) {
   int32_t passed = last;  // where the coast-down passed the speed of the sample
   for (int32_t i = 0; i < end - 1; ++i) {
     const float v = speed.Filtered(i);
-    if (v < slowest) {  // slower than the coast-down got: with the square of the speed
+    if (v < slowest) {  // slower than the coast-down got: the loss falls with the square of the speed
       main.lossesChannel->Write(i, lossOfSlowest * v * v / (slowest * slowest));
       continue;
     }

@@ -4,7 +4,8 @@ namespace engine {
 
 class DynoTest;
 
-// Writes the losses of a run, as they were when the rollers coasted down. They need its power.
+// Writes the losses of each sample of a run: the power that friction took at the same speed while the rollers coasted
+// down. The power of the run has to be calculated before.
 void MatchCoastDown(DynoTest& test);
 
 }  // namespace engine
