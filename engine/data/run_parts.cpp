@@ -100,12 +100,12 @@ class PartsFinder {
   }
 
  private:
-  // N·m, the mean of so many samples on both sides.
+  // N·m that drive the rollers: the mean of so many samples on both sides.
   float Pull(int32_t at, int32_t within = reach) const {
     return static_cast<float>((impulses[at + within] - impulses[at - within]) / (2 * within));
   }
 
-  // N·m, that slows the rollers down: by all samples around this one, as the speeds of two are too uncertain.
+  // N·m that slow the rollers down, by all samples around this one: the speeds of two alone are too uncertain.
   float Friction(int32_t at) const {
     LineFit gained;
     for (int32_t i = at - felt; i <= at + felt; ++i) gained.Add(i, impulses[i]);
@@ -142,7 +142,7 @@ class PartsFinder {
     return end - closes + header.HFfilter / 2 + 2;
   }
 
-  // A brake that is not meant to slow the rollers down goes off at once, and then fades.
+  // Where clutch and brake have let go. A brake that is not meant to slow the rollers down goes off at once, and fades.
   int32_t FindRelease(int32_t end) const {
     constexpr int32_t atOnce = second / 2, fading = second / 2;
     int32_t released = end + Whole32(header.clutch_filter * second);
@@ -246,7 +246,7 @@ class PartsFinder {
         if (parts.longestHold == 0 && !parts.held.empty()) parts.longestHold = LongestStretch(parts.held) + 2 * within;
       }
     }
-    if (isStepped) parts.held.clear();  // it has marked its steps by itself
+    if (isStepped) parts.held.clear();  // the recording has marked the steps
     const bool endsSlower = speed.Filtered(last - 1) < speed.Filtered(parts.first);
     if (!parts.held.empty() || isStepped) {
       parts.course = RunParts::Holds;
