@@ -176,7 +176,6 @@ class PartsFinder {
   // that lets go looks the same.
   int32_t FindLateClutch(int32_t end, int32_t last) const {
     int32_t opened = end;
-    if (std::ranges::any_of(rollers, &RollerPowerCalc::HasTrueCell)) return opened;
     for (int32_t i = end + 2 * felt; i < last - 2 * felt && speed.Filtered(i) > speed.Filtered(end) / 2; ++i)
       if (Friction(i - felt) > 1.25f * Friction(i + felt) + strongest * 0.03f) opened = i + felt;
     return opened;

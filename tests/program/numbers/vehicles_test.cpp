@@ -149,4 +149,26 @@ TEST(ACoastDownInGear, IsToldAfterTheRun) {
   }
 }
 
+// He lifts his foot first, and the rollers pull the engine along until then.
+TEST(ACoastDownAfterASteadyTest, CountsFromWhereTheClutchOpens) {
+  struct Run run = RunOf(vehicles[4]);
+  run.bench = Holding(run.bench);
+  run.hasFixedRatio = true;
+  NumbersBench program(run);
+  program.Connect();
+  Config.OpenThrottle = 0;  // the driver has it
+  ChooseKind(program, TM_STEADY);
+  OpenTestSetup()->TakeSteadyTarget(5000);
+  program.bench.driver.Hold();
+  NextRunState(0);
+  ASSERT_TRUE(program.AwaitState(WM_RECORD, 40));
+  program.Pass(8);
+  const double power = program.bench.Now().enginePower;
+  program.bench.driver.Drive({{.seconds = 1.5, .gear = 3}, {.seconds = 60, .clutchPressed = true}});
+  program.Pass(4);
+  NextRunState(0);
+  EXPECT_FALSE(LacksEnginePower(0));
+  EXPECT_NEAR(program.Listed().enginePower, power, power * 0.03);
+}
+
 }  // namespace
