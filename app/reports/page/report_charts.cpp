@@ -5,6 +5,7 @@
 #include "app/config/config.h"
 #include "app/reports/page/report_page.h"
 #include "app/services/services.h"
+#include "app/testfiles/testfiles.h"
 #include "engine/chart/scales.h"
 #include "platform/text.h"
 #include "shared/channel_fields.h"
@@ -66,14 +67,26 @@ QString SecondChartKeys() {
   return platform::FromBytes(keys);
 }
 
-QString MainChartKeys() {
+// Which powers the chart shows: without losses that at the engine is unknown, and the one at the wheels stands for it.
+struct Powers {
+  explicit Powers(int test) {
+    const std::vector<int> shown = test == allPrintableTests ? PrintableTests() : std::vector{test};
+    const bool isKnown = std::ranges::any_of(shown, IsEnginePowerKnown);
+    engine = Config.show_engine_hp_chart && isKnown;
+    wheels = Config.show_wheel_hp_chart || (Config.show_engine_hp_chart && !isKnown);
+    losses = Config.show_losses_chart && isKnown;
+  }
+  bool engine, wheels, losses;
+};
+
+QString MainChartKeys(const Powers& powers) {
   const bool joins = Config.report_type == SummaryReport || Config.show_also_at_first_graph;
   QString keys = Config.enable_second_chart && joins ? SecondChartKeys() : QString();
   if (Config.show_aux_tq_chart) keys += QChar(CH_AUX_TQ);
-  if (Config.show_losses_chart) keys += QChar(CH_LOSSES_HP);
+  if (powers.losses) keys += QChar(CH_LOSSES_HP);
   if (Config.show_tq_chart) keys += QChar(CH_TORQUE);
-  if (Config.show_wheel_hp_chart) keys += QChar(CH_POWER);
-  if (Config.show_engine_hp_chart) keys += QChar(CH_ENGINE_HP);
+  if (powers.wheels) keys += QChar(CH_POWER);
+  if (powers.engine) keys += QChar(CH_ENGINE_HP);
   return keys.isEmpty() ? QString(QChar(CH_POWER)) : keys;
 }
 
@@ -115,11 +128,12 @@ double LeftScalesWidth() {
 
 void PrintLegend(ReportPage& page, int test, const QPicture& strokes, const QRectF& chart) {
   platform::Sheet& sheet = page.sheet;
+  const Powers powers(test);
   std::vector<std::pair<int, QString>> curves;
-  if (Config.show_engine_hp_chart) curves.emplace_back(CH_ENGINE_HP, LangText(texts::EnginePower));
+  if (powers.engine) curves.emplace_back(CH_ENGINE_HP, LangText(texts::EnginePower));
   if (Config.show_tq_chart) curves.emplace_back(CH_TORQUE, LangText(texts::Torque));
-  if (Config.show_wheel_hp_chart) curves.emplace_back(CH_POWER, WheelPowerLabel(test));
-  if (Config.show_losses_chart) curves.emplace_back(CH_LOSSES_HP, LangText(texts::EngineLosses));
+  if (powers.wheels) curves.emplace_back(CH_POWER, WheelPowerLabel(test));
+  if (powers.losses) curves.emplace_back(CH_LOSSES_HP, LangText(texts::EngineLosses));
   if (Config.show_aux_tq_chart) curves.emplace_back(CH_AUX_TQ, LangText(texts::AuxTorque));
 
   if (curves.empty()) return;
@@ -236,16 +250,16 @@ void PrintGraphs(ReportPage& page, int test) {
     page.ReportY = page.sheet.currentY;
     ReportOption(VO_PRINT_MODE, int(GM_MODE_RPM));
     ReportOption(VO_5252_RPM, Config.print_5252_rpm);
+    const Powers powers(test);
     ReportOption(VO_MIN_VAL_IS_ZERO, Config.min_Values_zero || Config.show_losses_chart);  // losses are near zero
-    ReportOption(VO_FILTER, MainChartKeys());
+    ReportOption(VO_FILTER, MainChartKeys(powers));
     if (type == StandardReport) {
-      ReportOption(VO_SCALES_QUEUE,
-                   QString(QChar(Config.show_engine_hp_chart ? CH_ENGINE_HP : CH_POWER)) + QChar(CH_TORQUE));
-      ReportOption(VO_SHOW_WHEEL_HP, Config.show_wheel_hp_chart);
-      ReportOption(VO_SHOW_ENGINE_HP, Config.show_engine_hp_chart);
-      ReportOption(VO_SHOW_LOSSES, Config.show_losses_chart);
+      ReportOption(VO_SCALES_QUEUE, QString(QChar(powers.engine ? CH_ENGINE_HP : CH_POWER)) + QChar(CH_TORQUE));
+      ReportOption(VO_SHOW_WHEEL_HP, powers.wheels);
+      ReportOption(VO_SHOW_ENGINE_HP, powers.engine);
+      ReportOption(VO_SHOW_LOSSES, powers.losses);
     } else {
-      ReportOption(VO_SCALES_QUEUE, MainChartKeys());
+      ReportOption(VO_SCALES_QUEUE, MainChartKeys(powers));
     }
   }
   if (hasSecondChart) height *= 0.66;
