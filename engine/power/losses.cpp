@@ -177,6 +177,8 @@ void FinaliseOutputs(DynoTest& test) {
 }
 
 void FindPeaks(DynoTest& test) {
+  // After the coast-down somebody may give gas once more.
+  const int32_t end = test.parts.Coasts() ? std::min(test.parts.coastEnd, test.header.testsize) : test.header.testsize;
   for (const auto& channel : test.channels) {
     if (!channel->IsPower() && !channel->IsAnyTorque()) continue;
     channel->SetMaximum(0, 0);
@@ -184,7 +186,7 @@ void FindPeaks(DynoTest& test) {
       if (channel->Filtered(i) > channel->maximum) channel->SetMaximum(channel->Filtered(i), i);
     };
     for (const int32_t i : test.parts.held) count(i);
-    for (int32_t i = test.header.precount + 1; test.parts.held.empty() && i < test.header.testsize; ++i) count(i);
+    for (int32_t i = test.header.precount + 1; test.parts.held.empty() && i < end; ++i) count(i);
   }
 }
 

@@ -2,6 +2,8 @@
 // of the engine, or that it is not known.
 #include "app/analysis/analysis.h"
 #include "app/runcontrol/results_popup.h"
+#include "engine/data/run_parts.h"
+#include "shared/channel_fields.h"
 #include "tests/program/numbers/kinds_of_run.h"
 
 using namespace app;
@@ -169,6 +171,27 @@ TEST(ACoastDownAfterASteadyTest, CountsFromWhereTheClutchOpens) {
   NextRunState(0);
   EXPECT_FALSE(LacksEnginePower(0));
   EXPECT_NEAR(program.Listed().enginePower, power, power * 0.03);
+}
+
+// On heavy rollers the driver may set off once more before anybody ends the recording.
+TEST(GasAfterTheCoastDown, CountsForNothing) {
+  struct Run run {
+    .name = "A car on heavy rollers", .hasFixedRatio = true
+  };
+  run.bench.rollers.inertia = 24;
+  for (auto& point : run.bench.vehicle.torque) point.second *= 4;
+  NumbersBench program(run);
+  program.Connect();
+  program.Record();
+  program.bench.driver.Pull();
+  program.Watch([&] { return program.bench.driver.Coasts(); });
+  program.Pass(60);
+  program.bench.driver.Drive({{.throttle = 1, .gear = 3}});
+  program.Pass(2.5);
+  NextRunState(0);
+  RefreshTestResults(false);
+  const int peak = EngineControl->Info(0, EngineControl->FindCh(0, CH_POWER), ch_maxAT).toInt();
+  EXPECT_LT(peak, EngineControl->Parts(0).end);
 }
 
 }  // namespace
