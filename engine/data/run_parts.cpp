@@ -142,15 +142,16 @@ class PartsFinder {
     return end - closes + header.HFfilter / 2 + 2;
   }
 
+  bool BenchBrakes(int32_t at) const {
+    return std::ranges::any_of(rollers, [at](const RollerPowerCalc* roller) { return roller->Brakes(at); });
+  }
+
   // Where clutch and brake have let go. A brake that is not meant to slow the rollers down goes off at once, and fades.
   int32_t FindRelease(int32_t end) const {
     constexpr int32_t atOnce = second / 2, fading = second / 2;
     int32_t released = end + Whole32(header.clutch_filter * second);
-    const auto brakes = [this](int32_t at) {
-      return std::ranges::any_of(rollers, [at](const RollerPowerCalc* roller) { return roller->Brakes(at); });
-    };
     for (int32_t i = end; i < end + atOnce; ++i)
-      if (brakes(i) && !brakes(i + 1)) released = std::max(released, i + fading);
+      if (BenchBrakes(i) && !BenchBrakes(i + 1)) released = std::max(released, i + fading);
     return released;
   }
 
@@ -172,12 +173,12 @@ class PartsFinder {
     if (known >= first + reach && !IsBraked(first, known)) parts.coastEnd = known;
   }
 
-  // Friction fades with the speed, never at once: there the clutch opens, and the engine's drag ends. A bench's brake
-  // that lets go looks the same.
+  // Friction fades with the speed, never at once: there the clutch opens, and the engine's drag ends. While the bench
+  // brakes, friction is not known well enough to tell.
   int32_t FindLateClutch(int32_t end, int32_t last) const {
     int32_t opened = end;
     for (int32_t i = end + 2 * felt; i < last - 2 * felt && speed.Filtered(i) > speed.Filtered(end) / 2; ++i)
-      if (Friction(i - felt) > 1.25f * Friction(i + felt) + strongest * 0.03f) opened = i + felt;
+      if (!BenchBrakes(i) && Friction(i - felt) > 1.25f * Friction(i + felt) + strongest * 0.03f) opened = i + felt;
     return opened;
   }
 
