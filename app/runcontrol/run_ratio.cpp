@@ -31,6 +31,11 @@ static engine::GearStretch GearOfRun(double known) {
   engine::GearStretch found;
   std::tuple<bool, bool, float> most;
   for (int end = gears.Size(); end > samplesBeforeStart;) {
+    // Without a clamp no sample has an engine speed. To look for a stretch from each would take minutes in a long test.
+    if (engine(end - 1) <= 0) {
+      --end;
+      continue;
+    }
     const engine::GearStretch one = gears.Before(end);
     // On heavy rollers that coast down, an idling engine goes together with them for seconds, too.
     const bool keepsSpeed = !engine::IsMore(roller(one.first), roller(end - 1));
