@@ -372,7 +372,9 @@ void Unit::Measure() {
       raw[CH_INTERP0_PUL] = reading.High();
     }
   }
-  const double sparks = options.sparks * (1 - missedSparks);
+  double sparks = options.sparks * (1 - missedSparks);  // that the clamp counts in a turn of the engine
+  if (clampScatter > 0) sparks *= 1 + noise(clampScatter);
+  if (falseReadings > 0 && std::bernoulli_distribution(falseReadings)(random)) sparks *= 2;
   const double rollerRpm = MeasuredRpm(), engineRpm = std::max(0.0, model.EngineRpm() + noise(3)) * sparks;
   raw[CH_ROLLER_M] = round(rollerRpm * 2);
   raw[CH_ENGINE] = round(engineRpm);

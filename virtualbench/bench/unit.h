@@ -40,7 +40,7 @@ class Unit {
   bool streams = false;
   int stubbornKey = 0;
   bool mute = false;
-  double missedSparks = 0;
+  double missedSparks = 0, clampScatter = 0, falseReadings = 0;
 
  private:
   size_t CommandLength() const;

@@ -130,6 +130,8 @@ bool VirtualBench::Chance(double share) {
 void VirtualBench::SendFrame() {
   auto below = [this](qsizetype size) { return qsizetype(random() % size); };
   unit->missedSparks = faults.missedSparks;
+  unit->clampScatter = faults.clampScatter;
+  unit->falseReadings = faults.falseReadings;
   QByteArray frame = unit->DataFrame();
   if (faults.babbles) {
     for (char& byte : frame) byte = char(random());

@@ -41,16 +41,18 @@ struct Options {
 
 // What the unit does wrong. Everything may be changed at any time.
 struct Faults {
-  bool silent = false;      // listens, but sends nothing
-  bool babbles = false;     // random bytes in place of data frames
-  double answersAfter = 0;  // seconds; the data frames too
-  double lost = 0;          // share of the PC's commands that never arrive
-  double damaged = 0;       // share of the data frames that arrive with a changed byte
-  double cut = 0;           // share of the data frames that end too early
-  bool wrongCheck = false;  // every data frame
-  bool mute = false;        // echoes no command
-  int stubbornKey = 0;      // a parameter that keeps its value whatever is sent
-  double missedSparks = 0;  // share of those that the clamp should count
+  bool silent = false;       // listens, but sends nothing
+  bool babbles = false;      // random bytes in place of data frames
+  double answersAfter = 0;   // seconds; the data frames too
+  double lost = 0;           // share of the PC's commands that never arrive
+  double damaged = 0;        // share of the data frames that arrive with a changed byte
+  double cut = 0;            // share of the data frames that end too early
+  bool wrongCheck = false;   // every data frame
+  bool mute = false;         // echoes no command
+  int stubbornKey = 0;       // a parameter that keeps its value whatever is sent
+  double missedSparks = 0;   // share of those that the clamp should count
+  double clampScatter = 0;   // standard deviation of its readings, as a part of them
+  double falseReadings = 0;  // share of its readings that are twice as high
 };
 
 // A command as it arrived.
