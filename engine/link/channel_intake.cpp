@@ -33,14 +33,11 @@ bool IsAnalogue(int key) {
   return key >= CH_ANA1 && key <= CH_ANA8;
 }
 
-float Smoothed(float previous, float value, float weight) {
-  return weight > 0 ? (previous * weight + value) / (weight + 1) : value;
-}
-
 }  // namespace
 
 bool ChannelIntake::Process(int key, uint16_t raw, bool fine) {
   if (key < 1 || key > 255) return false;
+  const bool isFirst = link.Timeout(key) <= 0;  // after it was missing
   link.Timeout(key, DaqLink::frameTimeout);
   link.RawValue(key, raw);
   const UnitIdentity& unit = link.Unit();
@@ -70,8 +67,10 @@ bool ChannelIntake::Process(int key, uint16_t raw, bool fine) {
   if (oldest && key == CH_TERMO1) value += coldJunction;
   if (IsThermocouple(key) && channel->userScale == 0.1f && unit.firmware < 3) value *= 10;
   value = channel->Evaluate(value, last);
-  if (IsThermocouple(key)) value = Smoothed(link.LiveValue(key), value, link.RecCtrl(CTRL_Thermo_Filter));
-  if (IsAnalogue(key)) value = Smoothed(link.LiveValue(key), value, link.RecCtrl(CTRL_Analog_Filter));
+  const float weight = IsThermocouple(key) ? link.RecCtrl(CTRL_Thermo_Filter)
+                       : IsAnalogue(key)   ? link.RecCtrl(CTRL_Analog_Filter)
+                                           : 0;
+  if (weight > 0 && !isFirst) value = (link.LiveValue(key) * weight + value) / (weight + 1);
   if (channel->maxv != 0) value = std::min(value, channel->maxv);
   link.SetLiveValue(key, value);
   return true;

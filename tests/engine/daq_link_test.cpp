@@ -249,6 +249,21 @@ TEST_F(LinkTest, ReadsValuesThatOtherLibrariesPublish) {
   EXPECT_GT(link.Timeout(CH_OBD_SPEED_KMH), 0);
 }
 
+TEST_F(LinkTest, SmoothsFromTheFirstReadingOn) {
+  for (const int item : {CTRL_Thermo_Filter, CTRL_Analog_Filter}) link.RecCtrl(item, 49);
+  const auto read = [&](float celsius, float volts) {
+    raw[CH_TERMO1] = static_cast<uint16_t>(celsius * 10);
+    raw[CH_ANA1] = static_cast<uint16_t>(volts / 5 * 32767);
+    FeedFrame();
+    return std::pair(std::round(link.LiveValue(CH_TERMO1)), std::round(link.LiveValue(CH_ANA1) * 100) / 100);
+  };
+  engine.Live().ChannelOf(CH_ANA1)->userScale = 1;
+  EXPECT_EQ(read(85, 2), std::pair(85.f, 2.f));
+  EXPECT_EQ(read(185, 4), std::pair(87.f, 2.04f));
+  for (int i = 0; i < 70; ++i) link.Tick();
+  EXPECT_EQ(read(20, 1), std::pair(20.f, 1.f)) << "it was missing meanwhile";
+}
+
 TEST_F(LinkTest, StandsStillWhileDataArePaused) {
   raw[CH_TERMO1] = 250;
   FeedFrame();
