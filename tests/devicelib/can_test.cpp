@@ -119,13 +119,13 @@ TEST_F(CanBus, TellsWhetherDataArrives) {
   EXPECT_EQ(COMM_Get_Status(DEV_CAN), DEV_NO_DATA);
   Carries(0x100, "05");
   Pass(0.18);
-  EXPECT_EQ(COMM_Get_Status(DEV_CAN_ECU), DEV_DATA);
-  Pass(0.02);
+  EXPECT_EQ(COMM_Get_Status(DEV_CAN), DEV_DATA);
+  Pass(0.04);
+  EXPECT_EQ(COMM_Get_Status(DEV_CAN), DEV_NO_DATA);
+  EXPECT_EQ(COMM_Get_Status(DEV_CAN_ECU), DEV_DATA) << "the next one may be under way";
+  Pass(12);
   EXPECT_EQ(COMM_Get_Status(DEV_CAN_ECU), DEV_NO_DATA);
   EXPECT_EQ(Value(DEV_CAN_ECU), 0);
-  EXPECT_EQ(COMM_Get_Status(DEV_CAN), DEV_DATA);
-  Pass(0.02);
-  EXPECT_EQ(COMM_Get_Status(DEV_CAN), DEV_NO_DATA);
 
   COMM_Send_Command(DEV_CAN_ECU, ECU_RECEPTION, 0);
   Carries(0x100, "06");
@@ -138,6 +138,40 @@ TEST_F(CanBus, TellsWhetherDataArrives) {
   Pass(0.04);
   EXPECT_EQ(COMM_Get_Status(DEV_CAN), DEV_CLOSED);
   EXPECT_EQ(Value(DEV_CAN_ECU), 0);
+}
+
+TEST_F(CanBus, AChannelIsMissedByItsOwnRhythm) {
+  Set(DEV_CAN_ECU, 0, {{ATTR_ID, 0x100}, {ATTR_START_BYTE, 1}, {ATTR_SIZE, 1}, {ATTR_SCALE, 1}});
+  Set(DEV_CAN_ECU, 1, {{ATTR_ID, 0x100}, {ATTR_START_BYTE, 1}, {ATTR_SIZE, 1}, {ATTR_SCALE, 1}, {ATTR_MULTIPLEXER, 1}});
+  COMM_Send_Command(DEV_CAN_ECU, ECU_MULTIPLEXED, 1);
+  COMM_Send_Command(DEV_CAN_ECU, ECU_MULTIPLEXER_BYTE, 0);
+  const struct {
+    const char* name;
+    std::vector<int> pauses;  // from frame to frame, in polls
+    double missedAfter;       // at the latest, in seconds
+  } rhythms[] = {{"pedal", {1}, 1.1},
+                 {"temperature", {50}, 3.1},
+                 {"tyres", {500}, 12.1},
+                 {"on change", {1, 1, 1, 1, 50}, 3.1},
+                 {"irregular", {5, 70, 12, 120, 3, 30}, 7.3}};
+  for (const auto& [name, pauses, missedAfter] : rhythms) {
+    SCOPED_TRACE(name);
+    int missed = 0;
+    // Another channel of the same identifier goes on all the time.
+    const auto poll = [&] { Carries(0x100, "01 07"); };
+    for (size_t frame = 0; frame < 30; ++frame) {
+      Carries(0x100, "00 5F");
+      for (int left = pauses[frame % pauses.size()]; left > 1; --left) {
+        poll();
+        missed += Value(DEV_CAN_ECU, 0) == 0;
+      }
+    }
+    EXPECT_EQ(missed, 0);
+    for (double silence = 0; silence < missedAfter; silence += 0.02) poll();
+    ExpectValues(DEV_CAN_ECU, {0, 7});
+    EXPECT_EQ(COMM_Get_CH_Raw(DEV_CAN_ECU, 0), 0);
+    for (double pause = 0; pause < 60; pause += 0.02) poll();
+  }
 }
 
 TEST_F(CanBus, DecodesAnalogueModules) {

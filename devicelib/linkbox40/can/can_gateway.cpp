@@ -44,7 +44,7 @@ std::optional<QByteArray> CanGateway::StatusText() const {
 
 void CanGateway::Tick() {
   analog.Age();
-  ecu.Age();
+  ecu.Age(timer.interval());
   if (simulated) {
     status = DEV_DATA;
     analog.Simulate(timer.interval());

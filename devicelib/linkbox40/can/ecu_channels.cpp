@@ -142,7 +142,7 @@ void EcuChannels::Decode(const CanFrame& frame) {
     if (!number) continue;
     raw[channel] = *number;
     values[channel].Publish(rule.scaling.Of(*number));
-    Heard();
+    Hear(channel);
   }
 }
 
@@ -157,7 +157,7 @@ void EcuChannels::DecodeCanOpen(const CanFrame& frame) {
     const auto word = NumberInFrame<uint16_t>(frame, 4, false);
     raw[channel] = rule.isSigned ? static_cast<int16_t>(word) : word;
     values[channel].PublishUnmarked(static_cast<double>(raw[channel]) * rule.scaling.scale);
-    return Heard();
+    return Hear(channel);
   }
 }
 
@@ -187,35 +187,40 @@ std::optional<CanFrame> EcuChannels::ThrottleFrame() {
 
 void EcuChannels::Simulate() {
   if (!receiving) return;
-  Heard();
+  const auto show = [this](int channel, double value) {
+    values[channel].PublishUnmarked(value);
+    Hear(channel);
+  };
   const float rpm = values[1].Load() + 20;
-  values[1].PublishUnmarked(rpm < 3000 || rpm > 8000 ? 3000 : rpm);
-  values[2].PublishUnmarked((150 + 0.00066667 * Noise() + 320) * 17.999998);
+  show(1, rpm < 3000 || rpm > 8000 ? 3000 : rpm);
+  show(2, (150 + 0.00066667 * Noise() + 320) * 17.999998);
   static constexpr struct {
     int channel;
     double least, noise;
   } steady[] = {{3, 1, 0.0005},  {4, 110, 0.00016667},   {5, 40, 0.000066667}, {6, 13, 0.000016667}, {7, 5, 0},
                 {8, 50, 0.0001}, {17, 105, 0.000066667}, {18, 13.5, 0.00001},  {27, 505, 0.0013333}};
-  for (const auto& value : steady) values[value.channel].PublishUnmarked(value.least + value.noise * Noise());
+  for (const auto& value : steady) show(value.channel, value.least + value.noise * Noise());
 }
 
-void EcuChannels::Heard() {
-  patience.Set(10);
+void EcuChannels::Hear(int channel) {
+  patience[channel].TakeValue();
   status = DEV_DATA;
 }
 
-void EcuChannels::Age() {
-  if (!patience.RunsOut()) return;
-  // The throttle is the host's value: a pause of the vehicle's frames must not shut it for one poll.
-  const float throttle = values[ECU_THROTTLE].Load();
-  Forget();
-  if (sendsThrottle) values[ECU_THROTTLE].Copy(throttle);
+void EcuChannels::Age(int periodMs) {
+  for (int channel = 0; channel < ecuChannels; ++channel) {
+    if (!patience[channel].RunsOut(periodMs)) continue;
+    if (channel == ECU_THROTTLE && sendsThrottle) continue;  // the host's value must not be shut for one poll
+    values[channel].Clear();
+    raw[channel] = 0;
+  }
+  if (status == DEV_DATA && std::ranges::all_of(patience, &ChannelPatience::IsOver)) status = DEV_NO_DATA;
 }
 
 void EcuChannels::Forget() {
   ClearAll(values);
   raw = {};
-  patience.Set(0);
+  patience = {};
   status = DEV_NO_DATA;
 }
 

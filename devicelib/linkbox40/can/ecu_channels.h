@@ -15,6 +15,24 @@ struct EcuDecodeRule {
   std::optional<int32_t> Extract(const platform::CanFrame& frame, bool highFirst) const;
 };
 
+// Some identifiers come every few milliseconds, others every few seconds or on a change. A channel counts as silent
+// after three times the longest pause that it has lately made; after its first frame nobody knows that yet.
+class ChannelPatience {
+ public:
+  void TakeValue() { all = left = std::clamp(std::max(3 * (all - left), all * 7 / 8), leastMs, mostMs); }
+  bool RunsOut(int ms) {
+    const bool runsOut = left > 0 && (left -= ms) <= 0;
+    if (runsOut) *this = {};  // what comes back may be another vehicle
+    return runsOut;
+  }
+  bool IsOver() const { return left <= 0; }
+
+ private:
+  // A second is what every other source gets. Nothing that is measured comes less than every ten seconds.
+  static constexpr int leastMs = 1000, mostMs = 12000;
+  int all = mostMs, left = 0;
+};
+
 // The channels that the host's rules take from the vehicle's frames, or ask of a CANopen node.
 class EcuChannels : public Driver {
  public:
@@ -30,7 +48,7 @@ class EcuChannels : public Driver {
   void ClearLaterRules();
   void Decode(const platform::CanFrame& frame);
   void Simulate();
-  void Age();  // once a poll
+  void Age(int periodMs);  // once a poll
   void Forget();
 
   // The CANopen request that is due; nothing at the end of a pass, after which they start anew.
@@ -41,7 +59,7 @@ class EcuChannels : public Driver {
  private:
   bool HighFirstIn(const EcuDecodeRule& rule) const;
   void DecodeCanOpen(const platform::CanFrame& frame);
-  void Heard();
+  void Hear(int channel);
 
   std::array<EcuDecodeRule, ecuChannels> rules;
   std::array<FreshFlagFloat, ecuChannels> values;
@@ -50,7 +68,7 @@ class EcuChannels : public Driver {
   bool receiving = true, multiplexed = false, canOpen = false, asking = true, sendsThrottle = false;
   int byteOrder = ECU_HIGH_FIRST, node = 1, multiplexerByte = 1;
   int nextAsked = 0;
-  Countdown patience;
+  std::array<ChannelPatience, ecuChannels> patience;
   ExtStatus status = DEV_CLOSED;
 };
 

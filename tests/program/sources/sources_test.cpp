@@ -281,6 +281,68 @@ TEST(OutsideSources, CanRulesBecomeChannelsAndGiveThemBack) {
   EXPECT_EQ(EngineControl->GchKey(CH_OBD_ENGINE, ch_name), usualName);
 }
 
+// A temperature that comes once a second, and a pedal that comes all the time; 0 is unplugged.
+struct CanInstruments {
+  int temperature = 95, pedal = 0;
+  std::optional<peers::CanPeer> bus{std::in_place};
+  platform::Timer slow{1000, [this] { Send(0x100, temperature); }};
+  platform::Timer fast{20, [this] { Send(0x101, pedal); }};
+
+  void Send(uint32_t id, int value) {
+    if (value != 0 && bus) bus->SendFrame(id, QByteArray(1, char(value)));
+  }
+  static SourcesBench::Presets Rules(SourcesBench::Presets alarms) {
+    alarms.insert(alarms.end(), {{"CAN", "adapter", "4"},
+                                 {"CAN", "ECU_Listener", "1"},
+                                 {"CAN", "rule1", "Pedal|%|257|0|1|0|0|0|0|0|1|0"},
+                                 {"CAN", "rule2", "Oil|C|256|0|1|0|0|0|0|0|1|0"},
+                                 {"alarms", "alarm_enabled", "1"},
+                                 {"alarms", "audio_on", "0"}});
+    return alarms;
+  }
+};
+
+TEST(OutsideSources, AnAlarmOnASlowInstrumentActsOnceAndTellsWhenItIsUnplugged) {
+  CanInstruments car;
+  SourcesBench program(CanInstruments::Rules({{"alarms", "alarm1", "92,Oil,0,0,0,Higher,120,2-Throttle 0%,,0,"},
+                                              {"alarms", "alarm2", "92,Oil,0,0,0,Lower,10,3-Fan 1,,0,"}}));
+  const auto news = [&] { return program.Window().estado->Text("alarm").toStdString(); };
+  const auto throttles = [&] {
+    return std::ranges::count(program.bench.Log(), int(CMD_THR1), &virtualbench::Command::key);
+  };
+  car.slow.start();
+  car.fast.start();
+  KeepUnitRunning = true;
+  ASSERT_TRUE(program.Await([&] { return program.Reads(CH_OBD_BASE + 2, 95); }, 5));
+  int missed = 0;
+  program.Await([&] { return missed += EngineControl->ChTimeout(CH_OBD_BASE + 2) == 0, false; }, 15);
+  EXPECT_EQ(missed, 0);
+  const auto before = throttles();
+  car.temperature = 130;
+  program.Pass(30);
+  EXPECT_EQ(throttles() - before, 1);
+  EXPECT_THAT(news(), testing::EndsWith(": throttle closed"));
+
+  car.temperature = 95;
+  car.pedal = 50;
+  program.Pass(3);
+  car.temperature = 0;
+  program.Pass(5);
+  EXPECT_TRUE(program.Reads(CH_OBD_BASE + 1, 50));
+  EXPECT_EQ(EngineControl->ChTimeout(CH_OBD_BASE + 2), 0);
+  EXPECT_THAT(news(), HasSubstr("Alarm without a value: Oil"));
+
+  // The adapter of the bus is lost, and comes back.
+  car.temperature = 95;
+  ASSERT_TRUE(program.Await([&] { return program.Reads(CH_OBD_BASE + 2, 95); }, 5));
+  car.bus.reset();
+  program.Pass(0.1);
+  EXPECT_EQ(EngineControl->ChTimeout(CH_OBD_BASE + 2), 0);
+  car.bus.emplace();
+  EXPECT_TRUE(program.Await([&] { return program.Reads(CH_OBD_BASE + 2, 95); }, 10));
+  EXPECT_EQ(program.bench.Relays(), 0) << "nothing measured is not too little";
+}
+
 TEST(OutsideSources, TheMotorcycleLinkSimulatesAndRefusesARealPort) {
   peers::SerialPeer cable(7);
   SourcesBench program;
