@@ -98,6 +98,7 @@ class ChannelSeries {
   float drawDot = 0;
   int32_t position = 0;  // the sample reached so far
   float heldOutput = 0;
+  int32_t framesWithoutInput = 0;  // for which its formula will still read what was not measured
   FormulaEngine formulaEngine;
 
  private:

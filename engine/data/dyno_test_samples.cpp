@@ -1,4 +1,6 @@
 // How samples come into a test.
+#include <bitset>
+
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "engine/link/daq_link.h"
@@ -22,11 +24,34 @@ static void RepeatFirstFrame(DynoTest& test, const float* frame) {
   }
 }
 
+// For how many frames a formula will still read what is missing now; 0 when nothing is. Only instruments can be
+// missing: what the bench tells of itself, and what is calculated from that, is 0 while it stands.
+static int32_t FramesWithoutInput(const DynoTest& test, const ChannelSeries& channel, std::bitset<256>& seen) {
+  int32_t longest = 0;
+  seen.set(channel.key);  // a formula may read itself
+  for (const auto& listed : test.engine.Live().channels) {
+    if (seen[listed->key] || !channel.formulaEngine.Uses(listed->key)) continue;
+    const ChannelSeries* input = test.ChannelOf(listed->key);
+    const bool isThere = listed->channelType < CT_A5V || (input && test.engine.link->Timeout(listed->key) > 0);
+    const int32_t frames = input && input->HasFormula() ? FramesWithoutInput(test, *input, seen)
+                           : isThere                    ? 0
+                                                        : std::max(input ? input->filter : 0, 1);
+    if (frames > 0) longest = std::max(longest, frames + 1 + test.header.delay_comp);
+  }
+  return longest;
+}
+
 // The unit sends no values for the user's calculated channels, but gauges and alarms read them as live values too.
 static void PublishFormulas(const DynoTest& test) {
   for (const auto& channel : test.channels) {
     if (channel->channelType != CT_UCC || channel->formula.isEmpty() || channel->position < 0) continue;
-    test.engine.link->SetKeyValue(channel->key, channel->Raw(channel->position));
+    std::bitset<256> seen;
+    channel->framesWithoutInput = std::max(channel->framesWithoutInput - 1, FramesWithoutInput(test, *channel, seen));
+    if (channel->framesWithoutInput > 0) {
+      test.engine.link->ForgetValue(channel->key);
+    } else {
+      test.engine.link->SetKeyValue(channel->key, channel->Raw(channel->position));
+    }
   }
 }
 

@@ -71,17 +71,15 @@ void DaqLink::ScanSlots() {
     ValueSlot* slot = slots[key];
     if (!slot) continue;
     if (key == CH_OBD_LAST) {  // the other way round: whoever reads this slot gets the throttle
-      const float throttle = LastSent(CMD_THR1);
-      slot->Copy(throttle);
-      raw[key] = static_cast<uint16_t>(Whole(throttle));
-      live[key] = throttle;
+      slot->Copy(LastSent(CMD_THR1));
+      SetKeyValue(key, LastSent(CMD_THR1));
+      continue;
     }
     float value;
     const bool fresh = slot->TakeFresh(value);
     if (value == 0) {
       if (Unmarked(live[key]) == 0) continue;  // a zero that was measured lives as long as any other value
-      timeout[key] = 0;
-      live[key] = 0;
+      ForgetValue(key);
     } else if (fresh || key <= CH_EXT_ANA_LAST) {
       SetKeyValue(key, value);
     }
@@ -199,6 +197,11 @@ void DaqLink::SetKeyValue(int key, float value, uint16_t rawValue, float factor)
 
 void DaqLink::SetKeyValue(int key, float value) {
   SetKeyValue(key, value, static_cast<uint16_t>(Whole(value)));
+}
+
+void DaqLink::ForgetValue(int key) {
+  live[key & 255] = 0;
+  timeout[key & 255] = 0;
 }
 
 float DaqLink::Map(int type, int point) const {

@@ -57,6 +57,7 @@ class DaqLink {
   void SetLiveValue(int key, float value);
   void SetKeyValue(int key, float value, uint16_t raw, float factor = 1);
   void SetKeyValue(int key, float value);  // with the whole part as raw value
+  void ForgetValue(int key);               // it is missing from now on
   float LiveValue(int key) const { return live[key & 255]; }
   uint16_t RawValue(int key) const { return raw[key & 255]; }
   void RawValue(int key, uint16_t value) { raw[key & 255] = value; }

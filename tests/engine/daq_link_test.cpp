@@ -7,6 +7,7 @@
 #include "engine/engine.h"
 #include "engine/link/unit_param_store.h"
 #include "platform/clock.h"
+#include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/config_exchange.h"
 #include "shared/rec_ctrl.h"
@@ -262,6 +263,58 @@ TEST_F(LinkTest, SmoothsFromTheFirstReadingOn) {
   EXPECT_EQ(read(185, 4), std::pair(87.f, 2.04f));
   for (int i = 0; i < 70; ++i) link.Tick();
   EXPECT_EQ(read(20, 1), std::pair(20.f, 1.f)) << "it was missing meanwhile";
+}
+
+TEST_F(LinkTest, AFormulaHasAValueWhileItsInstrumentsHave) {
+  ValueSlot coolant;
+  link.SetSlot(CH_OBD_ENGINE_TEMP, &coolant);
+  const struct {
+    int key;
+    const char* formula;
+    float value;
+    bool isOfCoolant;
+  } rows[] = {{128, "C83 + 1", 271, true},  // over a formula that is calculated after it
+              {129, "C92 * 2", 180, true},
+              {130, "C81 + 1", 181, true},
+              {131, "C92 * 3", 270, true},
+              {132, "C2C - C2D + 4", 4, false},  // rollers that stand
+              {133, "C85 * 0 + 5", 5, false},    // over itself
+              {134, "7", 7, false}};
+  for (const auto& row : rows) engine.Live().ChannelOf(row.key)->Info(ch_formula, row.formula);
+  const auto expect = [&](bool isThere) {
+    for (const auto& row : rows) {
+      const bool isLive = link.Timeout(row.key) > 0;
+      EXPECT_EQ(isLive, isThere || !row.isOfCoolant) << row.formula;
+      EXPECT_FLOAT_EQ(link.LiveValue(row.key), isLive ? row.value : 0) << row.formula;
+    }
+  };
+  // A value is right or missing, at any time.
+  const auto run = [&](float celsius) {
+    celsius == 0 ? coolant.Copy(0) : coolant.Store(celsius);
+    for (int frame = 0; frame < 120; ++frame) {
+      link.Tick();
+      FeedFrame();
+      for (const auto& row : rows)
+        if (link.Timeout(row.key) > 0) ASSERT_FLOAT_EQ(link.LiveValue(row.key), row.value) << row.formula;
+    }
+    expect(celsius != 0);
+  };
+  for (const bool records : {false, true}) {
+    SCOPED_TRACE(records);
+    if (records) {
+      engine.AddTest(0);
+      engine.Test(0)->header.LPfilter = 20;
+      for (const int key : {int(CH_ROLLER_M), int(CH_ENGINE), int(CH_OBD_ENGINE_TEMP)}) engine.AddCh(0, key, 2000);
+      for (const auto& row : rows)
+        engine.Test(0)->channels[engine.AddCh(0, row.key, 2000)]->Info(ch_formula, row.formula);
+      engine.Process(0, -1);
+      engine.Test(0)->posRecord = ChannelSeries::ringSize;
+      link.RecCtrl(CTRL_datarec, 1);
+      link.RecCtrl(CTRL_waiting, WM_RECORD);
+    }
+    for (const float celsius : {0, 90, 0, 90}) run(celsius);
+  }
+  EXPECT_GT(engine.Test(0)->posRecord, 400);
 }
 
 TEST_F(LinkTest, StandsStillWhileDataArePaused) {

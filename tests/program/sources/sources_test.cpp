@@ -343,6 +343,47 @@ TEST(OutsideSources, AnAlarmOnASlowInstrumentActsOnceAndTellsWhenItIsUnplugged) 
   EXPECT_EQ(program.bench.Relays(), 0) << "nothing measured is not too little";
 }
 
+// Before a run, in it, and again when the instrument is back.
+TEST(OutsideSources, WhatIsCalculatedFromAnInstrumentIsMissedWithIt) {
+  CanInstruments car;
+  SourcesBench program(CanInstruments::Rules({{"alarms", "alarm1", "81,Oil psi,0,0,0,Lower,20,3-Fan 1,,0,"},
+                                              {"alarms", "alarm2", "81,Oil psi,0,0,0,Higher,250,4-Fan 2,,0,"}}));
+  for (const auto& [key, formula] : {std::pair{0x80, "C92 * 2"}, {0x81, "C80 + 1"}}) {
+    EngineControl->GchKey(key, ch_formula, formula);
+    EngineControl->GchKey(key, ch_available, AVAIL_HW);
+  }
+  const auto isLive = [] { return EngineControl->ChTimeout(0x81) > 0; };
+  const auto news = [&] { return program.Window().estado->Text("alarm").toStdString(); };
+  car.slow.start();
+  car.fast.start();
+  car.pedal = 50;
+  KeepUnitRunning = true;
+  float lowest = 1000;  // of what is ever taken for its value
+  const QObject context;
+  QObject::connect(&EngineControl->Core(), &engine::Engine::OnDataFrame, &context, [&] {
+    if (isLive()) lowest = std::min(lowest, EngineControl->ChValue(0x81));
+  });
+  program.RunByItself();
+  program.Click("chkAutomaticStop");
+  for (const bool records : {false, true}) {
+    SCOPED_TRACE(records);
+    if (records) ASSERT_TRUE(program.Record());
+    ASSERT_TRUE(program.Await([&] { return isLive() && program.Reads(0x81, 191); }, 5));
+    car.temperature = 0;
+    program.Pass(14);
+    EXPECT_FALSE(isLive());
+    EXPECT_THAT(news(), HasSubstr("Alarm without a value: "));
+    car.temperature = 95;
+  }
+  EXPECT_TRUE(program.Await([&] { return isLive() && program.Reads(0x81, 191); }, 5));
+  EXPECT_TRUE(IsRecording());
+  EXPECT_NEAR(lowest, 191, 0.1);
+  EXPECT_EQ(program.bench.Relays(), 0);
+  car.temperature = 130;
+  program.Pass(3);
+  EXPECT_EQ(program.bench.Relays(), 1 << RELAY_FAN2);
+}
+
 TEST(OutsideSources, TheMotorcycleLinkSimulatesAndRefusesARealPort) {
   peers::SerialPeer cable(7);
   SourcesBench program;
