@@ -9,8 +9,8 @@
 // shown; what is still open when the application ends is closed.
 //
 // A value's slot never moves. Exactly 0 in it means "no data": a measured 0 is the smallest normal float. A device that
-// falls silent or is unplugged has no data within about a second; an unplugged one is closed, and only a weather
-// station opens itself again.
+// falls silent or is unplugged has no data within about a second, a channel of DEV_CAN_ECU that comes more slowly after
+// three of its pauses; an unplugged device is closed, and only a weather station opens itself again.
 extern "C" {
 
 // `port` is a number of platform/ports.h or an ExtPort; for DEV_CAN it is the adapter's channel. `option` is the
