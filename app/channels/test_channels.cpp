@@ -103,7 +103,6 @@ QByteArray GetTestChannelString(int test) {
 }
 
 int CopyChannelToTest(int test, int key) {
-  for (const int live : {CH_POWER, CH_TORQUE, CH_ROLLER_M}) EngineControl->ChValue(live, 0);
   const int channel = EngineControl->FindCh(test, key), live = EngineControl->FindGch(key);
   if (channel < 0) return channel;
   if (live < 0) {
