@@ -10,7 +10,8 @@ namespace app {
 bool AlarmRecord::Warns(float value, bool warnedBefore) const {
   const bool isHighBand = warningOn > warningOff;
   if (isHighBand ? value > warningOn : value < warningOn) return true;
-  if (isHighBand ? value < warningOff : value > warningOff) return false;
+  const float end = warningOff == noEnd ? warningOn : warningOff;
+  if (isHighBand ? value < end : value > end) return false;
   return warnedBefore;
 }
 
@@ -39,21 +40,27 @@ std::optional<AlarmRecord> ReadAlarmRecord(const QString& text) {
   };
   const auto level = [&](R::Field field) { return float(number(field, std::numeric_limits<float>::max())); };
   const auto whole = [&](R::Field field) { return ToInteger(number(field, 32767)); };
-  const AlarmRecord record{.key = int16_t(ReadAlarmKey(fields[R::Key])),
-                           .warningOff = level(R::WarningOff),
-                           .warningOn = level(R::WarningOn),
-                           .warningAction = whole(R::WarningAction),
-                           .isHigh = fields[R::Direction].startsWith('H'),
-                           .level = level(R::Level),
-                           .action = whole(R::Action),
-                           .onlyIfRunning = whole(R::OnlyIfRunning) != 0,
-                           .tenth = whole(R::Tenth)};
+  AlarmRecord record{.key = int16_t(ReadAlarmKey(fields[R::Key])),
+                     .warningOff = level(R::WarningOff),
+                     .warningOn = level(R::WarningOn),
+                     .warningAction = whole(R::WarningAction),
+                     .isHigh = fields[R::Direction].startsWith('H'),
+                     .level = level(R::Level),
+                     .action = whole(R::Action),
+                     .onlyIfRunning = whole(R::OnlyIfRunning) != 0,
+                     .tenth = whole(R::Tenth)};
   if (!isWhole || record.key == 0) return {};
+  // An end that was left empty may have been stored as 0, at which a band above it would never end.
+  if (record.warningOff == 0 && record.warningOn > 0) {
+    const bool guardsLowerLimit = !record.isHigh && !fields[R::Direction].isEmpty();
+    record.warningOff = guardsLowerLimit ? record.warningOn : R::noEnd;
+  }
   return record;
 }
 
 AlarmRecord InOtherUnits(AlarmRecord record, const UnitChange& units) {
-  if (record.warningOn != 0) record.warningOff = units.Value(record.key, record.warningOff);
+  if (record.warningOn != 0 && record.warningOff != AlarmRecord::noEnd)
+    record.warningOff = units.Value(record.key, record.warningOff);
   record.warningOn = units.Limit(record.key, record.warningOn);
   record.level = units.Limit(record.key, record.level);
   return record;

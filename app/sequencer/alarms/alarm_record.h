@@ -2,6 +2,7 @@
 
 #include <QString>
 #include <cstdint>
+#include <limits>
 #include <optional>
 
 #include "app/services/services.h"
@@ -33,6 +34,9 @@ struct AlarmRecord {
     Tenth,
     Fields
   };
+
+  // The end of a band above warningOn that ends there, too.
+  static constexpr float noEnd = -std::numeric_limits<float>::infinity();
 
   int16_t key = 0;                      // of the channel; 0 watches nothing
   float warningOff = 0, warningOn = 0;  // with warningOn 0 there is no band

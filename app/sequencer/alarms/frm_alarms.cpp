@@ -150,8 +150,11 @@ void frmAlarms::AddStoredRow(const QString& text) {
     damagedTexts << text;
     return grd->RowData(row, int(damagedTexts.size()));
   }
-  for (const int col : {WarningOff, WarningOn})
-    grd->Text(row, col, SpacedNumber(float(TextValue(grd->Text(row, col)))));
+  for (const int col : {WarningOff, WarningOn}) {
+    if (const QString level = grd->Text(row, col); !level.isEmpty()) {
+      grd->Text(row, col, SpacedNumber(float(TextValue(level))));
+    }
+  }
 }
 
 void frmAlarms::FormatAlarmRow(int row) {

@@ -39,4 +39,23 @@ TEST(AlarmRecord, ABandKeepsItsStateBetweenItsLevelsAndAtThem) {
   }
 }
 
+// "Warning OFF" was left empty, or an editor has made a 0 of that.
+TEST(AlarmRecord, ABandWithoutAnEndEndsWhereItBegins) {
+  const struct {
+    const char* levels;
+    const char* direction;
+    std::vector<float> values;
+    std::string states;
+  } cases[] = {{",120", "Higher", {119, 121, 120, 119, 0}, "01100"},
+               {" 0, 120", "", {119, 121, 119}, "010"},
+               {",1.5", "Lower", {2, 1, 2}, "010"},
+               {",-5", "Higher", {0, -6, 1}, "010"}};
+  for (const auto& one : cases) {
+    const AlarmRecord record = *ReadAlarmRecord(QString("42,Oil,%1,2,%2,,,,0,").arg(one.levels, one.direction));
+    std::string states;
+    for (const float value : one.values) states += record.Warns(value, states.ends_with('1')) ? '1' : '0';
+    EXPECT_EQ(states, one.states) << one.levels;
+  }
+}
+
 }  // namespace

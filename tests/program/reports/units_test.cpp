@@ -185,7 +185,7 @@ TEST_F(ShownUnits, LimitsKeepTheirPhysicalValueThereAndBack) {
   EngineControl->GchKey(CH_TERMO1, ch_lowb, 32);
   Config.table_compensation_str = "90;7|150;10";
   SaveSettingValue(settingsOwner, "alarms", "alarm1", "42,Water,200,210,0,Higher,220,0,,0,");
-  SaveSettingValue(settingsOwner, "alarms", "alarm2", "32,Power,0,0,0,Higher,100,0,,0,");
+  SaveSettingValue(settingsOwner, "alarms", "alarm2", "32,Power,,90,0,Higher,100,0,,0,");
   LoadAlarms();
   GaugeLayout layout;
   GaugeLayoutRecord& box = layout.boxes.emplace_back();
@@ -219,6 +219,8 @@ TEST_F(ShownUnits, LimitsKeepTheirPhysicalValueThereAndBack) {
   EXPECT_NEAR(RecCtrl(CTRL_auto_rol_end), roller, 0.01);
   EXPECT_TRUE(Alarms.slot[0].text.startsWith("42,Water,93.3333")) << qPrintable(Alarms.slot[0].text);
   EXPECT_EQ(GetSettingValue(settingsOwner, "alarms", "alarm1", {}), Alarms.slot[0].text);
+  const AlarmRecord& withoutEnd = Alarms.slot[1].record;
+  EXPECT_FALSE(withoutEnd.Warns(withoutEnd.warningOn - 1, true));
   LoadAllSettings();  // as after a restart
   LoadChannelSettings();
   LoadAlarms();
