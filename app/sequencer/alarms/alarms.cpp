@@ -1,6 +1,7 @@
 #include "app/sequencer/alarms/alarms.h"
 
 #include <map>
+#include <span>
 
 #include "app/brakecontrol/brakecontrol.h"
 #include "app/configwindows/configwindows.h"
@@ -75,8 +76,37 @@ void ConvertAlarms(const UnitChange& units) {
 
 // --- Actions ---------------------------------------------------------------------------------------------------------
 
+// The first free one ends the list.
+static std::span<AlarmSlot> SlotsInUse() {
+  return {Alarms.slot.begin(), std::ranges::find(Alarms.slot, true, &AlarmSlot::isFree)};
+}
+
+// What it does as long as it is on.
+static std::array<int16_t, 2> StandingActions(const AlarmSlot& slot) {
+  return {slot.warningOn ? slot.record.warningAction : int16_t(ALARM_MESSAGE),
+          slot.alarmOn ? slot.record.action : int16_t(ALARM_MESSAGE)};
+}
+
 static bool ClosesThrottle(int action) {
   return action == ALARM_IGNITION_OFF || action == ALARM_THROTTLE_CLOSED || action == ALARM_EMERGENCY_BRAKE;
+}
+
+static bool HoldsThrottle(const AlarmSlot& slot) {
+  return std::ranges::any_of(StandingActions(slot), ClosesThrottle);
+}
+
+static bool IsWanted(int action) {
+  return std::ranges::any_of(
+      SlotsInUse(), [action](const AlarmSlot& slot) { return std::ranges::count(StandingActions(slot), action) > 0; });
+}
+
+// What was on before the alarm stays on, unless it is on only while somebody holds it.
+static void SwitchRelay(int code, bool on) {
+  const int relay = ALARM_LAST_RELAY - code, bit = 1 << relay;
+  if (on && !(RelayMask() & ~MomentaryRelayMask() & bit)) Alarms.relays |= bit;
+  if (!on && (IsWanted(code) || !(Alarms.relays & bit))) return;
+  if (!on) Alarms.relays &= ~bit;
+  SetRelay(relay, on, true);
 }
 
 // It is never weaker than the brake that works already.
@@ -91,7 +121,7 @@ static void ApplyEmergencyBrake() {
 
 void ExecuteAlarmAction(int code, bool on) {
   const SafetyOrders goOut;
-  if (code >= ALARM_FIRST_RELAY && code <= ALARM_LAST_RELAY) return SetRelay(ALARM_LAST_RELAY - code, on, true);
+  if (code >= ALARM_FIRST_RELAY && code <= ALARM_LAST_RELAY) return SwitchRelay(code, on);
   if (!on) return;  // only relays switch back when the value is good again; the engine may have been restarted by then
   if (ClosesThrottle(code)) {
     SendUnitParameter(CMD_THR1, 0);  // before the brake, which would work against an open throttle
@@ -114,21 +144,23 @@ void ExecuteAlarmAction(int code, bool on) {
   }
 }
 
-// Until the next Start the main window says what alarms have done: the value may be good again before anybody looks.
+// Until the next Start the main window says what alarms have done: the value may be good again before anybody looks. It
+// names those that hold the throttle closed for as long as they do.
 static constexpr char lastDeed[] = "lastDeed";  // a property of the status bar
 
-static void TellDeed(const AlarmRecord& alarm, float value, int action) {
+static void TellDeed(AlarmSlot& slot, float value, int action) {
   static const std::map<int, QString> deeds = {{ALARM_IGNITION_OFF, "ignition off"},
                                                {ALARM_THROTTLE_CLOSED, "throttle closed"},
                                                {ALARM_EMERGENCY_BRAKE, "emergency brake"},
                                                {ALARM_ALL_RELAYS_OFF, "relays off"}};
   const auto deed = deeds.find(action);
   if (deed == deeds.end()) return;
-  const auto info = [&alarm](int item) { return EngineControl->GchKey(alarm.key, item); };
+  const auto info = [&slot](int item) { return EngineControl->GchKey(slot.record.key, item); };
   const QString text = QString("%1 %2 %3: %4")
                            .arg(info(ch_name).toString(), NumberOrDash(value, info(ch_decs).toInt()),
                                 info(ch_unit).toString(), deed->second);
   WriteUsageLogLine(1, "Alarm: " + text);
+  if (ClosesThrottle(action)) slot.deed = text;
   if (MainWindow.estado) MainWindow.estado->setProperty(lastDeed, text);
 }
 
@@ -144,10 +176,15 @@ static void ForgetDeedsAtStart() {
   }
 }
 
-// Beside the last deed stand the channels that have fallen silent, for as long as they are.
+// Beside the deeds stand the channels that have fallen silent, for as long as they are.
 static void ShowNews(const QStringList& silent) {
   if (!MainWindow.estado) return;
-  QStringList news = {MainWindow.estado->property(lastDeed).toString()};
+  QStringList news;
+  for (const AlarmSlot& slot : SlotsInUse()) {
+    if (Alarms.alarm_enabled && HoldsThrottle(slot)) news << slot.deed;
+  }
+  news << MainWindow.estado->property(lastDeed).toString();
+  news.removeDuplicates();
   if (!silent.isEmpty()) {
     const QString more = silent.size() > 1 ? QString(" and %1 more").arg(silent.size() - 1) : QString();
     news << "Alarm without a value: " + silent[0] + more;
@@ -162,9 +199,10 @@ static bool IsDue(const AlarmRecord& alarm) {
   return !alarm.onlyIfRunning || !IsSpeedCurrent() || EngineControl->ChValue(CH_ROLLER_M) > 0;
 }
 
-// A roller that stands sends nothing.
-static bool IsRollerAtRest(int key) {
-  return key >= CH_ROLLER1 && key <= CH_ROLLER4 && IsSpeedCurrent() && EngineControl->ChValue(CH_ROLLER_M) <= 0;
+// Rollers that stand send nothing, and nothing is calculated from them.
+static bool IsOfRollersAtRest(int key) {
+  const bool isOfRollers = (key >= CH_ACCEL1 && key <= CH_ROLLER4) || key == CH_CALC_RPM;
+  return isOfRollers && IsSpeedCurrent() && EngineControl->ChValue(CH_ROLLER_M) <= 0;
 }
 
 // A value that is missing is not good again: in its run the throttle stays closed. The next vehicle may have none.
@@ -175,14 +213,7 @@ static void EndWithRun(AlarmSlot& slot) {
 }
 
 bool AlarmClosesThrottle() {
-  if (!Alarms.alarm_enabled || !EngineControl) return false;
-  for (const AlarmSlot& slot : Alarms.slot) {
-    if (slot.isFree) break;
-    const bool closes = (slot.alarmOn && ClosesThrottle(slot.record.action)) ||
-                        (slot.warningOn && ClosesThrottle(slot.record.warningAction));
-    if (closes && IsDue(slot.record)) return true;
-  }
-  return false;
+  return Alarms.alarm_enabled && std::ranges::any_of(SlotsInUse(), HoldsThrottle);
 }
 
 // The order for an emergency brake may have been lost with the link: it goes out again if the reason still stands.
@@ -213,28 +244,32 @@ void CheckAlarms() {
   QStringList silent;
   // The state is kept first: events may run inside the action, and with them the next pass.
   // While the channel was silent, nobody has guarded what was done.
-  const auto change = [&](const AlarmRecord& alarm, float value, bool isBack, bool& state, bool on, int action) {
+  const auto change = [&](AlarmSlot& slot, float value, bool isBack, bool& state, bool on, int action) {
     if (std::exchange(state, on) == on && !(on && isBack)) return;
     acted = true;
-    if (on) TellDeed(alarm, value, action);
+    if (on) TellDeed(slot, value, action);
     Quietly([=] { ExecuteAlarmAction(action, on); });
   };
-  for (AlarmSlot& slot : Alarms.slot) {
-    if (slot.isFree || !EngineControl) break;
+  for (AlarmSlot& slot : SlotsInUse()) {
+    if (!EngineControl) break;
     const AlarmRecord alarm = slot.record;
     const bool isLive = alarm.key != 0 && EngineControl->ChTimeout(alarm.key) > 0;
     // Before a run, one that has not spoken yet may just not be connected.
     const bool isMissed = alarm.key != 0 && (slot.channel == AlarmSlot::Live || IsRunUnderWay());
-    if (!isLive && isMissed && !IsRollerAtRest(alarm.key)) slot.channel = AlarmSlot::Silent;
+    if (!isLive && isMissed && !IsOfRollersAtRest(alarm.key)) slot.channel = AlarmSlot::Silent;
     if (!isLive) EndWithRun(slot);
-    if (!IsDue(alarm)) continue;
-    if (slot.channel == AlarmSlot::Silent && !isLive) silent << EngineControl->GchKey(alarm.key, ch_name).toString();
-    if (!isLive) continue;
-    const bool isBack = std::exchange(slot.channel, AlarmSlot::Live) == AlarmSlot::Silent;
+    const bool isDue = IsDue(alarm);  // else it is off, and acts anew when it is due again
+    if (isDue && slot.channel == AlarmSlot::Silent && !isLive) {
+      silent << EngineControl->GchKey(alarm.key, ch_name).toString();
+    }
+    if (!isLive && (isDue || IsRunUnderWay())) continue;
+    const bool isBack = isLive && std::exchange(slot.channel, AlarmSlot::Live) == AlarmSlot::Silent;
     const float value = EngineControl->ChValue(alarm.key);
-    if (alarm.warningOn != 0)
-      change(alarm, value, isBack, slot.warningOn, alarm.Warns(value, slot.warningOn), alarm.warningAction);
-    if (alarm.level != 0) change(alarm, value, isBack, slot.alarmOn, alarm.Alarms(value), alarm.action);
+    if (alarm.warningOn != 0) {
+      const bool warns = isDue && alarm.Warns(value, slot.warningOn);
+      change(slot, value, isBack, slot.warningOn, warns, alarm.warningAction);
+    }
+    if (alarm.level != 0) change(slot, value, isBack, slot.alarmOn, isDue && alarm.Alarms(value), alarm.action);
     show = show || slot.alarmOn || (slot.warningOn && Alarms.display_warning);
   }
   ShowNews(silent);

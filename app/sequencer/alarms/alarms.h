@@ -13,12 +13,14 @@ struct AlarmSlot {
   bool isFree = true;  // the first free slot ends the list
   AlarmRecord record;  // watches nothing when the text is damaged
   bool warningOn = false, alarmOn = false;
+  QString deed{};  // how it has closed the throttle
   enum { Unheard, Live, Silent } channel = Unheard;
 };
 
 struct AlarmTable {
   static constexpr int size = 20;
   std::array<AlarmSlot, size> slot;
+  int relays = 0;  // a mask of those that alarms have switched on
   int16_t alarm_enabled = 0;
   int16_t display_warning = 0;     // warning bands open the window too
   int16_t em_stop_relays_off = 0;  // the emergency stop switches all relays off

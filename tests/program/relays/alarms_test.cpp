@@ -96,16 +96,66 @@ TEST(Alarms, AChannelWithoutAValueTripsNone) {
   EXPECT_TRUE(program.IsOn(RELAY_FAN1));
 }
 
-TEST(Alarms, ARollerThatStandsIsNotMissed) {
-  RelayBench program(RelayBench::Pc,
-                     WithAlarms({QString("%1,Roller,0,0,0,Higher,9000,2-Throttle,0,").arg(int(CH_ROLLER1), 0, 16)}));
+// Some units leave the engine speed that belongs to the rollers to the program.
+TEST(Alarms, ARollerThatStandsIsNotMissedNorWhatIsCalculatedFromIt) {
+  for (const int model : {DEVICE_QV3, DEVICE_QV6}) {
+    QStringList alarms;
+    for (const int key : {CH_ROLLER1, CH_ACCEL1, CH_CALC_RPM})
+      alarms << QString("%1,Roller,0,0,0,Higher,90000,2-Throttle,0,").arg(key, 0, 16);
+    RelayBench program(RelayBench::Pc, WithAlarms(alarms), model);
+    StreamData();
+    program.bench.driver.Cruise(2500);
+    ASSERT_TRUE(program.Await([] { return EngineControl->ChValue(CH_ROLLER1) > 100; }));
+    program.bench.driver.Stop();
+    ASSERT_TRUE(program.Await([] { return EngineControl->ChTimeout(CH_ROLLER1) == 0; }));
+    program.Pass(2);
+    EXPECT_EQ(program.Window().estado->Text("alarm"), "") << model;
+  }
+}
+
+TEST(Alarms, SwitchBackWhatNobodyElseHasSwitchedOn) {
+  for (const auto owner : {RelayBench::Pc, RelayBench::Console}) {
+    SCOPED_TRACE(owner);
+    RelayBench program(owner,
+                       WithAlarms({FanAlarm("0,0,0", "Higher,70,5-Func", "1"), FanAlarm("0,0,0", "Higher,60,5-Func"),
+                                   FanAlarm("0,0,0", "Higher,70,6-Lift", "1")}));
+    const auto relays = [&] { return std::pair(program.IsOn(RELAY_FUNC), program.IsOn(RELAY_LIFT)); };
+    const std::pair none(false, false), func(true, false), both(true, true);
+    StreamData();
+    program.bench.driver.Cruise(2500);
+    ASSERT_TRUE(program.Await([] { return EngineControl->ChValue(CH_ROLLER_M) > 100; }));
+    SetFan(90);
+    EXPECT_EQ(relays(), both);
+    program.bench.driver.Stop();
+    ASSERT_TRUE(program.Await([] { return EngineControl->ChValue(CH_ROLLER_M) == 0; }));
+    program.Pass(1);
+    EXPECT_EQ(relays(), func) << "one that is not due any more is off, and the other one stands";
+    SetFan(30);
+    EXPECT_EQ(relays(), none);
+
+    SetRelay(RELAY_FUNC, 1);
+    program.Pass(1);
+    SetFan(90);
+    SetFan(30);
+    EXPECT_EQ(relays(), func) << "the operator's";
+  }
+}
+
+TEST(Alarms, AreNamedForAsLongAsTheyHoldTheThrottle) {
+  RelayBench program(RelayBench::Pc, WithAlarms({FanAlarm("0,0,0", "Higher,70,2-Throttle"),
+                                                 FanAlarm("0,0,0", "Higher,80,10-All Relays OFF")}));
+  const auto names = [&] { return program.Window().estado->Text("alarm").count(": throttle closed"); };
   StreamData();
-  program.bench.driver.Cruise(2500);
-  ASSERT_TRUE(program.Await([] { return EngineControl->ChValue(CH_ROLLER1) > 100; }));
-  program.bench.driver.Stop();
-  ASSERT_TRUE(program.Await([] { return EngineControl->ChTimeout(CH_ROLLER1) == 0; }));
-  program.Pass(2);
-  EXPECT_EQ(program.Window().estado->Text("alarm"), "");
+  SetFan(90);
+  EXPECT_EQ(names(), 1);
+  RunState(WM_START);
+  program.Pass(1);
+  EXPECT_EQ(names(), 1);
+  SetFan(30);
+  EXPECT_EQ(names(), 0) << "it is over, and is of no news in this run";
+  SetFan(75);
+  SetFan(30);
+  EXPECT_EQ(names(), 1) << "nobody may have looked yet";
 }
 
 TEST(Alarms, IgnitionStaysOffThoughTheSequenceSwitchesItOffToo) {
@@ -234,6 +284,14 @@ TEST(AlarmEditor, WhatIsEnteredReachesTheCheckByUpdateOnly) {
                             .action = 1,
                             .onlyIfRunning = true};
   EXPECT_EQ(Alarms.slot[0].record, entered);
+}
+
+TEST(AlarmEditor, ALevelThatWasLeftEmptyStaysEmpty) {
+  const QString alarm = FanAlarm(", 50,3-Fan 1", "Higher,,0");
+  RelayBench program(RelayBench::Pc, WithAlarms({alarm}));
+  program.Choose("mnAlarms");
+  Get<frmAlarms>()->Find<QPushButton>("cmdUpdate")->click();
+  EXPECT_EQ(platform::Settings().Get(settingsOwner, "alarms", "alarm1"), alarm);
 }
 
 TEST(AlarmEditor, AnAlarmThatMovesUpInheritsNothing) {

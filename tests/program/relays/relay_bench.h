@@ -11,8 +11,8 @@ struct RelayBench : WholeProgram {
   enum Owner { Pc, Console };
   using Settings = std::vector<std::array<QString, 3>>;
 
-  explicit RelayBench(Owner owner = Pc, const Settings& settings = {})
-      : WholeProgram({.consoleRelays = owner == Console}) {
+  explicit RelayBench(Owner owner = Pc, const Settings& settings = {}, int model = shared::DEVICE_QV6)
+      : WholeProgram({.model = model, .consoleRelays = owner == Console}) {
     app::Alarms = {};
     for (const auto& [section, key, value] : settings) Preset(section, key, value);
     Start();

@@ -8,8 +8,9 @@ using namespace shared;
 namespace {
 
 // The unit reports the speed of its fan as a channel: a value that a test can set.
-QString FanAlarm(int action) {
-  return QString("%1,Fan,0,0,0,Higher,70,%2,,0,").arg(QString::number(CH_AIR_SPEED_OUT, 16)).arg(action);
+QString FanAlarm(int action, bool onlyIfRunning = false) {
+  const QString key = QString::number(CH_AIR_SPEED_OUT, 16), ticked = onlyIfRunning ? "1" : "";
+  return QString("%1,Fan,0,0,0,Higher,70,%2,%3,0,").arg(key).arg(action).arg(ticked);
 }
 
 struct AlarmBench : SequencerBench {
@@ -17,8 +18,9 @@ struct AlarmBench : SequencerBench {
     KeepUnitRunning = true;
     SendUnitParameter(CMD_BRAKE_PANIC, 60);
   }
-  void SetAlarm(int action) {
-    Alarms.slot[0] = {.text = FanAlarm(action), .isFree = false, .record = *ReadAlarmRecord(FanAlarm(action))};
+  void SetAlarm(int action, bool onlyIfRunning = false, size_t slot = 0) {
+    const QString text = FanAlarm(action, onlyIfRunning);
+    Alarms.slot[slot] = {.text = text, .isFree = false, .record = *ReadAlarmRecord(text)};
     Alarms.alarm_enabled = 1;
   }
   void SetFan(float percent) {
@@ -74,6 +76,118 @@ TEST(StandingAlarm, LeavesTheThrottleClosedInEveryKindOfRunAndSequence) {
       program.Pass(1);
       program.SetFan(0);
     }
+  }
+}
+
+// The oil gets too hot at some time, and the run is guarded: what the alarm does is done whenever the rollers turn.
+struct GuardedRun : AlarmBench {
+  using AlarmBench::AlarmBench;
+
+  static bool ClosesThrottle(int action) {
+    return action == ALARM_IGNITION_OFF || action == ALARM_THROTTLE_CLOSED || action == ALARM_EMERGENCY_BRAKE;
+  }
+  bool IsDone(int action) const {
+    if (action == ALARM_MESSAGE) return platform::LoadedForm("frmAlarmWarning");
+    if (action == ALARM_ALL_RELAYS_OFF) return bench.Relays() == 0;
+    return ClosesThrottle(action) ? bench.model.actuator == 0 : bench.Relays() >> (ALARM_LAST_RELAY - action) & 1;
+  }
+  // How long it was not, at most, in seconds.
+  double LeftUndone(int action) {
+    double longest = 0, undone = 0, turned = 0;
+    for (int step = 0; step < 30; ++step) {
+      Pass(0.1);
+      const bool turns = bench.model.RollerRpm() > 0;
+      if (turns) turned += 0.1;
+      undone = turns && !IsDone(action) ? undone + 0.1 : 0;
+      longest = std::max(longest, undone);
+    }
+    EXPECT_GT(turned, 1);
+    return longest;
+  }
+  void StartRun() {
+    Pass(0.6);
+    NextRunState(0);
+  }
+  void EndRun() {
+    HandleEscape(true);
+    bench.driver.Stop();
+    ASSERT_TRUE(Await([this] { return bench.model.Stands(); }, 60));
+    Pass(1.5);
+  }
+};
+
+TEST(StandingAlarm, GuardsTheRunWheneverItsValueGetsBad) {
+  GuardedRun program;
+  constexpr int funcRelay = 5;
+  const int actions[] = {ALARM_MESSAGE, ALARM_IGNITION_OFF,    ALARM_THROTTLE_CLOSED,
+                         funcRelay,     ALARM_EMERGENCY_BRAKE, ALARM_ALL_RELAYS_OFF};
+  for (const int action : actions) {
+    for (const bool onlyIfRunning : {false, true}) {
+      SCOPED_TRACE(testing::Message() << "action " << action << ", only if running " << onlyIfRunning);
+      const auto begin = [&] {
+        program.SetFan(0);
+        program.SetAlarm(action, onlyIfRunning);
+        if (action == ALARM_ALL_RELAYS_OFF) RequestRelayState(RELAY_LIFT, true);
+      };
+      begin();
+      program.SetFan(90);
+      program.StartRun();
+      program.bench.driver.Cruise(1500);
+      EXPECT_LT(program.LeftUndone(action), 0.6) << "bad before Start";
+      program.EndRun();
+      program.StartRun();
+      program.bench.driver.Cruise(1500);
+      EXPECT_LT(program.LeftUndone(action), 0.6) << "still bad at the next Start";
+      program.EndRun();
+
+      begin();
+      program.bench.driver.Cruise(1500);
+      ASSERT_TRUE(program.Await([&] { return program.bench.model.RollerRpm() > 200; }));
+      program.SetFan(90);
+      const bool opens = program.Opens([&] { program.StartRun(); }, 0.5);
+      EXPECT_FALSE(opens && program.ClosesThrottle(action));
+      EXPECT_EQ(program.LeftUndone(action), 0) << "bad when the recording begins";
+      program.EndRun();
+
+      begin();
+      program.StartRun();
+      program.bench.driver.Cruise(1500);
+      program.Pass(2);
+      EXPECT_GT(program.bench.model.actuator, 0);
+      EXPECT_FALSE(program.IsDone(action));
+      program.SetFan(90);
+      EXPECT_EQ(program.LeftUndone(action), 0) << "bad in the run";
+      program.EndRun();
+    }
+  }
+}
+
+TEST(StandingAlarm, GuardsTheNextRunAfterALostLinkAndARestart) {
+  GuardedRun program;
+  program.SetAlarm(ALARM_THROTTLE_CLOSED, true);
+  SaveAlarms();
+  program.bench.driver.Cruise(1500);
+  program.SetFan(90);
+  const std::pair<const char*, std::function<void()>> breaks[] = {
+      {"lost link",
+       [&] {
+         program.bench.Unplug();
+         ASSERT_TRUE(program.Await([] { return !UnitConnected; }));
+         program.bench.Plug();
+       }},
+      {"restart", [&] { program.Restart([] { Alarms = {}; }); }},
+  };
+  for (const auto& [name, act] : breaks) {
+    SCOPED_TRACE(name);
+    program.StartRun();
+    program.Pass(2);
+    act();
+    ASSERT_TRUE(program.AwaitConnection());
+    program.Pass(1);
+    program.Open();
+    EXPECT_FALSE(program.Opens([&] { program.StartRun(); }, 3));
+    EXPECT_TRUE(IsRecording());
+    HandleEscape(true);
   }
 }
 
