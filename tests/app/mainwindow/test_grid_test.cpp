@@ -42,6 +42,14 @@ TEST_F(TestGridTest, ShowsTheNewestFirstWithItsResults) {
   EXPECT_EQ(window.grd->Text(0, column::PeakPower), "HP/km/h");
 }
 
+TEST_F(TestGridTest, ANewTestIsSeenAlsoInAListThatWasScrolled) {
+  for (int i = 0; i < 30; ++i) AddTestToList("more");
+  window.grd->TopRow(20);
+  ASSERT_GT(window.grd->TopRow(), 1);
+  AddRun("new");
+  EXPECT_EQ(window.grd->TopRow(), 1);
+}
+
 TEST_F(TestGridTest, NoNumberIsCut) {
   const QString fastest = "16122 / 16122";
   for (const int column : {column::MaxEngineRpm, column::MaxSpeed}) {
