@@ -230,6 +230,10 @@ bool ChannelSeries::IsAnyTorque() const {
   return IsTorque() || key == CH_AUX_TQ;
 }
 
+bool ChannelSeries::IsDifference() const {
+  return key >= CH_WHP_DIF && key <= CH_TQ_DIF;
+}
+
 bool ChannelSeries::IsInternal() const {
   return channelType == CT_DCC || channelType == CT_DIC;
 }
