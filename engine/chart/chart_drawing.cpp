@@ -133,7 +133,7 @@ std::vector<ChartView::Curve> ChartView::CurvesInOrder(const DrawnTest& drawn) {
   const bool thick = byTest ? drawn.selected : drawn.number == engine.options.TestSelCUR;
   const ChannelSeries* xSource = options.graphMode > GM_MODE_RPM ? test->ChannelOf(options.graphMode) : x;
   const auto add = [&](ChannelSeries& channel, bool thickCurve) {
-    if (!IsShown(channel)) return;
+    if (!IsShown(channel) || (options.reportMode && test->leftOut.contains(static_cast<char>(channel.key)))) return;
     curves.push_back({*test, drawn.number, channel, xSource, PenWidth(thickCurve || options.printPage >= 0),
                       CurveColour(channel, drawn.number)});
   };

@@ -117,7 +117,7 @@ void ChartView::AddReportChannel(int key) {
 const ChannelSeries* ChartView::MergeReportChannel(DynoTest& test, int key, const Floors& floors) {
   ChannelSeries* data = test.ChannelOf(key);
   ChannelSeries* scale = reportTest->ChannelOf(key);
-  if (!data || !scale) return nullptr;
+  if (!data || !scale || test.leftOut.contains(static_cast<char>(key))) return nullptr;
   data->visible = 1;
   scale->hide = 0;
   scale->name = data->name;

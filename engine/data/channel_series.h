@@ -35,7 +35,7 @@ class ChannelSeries {
     return InRange(at) ? raw[at] : 0;
   }
   float Filtered(int32_t at) const { return InRange(at) ? filtered[at] : 0; }
-  bool HasValue(int32_t at) const;      // false where an outside source has measured nothing
+  bool HasValue(int32_t at) const;      // false where nothing was measured
   void Write(int32_t at, float value);  // raw and filtered
   void WriteFiltered(int32_t at, float value) {
     if (!InRange(at)) return;

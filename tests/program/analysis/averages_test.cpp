@@ -81,6 +81,22 @@ TEST_F(Averages, BearWhatTheirRunsHaveInCommon) {
   }
 }
 
+TEST_F(Averages, CountOnlyTheCellsThatTellSomething) {
+  const TestId first = AddFlatRun(450, 2, 60000, 100, "1"), second = AddFlatRun(450, 2, 80000, 100, "1");
+  using namespace column;
+  for (const auto& [cell, one, other, mean] : {std::tuple{Displacement, "1998", "-1", "1998"},
+                                               {Displacement, "", "1600", "1600"},
+                                               {Displacement, "-1", "", ""},
+                                               {Temperature, "-4", "", "-4"},
+                                               {Temperature, "20", "10", "15"},
+                                               {Pressure, "", "", ""}}) {
+    Tests.Text(Tests.IndexOf(first), cell, one);
+    Tests.Text(Tests.IndexOf(second), cell, other);
+    ASSERT_TRUE(BuildAveragedTest({{first, second}, {CH_POWER, CH_TORQUE}}));
+    EXPECT_EQ(Tests.Text(0, cell), mean) << one << " and " << other;
+  }
+}
+
 // Its filter lets the power fall over some samples.
 TEST_F(Averages, LeaveOutTheEndOfAShorterRun) {
   const TestId longer = AddFlatRun(850, 2, 80000, 100, "1"), shorter = AddFlatRun(450, 2, 60000, 100, "1");
