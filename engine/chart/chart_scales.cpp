@@ -119,6 +119,8 @@ void ChartView::AdjustScales() {
       channel->chartTop = groups[channel->group];
       channel->chartBottom = bottoms[channel->group];
     }
+    const float span = channel->chartTop - channel->chartBottom;
+    if (options.autoScale && channel->chartBottom < 0) channel->chartBottom -= span / 20;  // clear of the X axis
   }
   ComputeXSpan();
 }
