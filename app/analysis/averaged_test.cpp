@@ -97,8 +97,8 @@ double Factor(const AverageAxis& axis, int test, int key) {
 
 AveragePoints Average(const std::vector<SpeedCurve>& curves, const AverageAxis& axis, int key) {
   AveragePoints points(size_t(axis.points));
-  // What the engine gave is the mean of the tests that know it. The torque of tests without losses is that at the
-  // wheels: where all are such, theirs has it, too.
+  // What the engine gave is the mean of the tests that know it. Without losses the torque of a test is that at the
+  // wheels: it counts where all are such.
   const auto knows = [](const SpeedCurve& curve) { return IsEnginePowerKnown(curve.test); };
   const bool isOfEngine =
       std::ranges::count(keysOfEngine, key) && (key != CH_TORQUE || std::ranges::any_of(curves, knows));

@@ -166,7 +166,7 @@ ChannelSeries* ChartView::UseScaleOf(int key) {
 }
 
 void ChartView::UseVerticalScale(ChannelSeries& channel) {
-  float top = channel.uppb - channel.ScaleBottom();
+  float top = channel.uppb - channel.lowb;
   if (channel.uppb == 0) {
     const float highest = channel.GraphValue(channel.maximum);
     if (channel.chartTop == 0 || channel.chartTop < highest) channel.chartTop = highest;

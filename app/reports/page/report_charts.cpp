@@ -84,10 +84,9 @@ struct Powers {
 };
 
 // The tests of a chart share its channels. Each leaves out what only others have.
-void LeaveOutUnknownPowers(int page) {
-  const std::vector<int> tests = TestsOfPage(page);
-  const bool wheelsStandIn = Powers(tests).wheels && !SecondChartKeys().contains(QChar(CH_POWER));
-  for (const int test : tests) {
+void LeaveOutUnknownPowers(const Powers& ofPage) {
+  const bool wheelsStandIn = ofPage.wheels && !SecondChartKeys().contains(QChar(CH_POWER));
+  for (const int test : PrintableTests()) {  // the scales are those of all pages
     QByteArray& leftOut = EngineControl->Core().Test(test)->leftOut;
     leftOut.clear();
     if (!IsEnginePowerKnown(test)) {
@@ -270,7 +269,7 @@ void PrintGraphs(ReportPage& page, int test) {
     ReportOption(VO_PRINT_MODE, int(GM_MODE_RPM));
     ReportOption(VO_5252_RPM, Config.print_5252_rpm);
     const Powers powers(TestsOfPage(test));
-    LeaveOutUnknownPowers(test);
+    LeaveOutUnknownPowers(powers);
     ReportOption(VO_MIN_VAL_IS_ZERO, Config.min_Values_zero || Config.show_losses_chart);  // losses are near zero
     ReportOption(VO_FILTER, MainChartKeys(powers));
     if (type == StandardReport) {
