@@ -83,14 +83,17 @@ static QByteArray Written(const Content& content) {
     text += (text.isEmpty() ? "[" : "\n[") + Escaped(section) + "]\n";
     for (const auto& [key, value] : keys) text += Escaped(key, true) + '=' + Escaped(value) + '\n';
   }
-  return text;
+  return text.isEmpty() ? "\n" : text;  // an empty file is one that was cut
 }
 
-// False when some line is no setting; all others are read.
+// False when some line is no setting, or lacks its end: the file was cut there, and what stands in the line may be half
+// a value. All others are read.
 static bool Read(const QByteArray& bytes, Content& content) {
-  bool good = true;
+  QByteArrayList lines = bytes.split('\n');
+  lines.removeLast();
+  bool good = bytes.endsWith('\n');
   NamedList<QString>* section = nullptr;
-  for (QByteArray line : bytes.split('\n')) {
+  for (QByteArray& line : lines) {
     if (line.endsWith('\r')) line.chop(1);  // from an editor: that of a value is written as an escape
     if (line.isEmpty()) continue;
     QStringDecoder decoder(QStringDecoder::Utf8);

@@ -20,6 +20,7 @@ namespace {
 
 constexpr int firstSample = 48;  // the chart draws nothing before it
 constexpr int outputKeys[] = {CH_POWER, CH_TORQUE, CH_ENGINE_HP, CH_LOSSES_HP};
+constexpr int keysOfEngine[] = {CH_TORQUE, CH_ENGINE_HP, CH_LOSSES_HP};
 
 // By which the run of a test begins later than that of an average.
 int Delay(int test) {
@@ -96,9 +97,14 @@ double Factor(const AverageAxis& axis, int test, int key) {
 
 AveragePoints Average(const std::vector<SpeedCurve>& curves, const AverageAxis& axis, int key) {
   AveragePoints points(size_t(axis.points));
+  // What the engine gave is the mean of the tests that know it. Without losses the torque of a test is that at the
+  // wheels: it counts where all are such.
+  const auto knows = [](const SpeedCurve& curve) { return IsEnginePowerKnown(curve.test); };
+  const bool isOfEngine =
+      std::ranges::count(keysOfEngine, key) && (key != CH_TORQUE || std::ranges::any_of(curves, knows));
   for (const SpeedCurve& curve : curves) {
     const int test = curve.test, channel = EngineControl->FindCh(test, key);
-    if (channel < 0) continue;
+    if (channel < 0 || (isOfEngine && !knows(curve))) continue;
     const int end = SamplesWithValue(test, EngineControl->FindCh(test, CH_POWER));
     const int first = firstSample + Delay(test);
     const double factor = Factor(axis, test, key), toRoller = 1 / Factor(axis, test, CH_ROLLER_M);
@@ -106,7 +112,7 @@ AveragePoints Average(const std::vector<SpeedCurve>& curves, const AverageAxis& 
       std::optional<float> value;
       if (!axis.overTime)
         value = curve.At(float(axis.RollerSpeed(i) * toRoller), channel);
-      else if (first + i < end)
+      else if (first + i < end && EngineControl->HasValue(test, first + i, channel))
         value = EngineControl->DataMatrix(test, first + i, channel);
       if (!value) continue;
       points[size_t(i)].sum += *value * factor;
@@ -119,17 +125,27 @@ AveragePoints Average(const std::vector<SpeedCurve>& curves, const AverageAxis& 
 // The bench and the weather of the new test 0. The others have moved on by one.
 void TakeMeanCells(const std::vector<int>& tests, const AverageAxis& axis) {
   const bool overTime = axis.overTime;
-  const auto mean = [&](int column) {
+  // Of the tests that tell it: an empty cell is no 0, and a displacement of -1 is none.
+  const auto mean = [&](int column) -> std::optional<float> {
     float sum = 0;
-    for (const int test : tests) sum += float(Tests.Number(test + 1, column));
-    return sum / float(tests.size());
+    int told = 0;
+    for (const int test : tests) {
+      if (Tests.Text(test + 1, column).trimmed().isEmpty()) continue;
+      if (column == column::Displacement && Tests.Number(test + 1, column) <= 0) continue;
+      sum += float(Tests.Number(test + 1, column));
+      ++told;
+    }
+    return told > 0 ? std::optional(sum / float(told)) : std::nullopt;
   };
-  const auto take = [&](int column) { Tests.Text(0, column, PlainNumber(mean(column))); };
+  const auto take = [&](int column) {
+    const std::optional<float> number = mean(column);
+    Tests.Text(0, column, number ? PlainNumber(*number) : QString());
+  };
   for (int roller = 0; roller < 4; ++roller) {
     take(column::Diameter1 + roller);
-    EngineControl->Test(0, TD_Diameter1 + roller, mean(column::Diameter1 + roller));
+    EngineControl->Test(0, TD_Diameter1 + roller, mean(column::Diameter1 + roller).value_or(0));
     take(column::Inertia1 + roller);
-    Tests.Text(0, column::Teeth1 + roller, PlainNumber(std::floor(mean(column::Teeth1 + roller))));
+    Tests.Text(0, column::Teeth1 + roller, PlainNumber(std::floor(mean(column::Teeth1 + roller).value_or(0))));
   }
   // Speeds go by the rollers that the tests had.
   for (const int item : {TD_dyno_type, TD_QVx_device, TD_AWD_mode, TD_transmission, TD_rollers_array})

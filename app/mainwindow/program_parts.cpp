@@ -10,6 +10,7 @@
 #include "app/mainwindow/frm_main.h"
 #include "app/mainwindow/main_status.h"
 #include "app/mainwindow/unit_ports.h"
+#include "app/reports/reports.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/sequencer/sequencer.h"
 #include "app/services/services.h"
@@ -28,7 +29,7 @@ void ConnectProgramParts(frmMain* window) {
   ConnectRunControl();
   ConnectSequencer();
   hooks::SaveAllSettings = SaveAllSettings;
-  hooks::TestSaved = UpdateTestInDatabase;
+  hooks::TestStored = UpdateTestInDatabase;
   hooks::CloseCommentWindow = CloseWindow<frmComment>;
 
   hooks::UpdateConnectionStatus = UpdateConnectionStatus;

@@ -69,6 +69,7 @@ void TestGrid::InsertRow() {
   const Loading loading(&window);
   window.grd->AddRow({}, 1);
   window.grd->RowHeight(1, rowHeight);
+  window.grd->TopRow(1);  // the new test is seen, however far the list was scrolled
   ShowMarks();
 }
 

@@ -3,6 +3,8 @@
 #include <QString>
 #include <functional>
 
+#include "app/testfiles/testfiles.h"
+
 namespace platform {
 class Sheet;
 }
@@ -24,7 +26,8 @@ void ExportRawData();                                    // asks what to write, 
 void ExportPowerSummary(int test, const QString& path);  // throws Error
 
 void AppendTestToDatabase(int test);  // at the end of every recording
-void UpdateTestInDatabase(int test);  // once it is saved anew: its record tells what the file does
+// Once a test is as its file: what has changed since it was `before` changes in its record.
+void UpdateTestInDatabase(int test, TestId before);
 void ShowDatabase();
 
 }  // namespace app

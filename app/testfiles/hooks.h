@@ -3,6 +3,7 @@
 #include <QString>
 
 #include "app/services/services.h"
+#include "app/testfiles/test_list.h"
 
 namespace app {
 
@@ -24,7 +25,8 @@ inline Hook<void(int option, int test)> UpdateAll{"UpdateAll", RecalculateTests}
 
 inline Hook<void()> UpdateButtons{"UpdateButtons"};  // toolbar and menus follow the tests and the run
 
-inline Hook<void(int test)> TestSaved{"TestSaved"};  // its file is whole
+// A test is as its file: it was opened (`before` is none) or saved, or has come back in the place of another state.
+inline Hook<void(int test, TestId before)> TestStored{"TestStored"};
 
 inline Hook<void()> CloseCommentWindow{"CloseCommentWindow"};  // its test may be the one that goes
 

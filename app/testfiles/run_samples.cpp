@@ -63,11 +63,12 @@ SpeedCurve::SpeedCurve(int test) : test(test), isHeld(!EngineControl->Parts(test
 std::optional<float> SpeedCurve::At(float speed, int channel) const {
   const float beyond = isHeld ? sameSpeed : 0;
   if (IsEmpty() || channel < 0 || speed < Lowest() * (1 - beyond) || speed > Highest() * (1 + beyond)) return {};
-  const auto value = [&](const Point& point) { return EngineControl->DataMatrixF(test, point.sample, channel); };
   const auto next = std::ranges::lower_bound(points, speed, {}, &Point::speed);
-  if (next == points.begin()) return value(points.front());
-  if (next == points.end()) return value(points.back());
-  const Point &before = next[-1], &behind = *next;
+  const Point &before = next == points.begin() ? *next : next[-1], &behind = next == points.end() ? before : *next;
+  for (const Point* point : {&before, &behind})
+    if (!EngineControl->HasValue(test, point->sample, channel)) return {};
+  const auto value = [&](const Point& point) { return EngineControl->DataMatrixF(test, point.sample, channel); };
+  if (&before == &behind) return value(before);
   return std::lerp(value(before), value(behind), (speed - before.speed) / (behind.speed - before.speed));
 }
 

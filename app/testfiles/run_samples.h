@@ -22,7 +22,7 @@ class SpeedCurve {
   bool IsEmpty() const { return points.empty(); }
   float Lowest() const { return points.front().speed; }  // rpm of the rollers
   float Highest() const { return points.back().speed; }
-  // Between two samples on a line. Nothing at a speed that the run did not reach.
+  // Between two samples on a line. Nothing at a speed that the run did not reach, or where the channel has no value.
   std::optional<float> At(float speed, int channel) const;
 
   const int test;

@@ -71,7 +71,10 @@ bool RestoreTestBackup(int test) {
   if (!CopyOrMoveFile(backup, path, Config.backup_files)) return false;
   // The test stays until its older self is there, and beside another one: it has no file then.
   if (!LoadTestFile(path)) return false;  // may ask
-  if (const int now = Tests.IndexOf(replaced); isItself && now >= 0) RemoveTestFromList(now);
+  if (isItself) {
+    hooks::TestStored(0, replaced);
+    if (const int now = Tests.IndexOf(replaced); now >= 0) RemoveTestFromList(now);
+  }
   SelectFirstTest();
   ShowMessage(QString("File '%s' has been restored").replace("%s", TestFilePath(0)));
   return true;

@@ -62,7 +62,7 @@ static bool Save(int test, const QString& agreed) {
   SetTestFolder(path);
   if (MainWindow.estado)
     MainWindow.estado->Text("comment", LangText(overwritten ? texts::TestOverwritten : texts::TestSaved));
-  hooks::TestSaved(test);
+  hooks::TestStored(test, Tests.Id(test));
   return true;
 }
 
@@ -218,6 +218,7 @@ bool LoadTestFile(const QString& name) {
   AddRecentFile(path);
 
   ReadTest(file);
+  hooks::TestStored(0, TestId::None);
   if (Tests.Is(0, TestList::Damaged)) {
     ShowMessage(path + "\r\nThe file is damaged: samples are missing.", MessageIcon::Warning);
     return true;

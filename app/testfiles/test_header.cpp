@@ -154,10 +154,13 @@ QString DecodeCommentText(QString text) {
   return text.replace('|', "\r\n").replace("[]", "#");
 }
 
-QString WithoutStepResults(QString comment) {
+QString WithoutStepResults(const QString& comment) {
   static const QRegularExpression results(
       R"((Automatic|Manual) Step Test\|-+\||\s*Target: \d+ RPM\s+Actual: [^|]*(\||$))");
-  return comment.remove(results);
+  QString own = comment;
+  own.remove(results);
+  if (own != comment && own.endsWith('|')) own.chop(1);  // they begin on a new line
+  return own;
 }
 
 }  // namespace app

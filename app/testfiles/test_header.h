@@ -30,6 +30,6 @@ void ParseStaticLosses(int test, QString text);
 // Comments are stored in one line, with "|" for a new line and "[]" for "#".
 QString EncodeCommentText(QString text);
 QString DecodeCommentText(QString text);
-QString WithoutStepResults(QString comment);  // what the operator has written
+QString WithoutStepResults(const QString& comment);  // what the operator has written
 
 }  // namespace app

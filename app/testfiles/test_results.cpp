@@ -62,7 +62,8 @@ PeakSummary GetPeakSummary(int test, int mode) {
   };
   const auto average = [&](int value, int channel, int key, const QString& unit, int time) -> QString {
     // It is worked out only while the chart shows it.
-    const double mean = item(value) == 0 ? missingNumber : item(value) * info(channel, ch_graph_scale);
+    const bool isKnown = item(value) != 0 && (value != TD_AverageEHP || IsEnginePowerKnown(test));
+    const double mean = isKnown ? item(value) * info(channel, ch_graph_scale) : missingNumber;
     return NumberOrDash(mean, EngineControl->GchKey(key, ch_decs).toInt()) + ' ' + unit + " / " + AverageRange() +
            " / " + FormatDecimals(item(time), 2) + " s";
   };
@@ -151,14 +152,22 @@ constexpr Difference differences[] = {{CH_WHP_DIF, CH_POWER, "WHP Difference"},
                                       {CH_EHP_DIF, CH_ENGINE_HP, "EHP Difference"},
                                       {CH_TQ_DIF, CH_TORQUE, "TQ Difference"}};
 
+// What one of them lacks has no difference. The torque of a test without losses is that at the wheels.
+bool CanCompare(int first, int second, int key) {
+  const bool knowsFirst = IsEnginePowerKnown(first), knowsSecond = IsEnginePowerKnown(second);
+  if (EngineControl->FindCh(first, key) < 0 || EngineControl->FindCh(second, key) < 0) return false;
+  return key == CH_POWER || (key == CH_TORQUE ? knowsFirst == knowsSecond : knowsFirst && knowsSecond);
+}
+
 }  // namespace
 
 void CreateDifferenceTest(int first, int second) {
   for (const auto& [key, of, name] : differences) {
+    if (const int former = EngineControl->FindCh(second, key); former >= 0) EngineControl->RemoveCh(second, former);
+    if (!CanCompare(first, second, of)) continue;
     EngineControl->GchKey(key, ch_group, EngineControl->GchKey(of, ch_group));
     EngineControl->GchKey(key, ch_name, name);
     EngineControl->GchKey(key, ch_visible, 1);
-    if (const int former = EngineControl->FindCh(second, key); former >= 0) EngineControl->RemoveCh(second, former);
     EngineControl->AddCh(second, key, 0);
     CopyChannelToTest(second, key);
   }

@@ -20,7 +20,8 @@ float TestDiameter(int test);       // mm, of the rollers that were in use: goes
 void RefreshTestResults(bool originals);
 void NameResultColumns();  // of the peaks: their unit, and that of the X axis
 
-// Adds to the second test how much more power and torque it has than the first at the same roller speed.
+// Adds to the second test how much more power and torque it has than the first at the same roller speed, as far as both
+// tell them.
 void CreateDifferenceTest(int first, int second);
 
 }  // namespace app

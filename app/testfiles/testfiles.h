@@ -2,6 +2,7 @@
 
 // The tests that the program holds: their list, their files and names, what is worked out of them, and the count of all
 // runs.
+#include "app/testfiles/file_check.h"
 #include "app/testfiles/hooks.h"
 #include "app/testfiles/run_samples.h"
 #include "app/testfiles/test_backups.h"

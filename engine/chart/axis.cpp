@@ -40,6 +40,12 @@ float AxisMap::ToValue(float pixel) const {
   return (factor > 0 && distance < 0 ? 0 : distance) / factor + valueOrigin;
 }
 
+AxisMap AxisMap::From(float value) const {
+  AxisMap moved = *this;
+  moved.valueOrigin += value;
+  return moved;
+}
+
 float NiceStep(float span) {
   static constexpr float steps[][2] = {{0.1f, 0.01f},   {0.2f, 0.02f},   {0.5f, 0.05f},    {1, 0.1f},     {2, 0.2f},
                                        {5, 0.5f},       {10, 1},         {20, 2},          {50, 5},       {100, 10},

@@ -14,6 +14,7 @@ class AxisMap {
   int ToPixel(float value) const;
   float ToValue(float pixel) const;
   float Factor() const { return factor; }
+  AxisMap From(float value) const;  // the same axis, which begins with this value in place of 0
 
  private:
   float valueOrigin = 0, pixelOrigin = 0, factor = 1;

@@ -43,7 +43,7 @@ ChartView::Sample ChartView::SampleAt(QPoint point, const DynoTest& test, int ke
   if (!scale) return sample;
   const ChannelSeries& channel = *test.channels[channelIndex];
   if (!channel.visible && kind != Bottom) {
-    sample.pixel = yMap.ToPixel(0 - scale->lowb);
+    sample.pixel = yMap.ToPixel(0 - scale->ScaleBottom());
     return sample;
   }
   const TestDataT& header = test.header;
@@ -56,7 +56,7 @@ ChartView::Sample ChartView::SampleAt(QPoint point, const DynoTest& test, int ke
     if (sample.position < 0 || sample.position >= channel.position) sample.position = 0;
     if (options.hideNegative && header.pos_negative > 0 && header.pos_negative < sample.position) sample.position = -1;
   } else {
-    const float graphValue = yMap.ToValue(point.y()) + scale->lowb;
+    const float graphValue = yMap.ToValue(point.y()) + scale->ScaleBottom();
     const float value = channel.graphScale != 0 ? (graphValue - channel.graphOffset) / channel.graphScale : graphValue;
     const float x = test.xRatio != 0 ? sample.x / test.xRatio : sample.x;
     sample.position = test.PositionAtSpeed(channelIndex, x, value);
@@ -66,7 +66,7 @@ ChartView::Sample ChartView::SampleAt(QPoint point, const DynoTest& test, int ke
     }
   }
   sample.y = ValueAt(test, key, sample.position, sample.fraction).value_or(0);
-  sample.pixel = yMap.ToPixel(sample.y - scale->lowb);
+  sample.pixel = yMap.ToPixel(sample.y - scale->ScaleBottom());
   return sample;
 }
 

@@ -133,7 +133,7 @@ std::vector<ChartView::Curve> ChartView::CurvesInOrder(const DrawnTest& drawn) {
   const bool thick = byTest ? drawn.selected : drawn.number == engine.options.TestSelCUR;
   const ChannelSeries* xSource = options.graphMode > GM_MODE_RPM ? test->ChannelOf(options.graphMode) : x;
   const auto add = [&](ChannelSeries& channel, bool thickCurve) {
-    if (!IsShown(channel)) return;
+    if (!IsShown(channel) || (options.reportMode && test->leftOut.contains(static_cast<char>(channel.key)))) return;
     curves.push_back({*test, drawn.number, channel, xSource, PenWidth(thickCurve || options.printPage >= 0),
                       CurveColour(channel, drawn.number)});
   };
@@ -185,20 +185,20 @@ void ChartView::Layout(QPainter& painter, int number) {
 void ChartView::DrawScale(QPainter& painter, const ScalePlace& place) {
   ChannelSeries* channel = UseScaleOf(place.key);
   if (!channel) return;
-  float top = channel->chartTop, span = top;
-  if (channel->uppb != 0) {
-    top = channel->uppb;
-    span = top - channel->lowb;
-    channel->SetMaximum(span, -1);
-  }
+  const bool isSet = channel->uppb != 0;
+  const float top = isSet ? channel->uppb : channel->chartTop, span = top - channel->ScaleBottom();
+  if (isSet) channel->SetMaximum(span, -1);
+  // It is labelled from the bound that somebody has set, else from 0, which may lie above the lowest value.
+  const float first = isSet ? channel->lowb : 0;
+  const AxisMap axisOfLabels = yMap.From(isSet ? 0 : channel->chartBottom);
   float step = NiceStep(span);
   if (std::abs(yMap.Factor() * step) < 60) step *= 2;
   const int bottom = place.labelled ? std::min(PlotFloor() + 1, plotBottom) : plotBottom;
-  const std::vector<GridLine> lines = VerticalGrid(yMap, channel->lowb, step, bottom);
+  const std::vector<GridLine> lines = VerticalGrid(axisOfLabels, first, step, bottom);
 
   const uint32_t behind = options.scalesBackground.value_or(options.background);
   if (options.scalesBackground) Fill(painter, place.x - 1, 0, place.width + 1, height, behind);
-  if (place.main) DrawHorizontalGrid(painter, lines, step);
+  if (place.main) DrawHorizontalGrid(painter, axisOfLabels, lines, step);
 
   const uint32_t colour = CurveColour(*channel, engine.options.TestSelCUR);
   const int divisor = LabelDivisor(top);
@@ -208,19 +208,20 @@ void ChartView::DrawScale(QPainter& painter, const ScalePlace& place) {
   if (!place.labelled) return;
   const int axis = place.right ? place.x - 1 : place.x + place.width - 1;
   Fill(painter, axis, 0, PixelFactor(), bottom, colour);
-  if (!IsEmptyChart(kind, engine)) DrawScaleLabels(painter, place, lines, channel->lowb, step, divisor);
+  if (!IsEmptyChart(kind, engine)) DrawScaleLabels(painter, place, lines, first, step, divisor);
 }
 
-void ChartView::DrawHorizontalGrid(QPainter& painter, const std::vector<GridLine>& lines, float step) {
+void ChartView::DrawHorizontalGrid(QPainter& painter, const AxisMap& scale, const std::vector<GridLine>& lines,
+                                   float step) {
   if (options.gridShadows) {
     const float distance = options.subGrid ? step / 5 : step;
-    for (const Band& band : GridBands(yMap, distance, std::min(PlotFloor(), plotBottom))) {
+    for (const Band& band : GridBands(scale, distance, std::min(PlotFloor(), plotBottom))) {
       Fill(painter, plotLeft, band.top, plotWidth - 1, band.bottom - band.top, options.background ^ shade);
     }
   }
   if (kind != Report) return;
   for (const GridLine& line : lines) {
-    if (line.number == 0 || !(line.IsLabelled() || options.subGrid)) continue;
+    if (line.pixel == yMap.ToPixel(0) || !(line.IsLabelled() || options.subGrid)) continue;
     if (line.IsLabelled()) {
       Fill(painter, plotLeft, line.pixel, plotWidth - 1, PixelFactor(), GridLineColour());
     } else {
@@ -402,7 +403,7 @@ void ChartView::DrawCurve(QPainter& painter, const Curve& curve, int32_t start) 
   const PixelsOf x = XPixels(curve);
   if (x.samples) end = std::min(end, curve.x->size);
   const PixelsOf y{channel.FilteredData() + shift, yMap.Factor() * channel.graphScale,
-                   yMap.Exact(channel.graphOffset - scale->lowb)};
+                   yMap.Exact(channel.graphOffset - scale->ScaleBottom())};
 
   const bool dashed = options.torqueDash && (channel.key == CH_TORQUE || channel.key == CH_AUX_TQ);
   painter.setPen(QPen(ToColor(curve.colour), PixelFactor() * (dashed ? 1 : curve.penWidth),

@@ -78,7 +78,7 @@ void ChartView::DrawPeaks(QPainter& painter) {
         }
         y = channel.GraphValue(channel.drawDot);
       }
-      const QPointF point(x, yMap.Exact(y - scale->lowb));
+      const QPointF point(x, yMap.Exact(y - scale->ScaleBottom()));
       if (!(point.x() >= plotLeft && point.x() <= plotLeft + plotWidth && point.y() >= 0 && point.y() <= PlotFloor()))
         continue;
       const double radius = std::max(curve->penWidth * 1.5, 2.5) * factor;
@@ -122,7 +122,7 @@ void ChartView::DrawReferenceLine(QPainter& painter, const Curve& curve) {
   if (live) curve.channel.referenceLine = live->referenceLine;
   const ChannelSeries* scale = curve.channel.referenceLine != 0 ? UseScaleOf(curve.channel.key) : nullptr;
   if (!scale) return;
-  const int y = yMap.ToPixel(curve.channel.referenceLine - scale->lowb);
+  const int y = yMap.ToPixel(curve.channel.referenceLine - scale->ScaleBottom());
   painter.save();
   painter.setRenderHint(QPainter::Antialiasing, false);
   painter.setPen(QPen(ToColor(CurveColour(*scale, curve.number)), PenWidth(false) * PixelFactor(), Qt::DashLine));
@@ -143,7 +143,7 @@ void ChartView::DrawLossesDots(QPainter& painter, const Curve& curve) {
   painter.setBrush(ToColor(curve.colour));
   for (size_t i = 0; i < test.knotSpeed.size(); ++i) {
     const QPointF point(xMap.Exact(test.knotSpeed[i] * test.xRatio),
-                        yMap.Exact(curve.channel.GraphValue(test.knotPower[i]) - scale->lowb));
+                        yMap.Exact(curve.channel.GraphValue(test.knotPower[i]) - scale->ScaleBottom()));
     painter.drawEllipse(point, 2 * factor, 2 * factor);
     painter.drawText(point + QPointF(2 * factor, 4 * factor + painter.fontMetrics().ascent()), QString::number(i));
   }
@@ -172,7 +172,8 @@ void ChartView::DrawAverages(QPainter& painter, const DrawnTest& drawn, int32_t 
 
   const uint32_t colour = CurveColour(channel, drawn.number);
   const int factor = PixelFactor(), zero = AxisLine();
-  const int y = yMap.ToPixel((ofEngine ? header.AverageEHP : header.AverageWHP) * channel.graphScale - scale->lowb);
+  const int y =
+      yMap.ToPixel((ofEngine ? header.AverageEHP : header.AverageWHP) * channel.graphScale - scale->ScaleBottom());
   painter.save();
   painter.setRenderHint(QPainter::Antialiasing, false);
   painter.setPen(QPen(ToColor(ReadableColour(colour, options.background)), factor, Qt::DotLine, Qt::FlatCap));

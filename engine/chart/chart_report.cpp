@@ -117,7 +117,7 @@ void ChartView::AddReportChannel(int key) {
 const ChannelSeries* ChartView::MergeReportChannel(DynoTest& test, int key, const Floors& floors) {
   ChannelSeries* data = test.ChannelOf(key);
   ChannelSeries* scale = reportTest->ChannelOf(key);
-  if (!data || !scale) return nullptr;
+  if (!data || !scale || test.leftOut.contains(static_cast<char>(key))) return nullptr;
   data->visible = 1;
   scale->hide = 0;
   scale->name = data->name;
@@ -126,7 +126,10 @@ const ChannelSeries* ChartView::MergeReportChannel(DynoTest& test, int key, cons
   scale->graphScale = data->graphScale;
   scale->graphOffset = data->graphOffset;
   scale->minzv = std::max(data->minzv, 0.1f);
-  if (options.showLosses) {
+  if (options.showLosses && data->IsDifference() && scale->uppb == 0) {
+    scale->chartTop = std::max(scale->chartTop, data->GraphValue(data->maximum));
+    scale->chartBottom = std::min(scale->chartBottom, data->GraphValue(data->minimum));
+  } else if (options.showLosses) {
     const bool ofPower = Contains(powerKeys, key);
     if (!options.minValueIsZero && (ofPower || key == CH_TORQUE)) scale->lowb = ofPower ? floors.power : floors.torque;
     scale->uppb = std::max({scale->uppb, data->GraphValue(data->maximum), scale->lowb + scale->minzv});

@@ -79,12 +79,12 @@ void ChartView::AdjustScales() {
   }
 
   float power = 0, torque = 0;
-  std::array<float, sharedGroups> groups{};
+  std::array<float, sharedGroups> groups{}, bottoms{};
   const auto isShared = [](const ChannelSeries& channel) { return channel.group > 0 && channel.group < sharedGroups; };
   for (const auto& channel : bound->channels) {
     ChannelSeries& scale = *channel;
     if (options.autoScale) {
-      scale.chartTop = scale.minimum = scale.smallestPositive = 0;
+      scale.chartTop = scale.chartBottom = scale.minimum = scale.smallestPositive = 0;
       scale.positionOfMaximum = 0;
     }
     scale.available &= ~1;
@@ -96,6 +96,7 @@ void ChartView::AdjustScales() {
       data->hide = scale.hide;
       if (!options.autoScale || !(IsShown(*data) || options.graphMode == scale.key)) continue;
       Raise(scale.chartTop, data->GraphValue(data->maximum));
+      if (scale.IsDifference()) scale.chartBottom = std::min(scale.chartBottom, data->GraphValue(data->minimum));
       if (const float value = data->GraphValue(data->smallestPositive);
           data->smallestPositive > 0 && (scale.smallestPositive == 0 || value < scale.smallestPositive)) {
         scale.smallestPositive = value;
@@ -107,12 +108,19 @@ void ChartView::AdjustScales() {
     }
     if (scale.IsPower()) Raise(power, scale.chartTop);
     if (scale.IsTorque()) Raise(torque, scale.chartTop);
-    if (isShared(scale)) Raise(groups[scale.group], scale.chartTop);
+    if (!isShared(scale)) continue;
+    Raise(groups[scale.group], scale.chartTop);
+    bottoms[scale.group] = std::min(bottoms[scale.group], scale.chartBottom);
   }
   for (const auto& channel : bound->channels) {
     if (channel->channelType == CT_CHP) channel->chartTop = power;
     if (channel->channelType == CT_CTQ) channel->chartTop = torque;
-    if (isShared(*channel)) channel->chartTop = groups[channel->group];
+    if (isShared(*channel)) {
+      channel->chartTop = groups[channel->group];
+      channel->chartBottom = bottoms[channel->group];
+    }
+    const float span = channel->chartTop - channel->chartBottom;
+    if (options.autoScale && channel->chartBottom < 0) channel->chartBottom -= span / 20;  // clear of the X axis
   }
   ComputeXSpan();
 }
@@ -162,7 +170,7 @@ void ChartView::UseVerticalScale(ChannelSeries& channel) {
   if (channel.uppb == 0) {
     const float highest = channel.GraphValue(channel.maximum);
     if (channel.chartTop == 0 || channel.chartTop < highest) channel.chartTop = highest;
-    top = channel.chartTop;
+    top = channel.chartTop - channel.chartBottom;
   }
   const int room = plotBottom - options.yRoom - (options.peakValues ? 15 * PixelFactor() : 0);
   yMap.Set(0, top, ZeroLine() * options.verticalPosition, -room * options.verticalFill, options.zoomY);

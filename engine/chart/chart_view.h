@@ -179,7 +179,7 @@ class ChartView {
   ScaleLayout PlanScales();
   void Layout(QPainter& painter, int test);
   void DrawScale(QPainter& painter, const ScalePlace& place);
-  void DrawHorizontalGrid(QPainter& painter, const std::vector<GridLine>& lines, float step);
+  void DrawHorizontalGrid(QPainter& painter, const AxisMap& scale, const std::vector<GridLine>& lines, float step);
   void DrawScaleName(QPainter& painter, const ScalePlace& place, const QString& name, int bottom);
   void DrawScaleLabels(QPainter& painter, const ScalePlace& place, const std::vector<GridLine>& lines, float lowest,
                        float step, int divisor);

@@ -254,7 +254,7 @@ class QVView41 : public QWidget {
   int WebServer(int port);                                        // always 0
 
   std::optional<float> ValueAtCursor(int key) const;         // of the selected test, in shown units
-  bool HasValue(int test, int position, int channel) const;  // false where an outside source has measured nothing
+  bool HasValue(int test, int position, int channel) const;  // false where nothing was measured
 
   // The same engine without the charts.
   Engine& Core() const { return *core; }

@@ -44,10 +44,12 @@ bool ChannelSeries::Resize(int32_t count) {
 }
 
 // An outside source marks each value that it measures as new, 0 too: a 0 without the mark was never measured.
-// CH_OBD_LAST is the throttle, which the program gives to others.
+// CH_OBD_LAST is the throttle, which the program gives to others. An average has a 0 where none of its tests has told
+// what the engine gave, and a difference where one of both has nothing to compare.
 bool ChannelSeries::HasValue(int32_t at) const {
   const bool isOutside = key >= CH_OBD_BASE && key < CH_MAX_PEEK && key != CH_OBD_LAST;
-  return !isOutside || Raw(at) != 0 || Filtered(at) != 0;
+  const bool isOfAverage = !test.header.recalculable && (IsPower() || IsTorque());
+  return !(isOutside || isOfAverage || IsDifference()) || Raw(at) != 0 || Filtered(at) != 0;
 }
 
 void ChannelSeries::Write(int32_t at, float value) {
@@ -228,6 +230,10 @@ bool ChannelSeries::IsTorque() const {
 
 bool ChannelSeries::IsAnyTorque() const {
   return IsTorque() || key == CH_AUX_TQ;
+}
+
+bool ChannelSeries::IsDifference() const {
+  return key >= CH_WHP_DIF && key <= CH_TQ_DIF;
 }
 
 bool ChannelSeries::IsInternal() const {

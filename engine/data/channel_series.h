@@ -35,7 +35,7 @@ class ChannelSeries {
     return InRange(at) ? raw[at] : 0;
   }
   float Filtered(int32_t at) const { return InRange(at) ? filtered[at] : 0; }
-  bool HasValue(int32_t at) const;      // false where an outside source has measured nothing
+  bool HasValue(int32_t at) const;      // false where nothing was measured
   void Write(int32_t at, float value);  // raw and filtered
   void WriteFiltered(int32_t at, float value) {
     if (!InRange(at)) return;
@@ -73,13 +73,15 @@ class ChannelSeries {
   bool IsInternal() const;
   bool IsCalculated() const;
   bool IsLoadCell() const;
+  bool IsDifference() const;  // of two tests
   float GraphValue(float value) const { return value * graphScale + graphOffset; }
+  float ScaleBottom() const { return uppb != 0 ? lowb : chartBottom; }
 
   int16_t key;
   QString name, unit = "u", formula;
   float smallestPositive = 0, maximum = 10, minimum = 0;
-  float chartTop = 0;          // of its scale, kept by the chart views
-  float staticLossOffset = 0;  // largest static loss that was added to this channel
+  float chartTop = 0, chartBottom = 0;  // of its scale while nobody has set a bound, kept by the chart views
+  float staticLossOffset = 0;           // largest static loss that was added to this channel
   int32_t frequency = 50;
   std::vector<float> calibrationIn, calibrationOut;  // empty on channels created with a sample count
   uint32_t colour = 0xFF0000;

@@ -163,6 +163,7 @@ class DynoTest {
   int32_t posRecord = 0;  // the sample that the next frame writes
   int16_t selectedChannel = 0;
   float xRatio = 1;
+  QByteArray leftOut;  // keys of the channels that a report does not show of this test
   ChartRange chartRange;
   std::vector<std::unique_ptr<ChannelSeries>> channels;
   // [0] main roller and sum, [1]..[4] rollers 1 to 4

@@ -53,10 +53,11 @@ float DynoTest::Duration() const {
 
 namespace {
 
-// The four averages of a range, each sample with its weight.
+// The four averages of a range, each sample with its weight. Where nobody knows what the engine gave, it has no part.
 struct Sums {
   const ChannelSeries *rpm, *power, *enginePower, *torque;
   float rpmSum = 0, powerSum = 0, enginePowerSum = 0, torqueSum = 0, weights = 0;
+  float enginePowerWeights = 0, torqueWeights = 0;
 
   explicit Sums(const DynoTest& test)
       : rpm(test.ChannelOf(CH_CALC_RPM)),
@@ -66,18 +67,24 @@ struct Sums {
 
   void Add(int32_t at, float weight) {
     if (rpm) rpmSum += weight * rpm->Raw(at);
-    if (enginePower) enginePowerSum += weight * enginePower->Raw(at);
+    if (enginePower && enginePower->HasValue(at)) {
+      enginePowerSum += weight * enginePower->Raw(at);
+      enginePowerWeights += weight;
+    }
+    if (torque->HasValue(at)) {
+      torqueSum += weight * torque->Raw(at);
+      torqueWeights += weight;
+    }
     powerSum += weight * power->Raw(at);
-    torqueSum += weight * torque->Raw(at);
     weights += weight;
   }
 
   void Store(TestDataT& header) const {
-    const float divisor = weights == 0 ? std::numeric_limits<float>::infinity() : weights;  // nothing in range: all 0
-    header.AverageRPM = rpmSum / divisor;
-    header.AverageWHP = powerSum / divisor;
-    header.AverageEHP = enginePowerSum / divisor;
-    header.AverageTQ = torqueSum / divisor;
+    const auto mean = [](float sum, float weight) { return weight == 0 ? 0 : sum / weight; };  // nothing in range: 0
+    header.AverageRPM = mean(rpmSum, weights);
+    header.AverageWHP = mean(powerSum, weights);
+    header.AverageEHP = mean(enginePowerSum, enginePowerWeights);
+    header.AverageTQ = mean(torqueSum, torqueWeights);
   }
 };
 

@@ -134,6 +134,40 @@ TEST_F(SettingsStoreTest, KeepsADamagedFileAsideAndSaysSoOnce) {
   EXPECT_EQ(platform::ReadFile(path), "[main]\ngood=2\n\n[print]\nalso=3\n");
 }
 
+// Behind the end of a line nobody can tell it.
+TEST_F(SettingsStoreTest, TellsOfAFileThatWasCutWithinALineAndTakesNoHalfValue) {
+  const QByteArray whole = "[bench]\ndiameter=318.5\n\n[alarms]\noil=\\\\a\n";
+  const auto open = [this](const QByteArray& bytes) {
+    QFile::remove(path + ".damaged");
+    EXPECT_TRUE(platform::WriteFile(path, bytes));
+    QStringList reports;
+    SettingsStore store(folder);
+    QObject::connect(&store, &SettingsStore::Failed, [&](const QString& text) { reports += text; });
+    const QString diameter = store.Get("bench", "bench", "diameter"), oil = store.Get("bench", "alarms", "oil");
+    EXPECT_TRUE(diameter == "318.5" || diameter.isEmpty()) << qPrintable(diameter);
+    EXPECT_TRUE(oil == "\\a" || oil.isEmpty()) << qPrintable(oil);
+    EXPECT_TRUE(store.Save());
+    EXPECT_EQ(platform::ReadFile(path + ".damaged"), reports.isEmpty() ? QByteArray() : bytes);
+    return reports.size();
+  };
+  for (qsizetype size = 0; size <= whole.size(); ++size)
+    EXPECT_EQ(open(whole.left(size)), size == 0 || whole[size - 1] != '\n') << size;
+}
+
+TEST_F(SettingsStoreTest, OfAProgramWithoutAnyIsNoDamagedFile) {
+  QStringList reports;
+  for (int start = 0; start < 3; ++start) {
+    SettingsStore store(folder);
+    QObject::connect(&store, &SettingsStore::Failed, [&](const QString& text) { reports += text; });
+    EXPECT_EQ(store.Get("bench", "main", "key", "default"), "default");
+    if (start == 0) store.Set("bench", "main", "key", "1");
+    EXPECT_TRUE(store.Save());
+    store.DeleteApplication("bench");
+    EXPECT_TRUE(store.Save());
+  }
+  EXPECT_TRUE(reports.isEmpty()) << qPrintable(reports.join('\n'));
+}
+
 TEST_F(SettingsStoreTest, LosesNothingWhileTheFolderCanNotBeWritten) {
   const QString missing = folder + "share/";
   SettingsStore store(missing);

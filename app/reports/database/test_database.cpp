@@ -2,24 +2,33 @@
 
 #include <QFile>
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QUrl>
+#include <cmath>
+#include <map>
 
+#include "app/config/config.h"
 #include "app/reports/reports.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
 #include "platform/files.h"
 #include "platform/places.h"
 #include "platform/text.h"
+#include "shared/channel_fields.h"
+#include "shared/channel_keys.h"
+#include "shared/chart_options.h"
 #include "shared/test_fields.h"
 
 namespace app {
+
+using namespace shared;
 
 namespace {
 
 constexpr char databaseHeader[] =
     "#;Filename;Date;Time;Customer;Brand;Model;Plate;Year;Displacement;Temp;Humidity;Pressure;Weather Correction;"
     "Power;Torque;TestMode;E. Inertia;Path;Comments;\r\n";
-constexpr int numberField = 0, dateField = 2, timeField = 3, displacementField = 9;
+constexpr int numberField = 0, dateField = 2, timeField = 3, displacementField = 9, powerField = 14, torqueField = 15;
 
 // The database knows 256 letters, and ";" ends a field: a path beyond that is written as in an internet address. Older
 // records have a "%" as it is.
@@ -44,7 +53,7 @@ QStringList RecordOf(int test) {
     fields << Tests.Text(test, cell);
   }
   // The list may not show them yet, and has a dash where the power at the engine is not known.
-  const PeakSummary peaks = GetPeakSummary(test, EngineControl->Mode());
+  const PeakSummary peaks = GetPeakSummary(test, GM_MODE_RPM);
   fields << peaks.peakPower << peaks.peakTorque;
   for (const int cell : {column::TestMode, column::EngineInertia}) fields << Tests.Text(test, cell);
   fields << StoredPath(Tests.Is(test, TestList::HasFile) ? TestFilePath(test) : NextSavePath(test));
@@ -55,6 +64,65 @@ QStringList RecordOf(int test) {
 
 QByteArray LineOf(const QStringList& record) {
   return platform::ToBytes(QString(record.join(';') + ";\r\n"));
+}
+
+// What a record tells of a test, and its peaks as no choice of units or axis changes them.
+struct Told {
+  QStringList record;
+  double power, torque;         // watts at the wheels, newton metres
+  std::vector<double> figures;  // all that the two peaks are made of
+};
+std::map<TestId, Told> lastTold;  // of each test when it was last as its file
+
+Told TellOf(int test) {
+  Told now{RecordOf(test), 0, 0, {}};
+  const auto peak = [&](int key) {
+    const int channel = EngineControl->FindCh(test, key);
+    for (const int item : {ch_max, ch_maxAT})
+      now.figures.push_back(EngineControl->Info(test, channel, item).toDouble());
+    return double(UnitOf(test, channel).Shown(EngineControl->Info(test, channel, ch_max).toFloat()));
+  };
+  now.power = peak(CH_POWER) * MeasurementUnits.powerFactor;
+  now.torque = peak(CH_TORQUE) * MeasurementUnits.torqueFactor;
+  peak(CH_ENGINE_HP);
+  for (const int cell : {column::CorrectionFactor, column::Ratio, column::SlipCompensation})
+    now.figures.push_back(Tests.Number(test, cell));
+  return now;
+}
+
+// A peak as it is shown now, in the unit in which its record told the one before.
+QString InUnitOfDay(const QString& now, float unit, const QString& recorded, double before,
+                    const std::vector<float>& units) {
+  constexpr double rounding = 0.06;
+  const auto isOfDay = [&](float one) { return std::abs(TextValue(recorded) - before / one) < rounding; };
+  const auto ofDay = std::ranges::find_if(units, isOfDay);
+  if (isOfDay(unit) || ofDay == units.end()) return now;
+  static const QRegularExpression number("\\d+\\.\\d+|\\d+");
+  const qsizetype speed = now.indexOf('/');
+  QString text;
+  qsizetype end = 0;
+  for (const auto& found : number.globalMatch(now.left(speed))) {
+    const auto decimals = int(found.captured().section('.', 1).size());
+    text += now.mid(end, found.capturedStart() - end) +
+            FormatDecimals(found.captured().toDouble() * unit / *ofDay, decimals);
+    end = found.capturedEnd();
+  }
+  return text + now.mid(end);
+}
+
+void TakeChanges(QStringList& record, const Told& before, const Told& now) {
+  for (int field = 0; field < databaseFields; ++field) {
+    const bool isKept = field == numberField || field == dateField || field == timeField;  // those of the recording
+    if (isKept || field == powerField || field == torqueField || field >= record.size()) continue;
+    if (now.record[field] != before.record[field]) record[field] = now.record[field];
+  }
+  if (now.figures == before.figures) return;
+  std::vector<float> powerUnits;
+  for (const PowerUnit& unit : PowerUnits()) powerUnits.push_back(unit.watts);
+  record[powerField] =
+      InUnitOfDay(now.record[powerField], MeasurementUnits.powerFactor, record[powerField], before.power, powerUnits);
+  record[torqueField] = InUnitOfDay(now.record[torqueField], MeasurementUnits.torqueFactor, record[torqueField],
+                                    before.torque, {std::begin(torqueUnits), std::end(torqueUnits)});
 }
 
 bool IsNumericField(const QString& name) {
@@ -96,6 +164,33 @@ QStringList ReadDatabaseLine(QFile& file) {
   return fields;
 }
 
+// False when the file could not be written.
+bool TellDatabase(int test, const Told& before, const Told& now) {
+  const QString recorded = EngineControl->Test(test, TD_Recorded).toString().trimmed();
+  if (recorded.isEmpty()) return true;
+  const QByteArray time = platform::ToBytes(';' + recorded.section(' ', 0, 0) + ';' + recorded.section(' ', 1) + ';');
+  const QFileInfo saved(TestFilePath(test));
+  QByteArrayList lines = platform::ReadFile(DatabasePath()).split('\n');
+  bool isChanged = false;
+  for (QByteArray& line : lines) {
+    if (!line.contains(time)) continue;
+    QStringList record = platform::FromBytes(line).split(';');
+    if (record.size() <= databasePathField) continue;
+    // Under another name it takes its record along, unless the file of that is still there: then it is a copy.
+    const QString path = platform::FindPath(PathOf(record[databasePathField]));
+    const bool wasIts = record[databasePathField] == before.record[databasePathField];
+    if (QFileInfo(path) != saved && !(wasIts && RecordingTime(path).trimmed() != recorded)) continue;
+    TakeChanges(record, before, now);
+    const QByteArray text = platform::ToBytes(record.join(';'));
+    isChanged |= text != line;
+    line = text;
+  }
+  QString error;
+  if (!isChanged || platform::WriteFile(DatabasePath(), lines.join('\n'), &error)) return true;
+  ShowMessage(error, MessageIcon::Warning, "DB file");
+  return false;
+}
+
 }  // namespace
 
 QString DatabasePath() {
@@ -105,6 +200,7 @@ QString DatabasePath() {
 
 void AppendTestToDatabase(int test) {
   if (ProgramClosing) return;
+  lastTold[Tests.Id(test)] = TellOf(test);
   QFile file(DatabasePath());
   if (!file.open(QIODevice::ReadWrite | QIODevice::Unbuffered)) {
     return ShowMessage(file.errorString(), MessageIcon::Warning, "DB file");
@@ -119,28 +215,12 @@ void AppendTestToDatabase(int test) {
   ShowMessage(error, MessageIcon::Warning, "DB file");
 }
 
-void UpdateTestInDatabase(int test) {
-  const QString recorded = EngineControl->Test(test, shared::TD_Recorded).toString().trimmed();
-  if (recorded.isEmpty()) return;
-  const QByteArray time = platform::ToBytes(';' + recorded.section(' ', 0, 0) + ';' + recorded.section(' ', 1) + ';');
-  const QFileInfo saved(TestFilePath(test));
-  QByteArrayList lines = platform::ReadFile(DatabasePath()).split('\n');
-  bool isChanged = false;
-  for (QByteArray& line : lines) {
-    if (!line.contains(time)) continue;
-    const QStringList before = platform::FromBytes(line).split(';');
-    if (before.size() <= databasePathField || QFileInfo(platform::FindPath(PathOf(before[databasePathField]))) != saved)
-      continue;
-    QStringList record = RecordOf(test);
-    for (const int field : {numberField, dateField, timeField}) record[field] = before[field];
-    const QByteArray now = LineOf(record).chopped(1);
-    isChanged |= now != line;
-    line = now;
-  }
-  QString error;
-  if (isChanged && !platform::WriteFile(DatabasePath(), lines.join('\n'), &error)) {
-    ShowMessage(error, MessageIcon::Warning, "DB file");
-  }
+void UpdateTestInDatabase(int test, TestId before) {
+  const Told now = TellOf(test);
+  const auto known = lastTold.find(before);
+  if (known != lastTold.end() && !TellDatabase(test, known->second, now)) return;
+  lastTold[Tests.Id(test)] = now;
+  std::erase_if(lastTold, [](const auto& one) { return Tests.IndexOf(one.first) < 0; });
 }
 
 DatabaseRecords ReadDatabase(const std::vector<FieldFilter>& filters, int most) {

@@ -175,7 +175,7 @@ class DataTable {
     sheet.Print();
     sheet.Print();
     line(550, wheel, decimals, unit);
-    line(170, wheel && engine && engine != wheel ? std::optional(*engine - *wheel) : std::nullopt, decimals, unit);
+    line(170, wheel && engine && *engine > *wheel ? std::optional(*engine - *wheel) : std::nullopt, decimals, unit);
     line(171, engine, decimals, unit);
     line(20, peak(CH_TORQUE, KeyDecimals(CH_TORQUE)), KeyDecimals(CH_TORQUE), MeasurementUnits.TorqueUnitText);
   }

@@ -7,6 +7,8 @@
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
 #include "engine/chart/scales.h"
+#include "engine/data/dyno_test.h"
+#include "engine/engine.h"
 #include "platform/text.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
@@ -67,17 +69,33 @@ QString SecondChartKeys() {
   return platform::FromBytes(keys);
 }
 
-// Which powers the chart shows: without losses that at the engine is unknown, and the one at the wheels stands for it.
+// Which powers the chart shows of its tests: without losses that at the engine is unknown, and the one at the wheels
+// stands for it.
 struct Powers {
-  explicit Powers(int test) {
-    const std::vector<int> shown = test == allPrintableTests ? PrintableTests() : std::vector{test};
-    const bool isKnown = std::ranges::any_of(shown, IsEnginePowerKnown);
-    engine = Config.show_engine_hp_chart && isKnown;
-    wheels = Config.show_wheel_hp_chart || (Config.show_engine_hp_chart && !isKnown);
-    losses = Config.show_losses_chart && isKnown;
+  explicit Powers(const std::vector<int>& tests) {
+    for (const int test : tests) {
+      const bool isKnown = IsEnginePowerKnown(test);
+      engine |= Config.show_engine_hp_chart && isKnown;
+      wheels |= Config.show_wheel_hp_chart || (Config.show_engine_hp_chart && !isKnown);
+      losses |= Config.show_losses_chart && isKnown;
+    }
   }
-  bool engine, wheels, losses;
+  bool engine = false, wheels = false, losses = false;
 };
+
+// The tests of a chart share its channels. Each leaves out what only others have.
+void LeaveOutUnknownPowers(const Powers& ofPage) {
+  const bool wheelsStandIn = ofPage.wheels && !SecondChartKeys().contains(QChar(CH_POWER));
+  for (const int test : PrintableTests()) {  // the scales are those of all pages
+    QByteArray& leftOut = EngineControl->Core().Test(test)->leftOut;
+    leftOut.clear();
+    if (!IsEnginePowerKnown(test)) {
+      for (const int key : {CH_ENGINE_HP, CH_LOSSES_HP}) leftOut += char(key);
+    } else if (wheelsStandIn && !Powers({test}).wheels) {
+      leftOut += char(CH_POWER);
+    }
+  }
+}
 
 QString MainChartKeys(const Powers& powers) {
   const bool joins = Config.report_type == SummaryReport || Config.show_also_at_first_graph;
@@ -128,7 +146,7 @@ double LeftScalesWidth() {
 
 void PrintLegend(ReportPage& page, int test, const QPicture& strokes, const QRectF& chart) {
   platform::Sheet& sheet = page.sheet;
-  const Powers powers(test);
+  const Powers powers(TestsOfPage(test));
   std::vector<std::pair<int, QString>> curves;
   if (powers.engine) curves.emplace_back(CH_ENGINE_HP, LangText(texts::EnginePower));
   if (Config.show_tq_chart) curves.emplace_back(CH_TORQUE, LangText(texts::Torque));
@@ -250,7 +268,8 @@ void PrintGraphs(ReportPage& page, int test) {
     page.ReportY = page.sheet.currentY;
     ReportOption(VO_PRINT_MODE, int(GM_MODE_RPM));
     ReportOption(VO_5252_RPM, Config.print_5252_rpm);
-    const Powers powers(test);
+    const Powers powers(TestsOfPage(test));
+    LeaveOutUnknownPowers(powers);
     ReportOption(VO_MIN_VAL_IS_ZERO, Config.min_Values_zero || Config.show_losses_chart);  // losses are near zero
     ReportOption(VO_FILTER, MainChartKeys(powers));
     if (type == StandardReport) {

@@ -14,10 +14,6 @@ static double HeaderTop(const ReportPage& page) {
   return page.DrawHeight * 0.00284 + (Config.report_type == SummaryReport ? page.padding : 0);  // clear of the frame
 }
 
-static std::vector<int> TestsOfPage(int test) {
-  return test == allPrintableTests ? PrintableTests() : std::vector{test};
-}
-
 // What the tests of the page were made with, and that it was not the same for all.
 static QString OfTests(int test, int column) {
   QStringList texts;

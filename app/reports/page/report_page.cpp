@@ -95,6 +95,10 @@ std::vector<int> PrintableTests() {
   return tests;
 }
 
+std::vector<int> TestsOfPage(int test) {
+  return test == allPrintableTests ? PrintableTests() : std::vector{test};
+}
+
 std::vector<int> TestsOfBlocks(int test) {
   if (test != allPrintableTests) return {test};
   std::vector<int> tests = PrintableTests();

@@ -48,6 +48,7 @@ struct ReportPage {
 inline const QString moreMark = QStringLiteral("... (more)"), missingValue = QStringLiteral("-");
 
 std::vector<int> PrintableTests();         // those that are shown on the chart
+std::vector<int> TestsOfPage(int test);    // all of them or this one
 std::vector<int> TestsOfBlocks(int test);  // that stand side by side: this one, or the first two of all
 int PrintColour(int colour);
 int TextColour(int colour);  // of text on white paper, dark enough to be read

@@ -144,13 +144,14 @@ void PrintResultsBlock(ReportPage& page, int test) {
   for (const auto band : {&ResultsOfTest::Peaks, &ResultsOfTest::Weather, &ResultsOfTest::Origin}) {
     sheet.foreColour = 0;
     sheet.Line(page.LeftMargin / 2, top, page.DrawWidth, top);
-    double left = ToLong(0.017 * page.DrawWidth);
+    double left = ToLong(0.017 * page.DrawWidth), bottom = top;
     for (const int shown : TestsOfBlocks(test)) {
       sheet.currentY = top + page.padding;
       (ResultsOfTest(page, shown, left).*band)();
+      bottom = std::max(bottom, sheet.currentY);  // one may have more lines than the other
       left = middle + 2 * page.padding;
     }
-    top = sheet.currentY + page.padding;
+    top = bottom + page.padding;
   }
 }
 

@@ -218,6 +218,7 @@ static void StoreStepResult(double rpm, double power, const QString& times = {})
   QString comments = Tests.Text(0, column::Comments);
   if (comments.isEmpty())
     comments = (IsStepTest() ? "Automatic" : "Manual") + QStringLiteral(" Step Test|-----------------|");
+  if (!comments.endsWith('|')) comments += '|';  // the line of the customer's own comment
   comments +=
       QStringLiteral("\tTarget: %1 RPM\t\tActual: %2 RPM\t\t%3 %4 \t\t%5 %6\t\t%7|")
           .arg(StepRun.target)

@@ -107,15 +107,15 @@ static void ChoosePowerAndTorque() {
     case -1:
     case 0:
       units.forceUnit = "N";
-      units.torqueFactor = 1;
+      units.torqueFactor = torqueUnits[0];
       break;
     case 1:
       units.forceUnit = "LB";
-      units.torqueFactor = 1.3545715f;
+      units.torqueFactor = torqueUnits[1];
       break;
     case 2:
       units.forceUnit = "Kg";
-      units.torqueFactor = 9.8f;
+      units.torqueFactor = torqueUnits[2];
       break;
   }
   const bool isForce = AuxTorqueMode() == 2;

@@ -20,6 +20,7 @@ struct PowerUnit {
 };
 const std::vector<PowerUnit>& PowerUnits();
 const PowerUnit& ChosenPowerUnit();
+constexpr float torqueUnits[] = {1, 1.3545715f, 9.8f};  // newton metres, at their numbers in Bench.unit_tq
 
 // The names and factors of the chosen units, as ApplyUnits left them.
 struct Units {

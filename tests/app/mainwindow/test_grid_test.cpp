@@ -42,6 +42,19 @@ TEST_F(TestGridTest, ShowsTheNewestFirstWithItsResults) {
   EXPECT_EQ(window.grd->Text(0, column::PeakPower), "HP/km/h");
 }
 
+TEST_F(TestGridTest, ANewTestIsSeenAlsoInAListThatWasScrolledToEditACell) {
+  for (int i = 0; i < 30; ++i) AddTestToList("more");
+  window.grd->TopRow(20);
+  const TestId edited = Tests.Id(20);
+  Click(21, column::Name);
+  QTest::keyClicks(window.Find<QLineEdit>("txtGrd"), "typed");
+  ASSERT_GT(window.grd->TopRow(), 1);
+  AddRun("new");
+  platform::RunEvents();
+  EXPECT_EQ(window.grd->TopRow(), 1);
+  EXPECT_EQ(Tests.Text(Tests.IndexOf(edited), column::Name), "typed");
+}
+
 TEST_F(TestGridTest, NoNumberIsCut) {
   const QString fastest = "16122 / 16122";
   for (const int column : {column::MaxEngineRpm, column::MaxSpeed}) {

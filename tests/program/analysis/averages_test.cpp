@@ -1,4 +1,5 @@
 #include "platform/places.h"
+#include "shared/chart_options.h"
 #include "tests/program/analysis/loaded_tests.h"
 
 namespace app {
@@ -77,6 +78,22 @@ TEST_F(Averages, BearWhatTheirRunsHaveInCommon) {
     ASSERT_TRUE(!isOpenedAgain || (SaveTestAs(0, path) && LoadTestFile(path)));
     for (const auto& [column, text] : cells) EXPECT_EQ(Tests.Text(0, column), text) << column << isOpenedAgain;
     EXPECT_NEAR(Corrected(CH_POWER, PositionOf(3000)), (60000 * 1.02 + 80000 * 1.04) / 2, 1) << isOpenedAgain;
+  }
+}
+
+TEST_F(Averages, CountOnlyTheCellsThatTellSomething) {
+  const TestId first = AddFlatRun(450, 2, 60000, 100, "1"), second = AddFlatRun(450, 2, 80000, 100, "1");
+  using namespace column;
+  for (const auto& [cell, one, other, mean] : {std::tuple{Displacement, "1998", "-1", "1998"},
+                                               {Displacement, "", "1600", "1600"},
+                                               {Displacement, "-1", "", ""},
+                                               {Temperature, "-4", "", "-4"},
+                                               {Temperature, "20", "10", "15"},
+                                               {Pressure, "", "", ""}}) {
+    Tests.Text(Tests.IndexOf(first), cell, one);
+    Tests.Text(Tests.IndexOf(second), cell, other);
+    ASSERT_TRUE(BuildAveragedTest({{first, second}, {CH_POWER, CH_TORQUE}}));
+    EXPECT_EQ(Tests.Text(0, cell), mean) << one << " and " << other;
   }
 }
 
@@ -187,6 +204,34 @@ TEST_F(Averages, OverARangeFollowEachChange) {
   EXPECT_EQ(EngineControl->avTimeEnd(), 2.5);
   EXPECT_TRUE(Tests.Text(0, column::AverageWheelPower).contains("1..2.5 s"));
   EXPECT_LT(Tests.Number(0, column::AverageWheelPower), before);
+}
+
+// As usual, the newer run is the stronger one: all differences of the other are below 0.
+TEST_F(Averages, TheChartShowsADifferenceWhateverItsSign) {
+  platform::Form* compare = Open("mnCompareChTests", "frmCompareChTests");
+  ClickButton(compare, "cmdAceptar");
+  constexpr int colour = 0x12CD34;
+  EngineControl->SetViewOptions(VI_MAIN, VO_LINE_THICKNESS, 5);  // else it blends with the background
+  EngineControl->GchKey(CH_WHP_DIF, ch_color, colour);
+  for (const int axis : {GM_MODE_TIME, GM_MODE_SPEED, GM_MODE_RPM}) {
+    for (const bool isAlone : {false, true}) {
+      window.optX->setCurrentIndex(axis);
+      for (const int key : {CH_POWER, CH_ENGINE_HP, CH_TORQUE, CH_EHP_DIF, CH_TQ_DIF})
+        EngineControl->GchKey(key, ch_visible, !isAlone);
+      EngineControl->Refresh();
+      const QImage chart = EngineControl->grab().toImage();
+      SavePicture(window, QString("difference %1 %2").arg(axis).arg(isAlone));
+      int columns = 0;
+      for (int x = chart.width() / 4; x < chart.width() * 3 / 4; ++x) {
+        for (int y = 0; y < chart.height(); ++y) {
+          if (platform::ColourNumber(chart.pixelColor(x, y)) != colour) continue;
+          ++columns;
+          break;
+        }
+      }
+      EXPECT_GT(columns, 30) << axis << isAlone;
+    }
+  }
 }
 
 TEST_F(Averages, TheDifferenceGoesToTheMarkedTest) {

@@ -1,9 +1,13 @@
+#include "app/analysis/analysis.h"
+#include "app/configwindows/configwindows.h"
 #include "app/reports/database/frm_database.h"
+#include "shared/chart_options.h"
 #include "tests/program/reports/reported_tests.h"
 
 namespace app {
 namespace {
 
+using namespace shared;
 using Database = ReportedTests;
 
 TEST_F(Database, ASemicolonOrACutLineShiftsNoField) {
@@ -50,7 +54,7 @@ TEST_F(Database, ARecordTellsWhatItsFileDoes) {
     return runs;
   };
   const auto peaks = [] {
-    const PeakSummary now = GetPeakSummary(0, EngineControl->Mode());
+    const PeakSummary now = GetPeakSummary(0, GM_MODE_RPM);
     return now.peakPower + ", " + now.peakTorque;
   };
   for (const bool savesByItself : {false, true}) {
@@ -78,6 +82,82 @@ TEST_F(Database, ARecordTellsWhatItsFileDoes) {
     expected.last() += peaks();
     EXPECT_EQ(told().join('\n').toStdString(), expected.join('\n').toStdString());
   }
+}
+
+// A record is in the units of its day, and its speeds are those of the engine, whatever is shown when the test is
+// saved.
+TEST_F(Database, OnlyWhatHasChangedInATestChangesInItsRecord) {
+  SaveSettingValue(settingsOwner, "main", "DBfile_path", folder.filePath("runs.csv"));
+  Config.backup_files = 1;
+  enum { Name = 1, Customer = 4, Factor = 13, Power = 14, Torque = 15, Comments = 19 };
+  const auto record = [] { return ReadDatabase({}, 10).records.at(0); };
+  const auto choose = [this](int power, int torque, int axis) {
+    Bench.unit_hp = power;
+    Bench.unit_tq = torque;
+    ChangeUnits();
+    window.optX->setCurrentIndex(axis);
+    window.UpdateAll(HPC_NONE, -1);
+  };
+  choose(0, 0, GM_MODE_TIME);
+  AddCar(folder.filePath("run.qvx"));
+  EngineControl->Test(0, TD_Recorded, Tests.Text(0, column::DateTime));
+  AppendTestToDatabase(0);
+  QStringList expected = record();
+  const PeakSummary peaks = GetPeakSummary(0, GM_MODE_RPM);
+  EXPECT_EQ(expected[Power], peaks.peakPower);
+  EXPECT_EQ(expected[Torque], peaks.peakTorque);
+  const auto expect = [&](const char* after) {
+    ASSERT_TRUE(SaveTest(0)) << after;
+    EXPECT_EQ(record().join('\n').toStdString(), expected.join('\n').toStdString()) << after;
+  };
+  expect("the first save");
+  const QStringList first = expected;
+
+  const QString path = TestFilePath(0);
+  RemoveTestFromList(0);
+  choose(1, 1, GM_MODE_SPEED);
+  ASSERT_TRUE(LoadTestFile(path));
+  SelectFirstTest();
+  expect("a save in other units");
+  StoreProperty(Tests.Id(0), column::Comments, "Hot day");
+  expected[Comments] = "Hot day";
+  choose(2, 2, GM_MODE_TIME);
+  expect("a corrected note");
+  StoreProperty(Tests.Id(0), column::Customer, "");
+  expected[Customer] = "";
+  expect("an emptied field");
+
+  EngineControl->curPos(EngineControl->Test(0, TD_pos_negative).toInt() / 3);
+  {
+    const MessageAnswers yes(Answer::Yes);
+    CutTestAtCursor(0);
+  }
+  ASSERT_TRUE(SaveTest(0));
+  choose(0, 0, GM_MODE_RPM);
+  const auto parts = [](const QString& peak) {
+    std::vector<double> numbers;
+    for (const QString& number : QString(peak).remove('(').remove(')').remove('/').split(' ', Qt::SkipEmptyParts))
+      numbers.push_back(number.toDouble());
+    return numbers;
+  };
+  const PeakSummary cut = GetPeakSummary(0, GM_MODE_RPM);
+  ASSERT_NE(cut.peakPower, peaks.peakPower);
+  for (const auto& [field, peak] : {std::pair{int(Power), cut.peakPower}, {int(Torque), cut.peakTorque}})
+    EXPECT_THAT(parts(record()[field]), testing::Pointwise(testing::DoubleNear(0.15), parts(peak)));
+
+  expected = record();
+  StoreProperty(Tests.Id(0), column::Name, "renamed");
+  expected[Name] = "renamed";
+  expected[databasePathField] = folder.filePath("renamed.qvx");
+  expect("another name");
+
+  choose(1, 0, GM_MODE_TIME);
+  ASSERT_TRUE(RestoreTestBackup(0));
+  expected = first;
+  expected[Name] = "renamed";
+  expected[databasePathField] = folder.filePath("renamed.qvx");
+  EXPECT_EQ(record().join('\n').toStdString(), expected.join('\n').toStdString()) << "its backup";
+  choose(0, 0, GM_MODE_TIME);
 }
 
 TEST_F(Database, FiltersCompareNumbersAndFindTexts) {

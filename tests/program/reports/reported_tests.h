@@ -29,6 +29,7 @@ class ReportedTests : public OpenedWindow {
 
   void AddCar(const QString& name, double strength = 1) {
     AddRun(name, strength);
+    EngineControl->Test(0, shared::TD_Ratio, Tests.Number(0, column::Ratio));
     const std::pair<int, const char*> cells[] = {{column::Customer, "Ann Miller"},
                                                  {column::Brand, "Falcon"},
                                                  {column::Model, "GT 2.0"},

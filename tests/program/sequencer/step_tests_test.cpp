@@ -185,6 +185,19 @@ TEST(SteadyTest, WritesALineForEachTarget) {
   EXPECT_TRUE(Tests.Text(0, column::Comments).startsWith("Manual Step Test|"));
 }
 
+TEST(SteadyTest, WritesItsResultsBelowTheCommentOfTheCustomer) {
+  StepBench program({{"TestData", "comment", "Warm engine"}});
+  program.ChooseType(TM_STEADY);
+  program.Type("txtSteadyRPM", "3000");
+  program.bench.driver.Hold();
+  program.Click("cmdEmpezar");
+  ASSERT_TRUE(program.AwaitState(WM_RECORD, 40));
+  program.ExpectResult(3000);
+  const QString comments = Tests.Text(0, column::Comments);
+  EXPECT_TRUE(comments.startsWith("Warm engine|\tTarget: 3000 RPM")) << comments.toStdString();
+  EXPECT_EQ(WithoutStepResults(comments), "Warm engine");
+}
+
 struct BrokenSteps : testing::TestWithParam<std::string> {};
 INSTANTIATE_TEST_SUITE_P(Ways, BrokenSteps, testing::Values("Start", "Esc", "alarm", "panic", "link", "closing"));
 
