@@ -77,8 +77,9 @@ static void BeginWithoutLights() {
 }
 
 static void LeaveGauges() {
-  // The status bar tells what is missing: a message box would lock the remote console out.
-  if (AwaitsRatio()) {
+  // The status bar tells what is missing: a message box would lock the remote console out. A sequence says itself
+  // whether it needs a ratio.
+  if (Config.TestTypeMode != TM_SEQUENCER && AwaitsRatio()) {
     if (MainWindow.estado) MainWindow.estado->Text("comment", QString(NoRatioYet()).simplified());
     return SetRatioEnabled(RatioUpdate::On);
   }

@@ -113,6 +113,22 @@ TEST(Sequence, StartsAfterTheRatioWasTested) {
   }
 }
 
+// It says itself whether it needs one.
+TEST(Sequence, StartsWithoutARatioWhateverTypeWasChosenBefore) {
+  for (const int before : {TM_INERTIAL, TM_STEADY}) {
+    SCOPED_TRACE(before);
+    SequencerBench program(
+        {{"menu", "ratio_mode", "0"}, {"dyno1", "ratio", "0"}, {"modes", "inertial_auto_start", "1"}});
+    program.ChooseType(before);
+    program.ChooseType(TM_SEQUENCER);
+    SequencerState.sequencer_type = SEQ_SCRIPT;
+    SequencerSettings.FileName_seq = program.Written("own.seq", "RATIO = 3\nMODE = S\nREF = 2500\nTIME = 9\n");
+    program.Click("cmdEmpezar");
+    program.Pass(1);
+    EXPECT_TRUE(program.Runs());
+  }
+}
+
 // "Record" in the sequencer window, then "Run".
 TEST(Sequence, MarksTheTestInWhichItGoesOn) {
   const QByteArray profile = "0;2500;100\n8;2500;100\n12;4500;100\n16;4500;100\n";
@@ -160,18 +176,21 @@ TEST(Sequence, CountsEachOfItsSamplesInTheAverageOverARange) {
 }
 
 TEST(SampleScript, EndsWhenTheStarterTurnsInVain) {
-  SequencerBench program;
-  program.bench.faults.missedSparks = 1;  // the clamp is off
-  for (const char* lines : {"", "RELAY (6) = ON\nTIME = 99\n", "RELAY (6) = ON\nWAIT_CH 31 > 600\n"}) {
-    SCOPED_TRACE(lines);
-    program.messages.shown.clear();
-    SequencerSettings.FileName_seq = *lines ? program.Written("crank.seq", lines) : program.Sample("sample.seq");
-    StartSequencer(SEQ_SCRIPT);
-    program.Pass(13);
-    EXPECT_TRUE(program.Cranks());
-    program.Pass(4);
-    EXPECT_FALSE(program.Cranks() || program.Runs());
-    EXPECT_EQ(program.messages.shown.size(), 1u);
+  for (const bool hasConsole : {false, true}) {
+    SequencerBench program({}, {.consoleRelays = hasConsole});
+    program.bench.faults.missedSparks = 1;  // the clamp is off
+    for (const char* lines : {"", "RELAY (6) = ON\nTIME = 99\n", "RELAY (6) = ON\nWAIT_CH 31 > 600\n"}) {
+      if (hasConsole && *lines) continue;  // the console lets no script latch its starter
+      SCOPED_TRACE(lines);
+      program.messages.shown.clear();
+      SequencerSettings.FileName_seq = *lines ? program.Written("crank.seq", lines) : program.Sample("sample.seq");
+      StartSequencer(SEQ_SCRIPT);
+      program.Pass(13);
+      EXPECT_TRUE(program.Cranks());
+      program.Pass(4);
+      EXPECT_FALSE(program.Cranks() || program.Runs());
+      EXPECT_EQ(program.messages.shown.size(), 1u);
+    }
   }
 }
 
