@@ -350,9 +350,9 @@ static void TellThatTestWasFull(int room) {
 
 // The script goes on, and may have had more to record.
 static void TellOfAutomaticStop() {
-  const QString end = NumberOrDash(RecCtrl(CTRL_auto_rpm_end), 0);
-  const QString news = "Automatic Stop at " + end + " rpm has ended the recording: the script can say AUTO_STOP = OFF";
-  if (MainWindow.estado) MainWindow.estado->Text("comment", news);
+  const QString news =
+      "Automatic Stop at " + NumberOrDash(RecCtrl(CTRL_auto_rpm_end), 0) + " rpm ended the recording. ";
+  if (MainWindow.estado) MainWindow.estado->Text("comment", news + NoteOnLosses(0));
 }
 
 static void RestAfterTest() {
