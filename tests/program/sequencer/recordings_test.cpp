@@ -63,6 +63,7 @@ TEST(ScriptRecording, StopsAutomaticallyWhereTheRunGetsFasterByItself) {
   };
   for (const int type : {TM_SEQUENCER, TM_INERTIAL, TM_STEADY, TM_RAMP}) {
     RecordingBench program;
+    program.ChooseType(TM_STEADY);
     program.ChooseType(type);
     for (const auto& [lines, ends] : rows) {
       SCOPED_TRACE(testing::Message() << "type " << type << ": " << lines);
