@@ -160,6 +160,7 @@ void TakeMeanCells(const std::vector<int>& tests, const AverageAxis& axis) {
     EngineControl->Test(0, item, overTime ? EngineControl->Test(tests.front() + 1, item) : 0);
     Tests.Text(0, column, EngineControl->Test(0, item).toString());
   }
+  IsOfSequence(0) = overTime && IsOfSequence(tests.front() + 1);
   const int first = tests.front() + 1, end = ToLong(TestValue(first, TD_pos_negative));
   EngineControl->Test(0, TD_pos_negative, overTime ? std::max(end - Delay(first), 0) : 0);
   using namespace column;

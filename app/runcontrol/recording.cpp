@@ -98,6 +98,7 @@ static void NameTest() {
   FillTestIdentification();
   EngineControl->TestSelCUR(0);
   EngineControl->Test(0, TD_Edited, 1);
+  IsOfSequence(0) = SequencerState.SequencerRunning;
   if (Config.TestTypeMode == TM_STEADY) hooks::StartSteadyTest();
   if (Config.TestTypeMode == TM_STEP_TEST) hooks::StartStepTest();
   WriteUsageLogLine(1, '#' + QString::number(Usage.tests) + " Start_test: " + name);
@@ -347,6 +348,13 @@ static void TellThatTestWasFull(int room) {
   platform::Get<frmWarning>()->ShowWarning(news + where);
 }
 
+// The script goes on, and may have had more to record.
+static void TellOfAutomaticStop() {
+  const QString news =
+      "Automatic Stop at " + NumberOrDash(RecCtrl(CTRL_auto_rpm_end), 0) + " rpm ended the recording. ";
+  if (MainWindow.estado) MainWindow.estado->Text("comment", news + NoteOnLosses(0));
+}
+
 static void RestAfterTest() {
   LetNoTestFollow();
   if (ProgramClosing || IsRecording() || !EngineRecords()) return;
@@ -360,6 +368,8 @@ void EndTest() {
   const bool wasRecording = IsRecording(), hasTest = wasRecording && HasTests();
   SetRecording(false);
   const int fullTest = hasTest && TestValue(0, TD_End_Reached) != 0 ? EngineControl->testsize(0) : 0;
+  // Whoever orders the end lets no other test follow.
+  const bool endsByItself = Run.following != FollowingTest::None && fullTest == 0;
   hasTest ? DecideOnFollowingTest() : LetNoTestFollow();
   if (Run.following != FollowingTest::AtOnce) RecCtrl(CTRL_datarec, 0);
   SetRunStateIdle();
@@ -367,6 +377,7 @@ void EndTest() {
   if (!hasTest || ProgramClosing) return;
   const bool isFollowed = Run.following == FollowingTest::AtOnce;
   FinishTest();
+  if (endsByItself && SequencerState.ScriptRunActive) TellOfAutomaticStop();
   if (Run.following != FollowingTest::None && !Run.isHalted) GoOnWithRun();
   const bool goesOn = RunState() > WM_GAUGES;
   if (!goesOn) RestAfterTest();

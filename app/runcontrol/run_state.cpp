@@ -69,24 +69,43 @@ bool FollowsAtOnce() {
   return StartsWithoutLights() && RecCtrl(CTRL_AutomaticStart) == 0 && !SequencerState.SequencerRunning;
 }
 
+static void BeginWithoutLights() {
+  if (Config.TestTypeMode != TM_SEQUENCER) return RunState(WM_START);
+  const int type = SequencerState.sequencer_type;
+  hooks::StartSequencer(type);
+  if (type == SEQ_DRIVE_PROFILE && SequencerState.SequencerRunning) RunState(WM_START_PAUSE);
+}
+
 static void LeaveGauges() {
-  // The status bar tells what is missing: a message box would lock the remote console out.
-  if (AwaitsRatio()) {
+  // The status bar tells what is missing: a message box would lock the remote console out. A sequence says itself
+  // whether it needs a ratio.
+  if (Config.TestTypeMode != TM_SEQUENCER && AwaitsRatio()) {
     if (MainWindow.estado) MainWindow.estado->Text("comment", QString(NoRatioYet()).simplified());
     return SetRatioEnabled(RatioUpdate::On);
   }
   if (!IsReadyToStart()) return;
 
   if (StartsWithoutLights()) {
-    if (Config.TestTypeMode != TM_SEQUENCER) return RunState(WM_START);
-    const int type = SequencerState.sequencer_type;
-    hooks::StartSequencer(type);
-    if (type == SEQ_DRIVE_PROFILE && SequencerState.SequencerRunning) RunState(WM_START_PAUSE);
+    BeginWithoutLights();
   } else if (RecCtrlInt(CTRL_RatioMode) == RM_TEST_RATIO) {
     RunState(WM_RATIO);
   } else {
     RunState(WM_STEADY);
   }
+}
+
+static void UnlockSetup() {
+  TestSetupWindow* setup = OpenTestSetup();
+  if (setup && Config.keep_gauges_open) setup->SetEnable(true);
+}
+
+static void LeaveRatio() {
+  if (!StartsDirectly()) return RunState(WM_STEADY);
+  if (Config.TestTypeMode == TM_SEQUENCER) {  // which begins from the gauges, and may never record
+    RunState(WM_GAUGES);
+    UnlockSetup();
+  }
+  BeginWithoutLights();
 }
 
 void NextRunState(float step) {
@@ -124,7 +143,7 @@ void GoOnWithRun(float step) {
     case WM_GAUGES:
       return LeaveGauges();
     case WM_RATIO:
-      return RunState(StartsDirectly() ? WM_START : WM_STEADY);
+      return LeaveRatio();
     case WM_RECORD:
     case WM_COASTING:
       return StopRun();
@@ -174,8 +193,7 @@ void CallOffRun(int backTo) {
   if (MainWindow.estado) MainWindow.estado->Text("comment", LangText(texts::TestCancelled));
   RunState(backTo);
   UnloadSafe(platform::Loaded<frmSemaphore>());
-  TestSetupWindow* setup = OpenTestSetup();
-  if (setup && Config.keep_gauges_open) setup->SetEnable(true);
+  UnlockSetup();
 }
 
 void HaltRuns() {

@@ -46,6 +46,7 @@ struct SequenceRun : QObject {
   std::shared_ptr<ScriptInterpreter> script;
   int ProfilePhase = HoldsStartSpeed;
   double PhaseStart = 0;
+  Deadline starterRests;  // while a script's starter turns
 };
 QPointer<SequenceRun> sequence;
 
@@ -84,6 +85,45 @@ static void SetSequencerInterval(int milliseconds) {
   if (milliseconds > 0) sequence->tmrSequencer.start(milliseconds);
 }
 
+// --- What is recorded ------------------------------------------------------------------------------------------------
+
+// Marked as inertial, a test would lack the brake's power; as steady or step test, that of the acceleration.
+static bool LacksPower(int type) {
+  return type == TM_INERTIAL || KindOfTest(type).measuresSteps;
+}
+
+static int MarkOfRecording() {
+  return IsRecording() ? ToLong(TestValue(0, TD_Test_Mode)) : TM_UNKNOWN;
+}
+
+void MarkRecording(int type) {
+  const int marked = MarkOfRecording();
+  const bool hasSteps = marked == TM_STEP_TEST;
+  if (!hasSteps && (LacksPower(type) || !LacksPower(marked))) return;
+  if (hasSteps) LeaveOutSteps();
+  EngineControl->Test(0, TD_Test_Mode, type);
+  Tests.Text(0, column::TestMode, QString::number(type));
+}
+
+void NoticeFreePull() {
+  const bool pulls = BrakeMode() == TM_INERTIAL && UnitParameterOr(CMD_THR1, 0) > 0;
+  if (pulls && KindOfTest(MarkOfRecording()).measuresSteps) MarkRecording(TM_RAMP);
+}
+
+// What a profile records, when the type that the set-up shows would leave out power.
+static void RecordAs(int type) {
+  if (LacksPower(Config.ActiveTestType)) Config.ActiveTestType = int16_t(type);
+  MarkRecording(Config.ActiveTestType);
+}
+
+// A run that gets faster by itself stops as the operator has chosen. One whose speed the brake holds does not: it would
+// end on its way past the end speed of the set-up.
+void StopAsTestType() {
+  const bool isHeld = KindOfTest(Config.ActiveTestType).measuresSteps;
+  const bool stops = Config.inertial_auto_stop != 0 || Config.TestTypeMode == TM_RAMP;  // the set-up's ramp always does
+  sequence->borrowed.Item(CTRL_AutomaticStop, stops && !isHeld);
+}
+
 bool ScriptRecord(const QString& argument) {
   if (argument == "OFF" && IsRecording()) {
     StopRun();
@@ -102,19 +142,35 @@ bool ScriptRecord(const QString& argument) {
 
 // --- Script ----------------------------------------------------------------------------------------------------------
 
+// It may turn an engine that runs: with the clamp off nobody sees that.
+static bool CranksInVain() {
+  constexpr double longest = 15;
+  const bool turns = RelayMask() >> RELAY_START & 1;
+  if (!turns) sequence->starterRests.Clear();
+  if (turns && !sequence->starterRests.IsSet()) sequence->starterRests.Set(longest);
+  return sequence->starterRests.Passed();
+}
+
 static void AdvanceScript(ScriptInterpreter::Next (ScriptInterpreter::*step)()) {
   using Next = ScriptInterpreter::Next;
   sequence->tmrSequencer.stop();
   sequence->tmrSequencerStep.stop();
   const std::shared_ptr<ScriptInterpreter> script = sequence->script;
   if (!script || std::exchange(sequence->isBusy, true)) return;
-  const Next next = (*script.*step)();
+  Next next = (*script.*step)();
   if (!sequence) return;
   sequence->isBusy = false;
   if (!SequenceGoesOn()) return;
 
+  if (next.what != Next::End && CranksInVain()) {
+    next = {Next::End, 0,
+            "The starter has turned for 15 s and was released: the sequence has ended.\n"
+            "If the engine runs, its speed is not seen: check the clamp."};
+  }
   if (next.what == Next::End) {
-    next.error.isEmpty() ? EndSequence(true) : StopSequencer();  // a script's last line has set the brake
+    // The brake stays as the script has left it, unless it would lead somebody on to other speeds.
+    const bool isLeft = next.error.isEmpty() && !KindOfBrakeMode(BrakeMode()).goesOn;
+    isLeft ? EndSequence(true) : StopSequencer();
     if (!next.error.isEmpty()) ShowMessage(next.error, MessageIcon::Warning);
   } else if (next.what == Next::Pause || sequence->isPaused) {
     PauseSequencer();
@@ -129,6 +185,8 @@ static void ExecuteSequenceLine() {
 
 static void StartScriptRun(ScriptProgram program, bool pauses) {
   SequencerState.ScriptRunActive = true;
+  RecCtrl(CTRL_Odometer, 0);
+  EngineControl->ChValue(CH_ODOMETER_M, 0);  // the next frame may come after the first line
   sequence->script = std::make_shared<ScriptInterpreter>(std::move(program), LiveScriptBench());
   sequence->script->StepPauseRequested = pauses;
   ExecuteSequenceLine();
@@ -155,12 +213,6 @@ static float ThrottleRate(float seconds) {
   return seconds <= 0 ? 50 : std::min(SequencerSettings.seqThrottle_full / seconds / 50, 50.F);
 }
 
-// Marked as inertial, a test would lack the brake's power; as steady or step test, that of the acceleration.
-void RecordAs(int type) {
-  int16_t& marked = Config.ActiveTestType;
-  if (marked == TM_INERTIAL || KindOfTest(marked).measuresSteps) marked = int16_t(type);
-}
-
 static void SendInOrder(std::initializer_list<std::pair<int, float>> parameters) {
   if (!SequenceGoesOn()) return;
   for (const auto& [key, value] : parameters) SendOfSequence(key, value);
@@ -180,7 +232,6 @@ static void RunProfilePhase(int phase) {
                           {CMD_MODE, TM_STEADY},
                           {CMD_THR1_OPR, ThrottleRate(is.seqOPR_time)}});
     case RampsUp:
-      RecordAs(TM_RAMP);
       ScriptRecord("ON");
       return SendInOrder({{CMD_MAX_RPM, is.seqMax}, {CMD_RAMP_RATE, rates.rising}, {CMD_MODE, TM_RAMP}});
     case HoldsTopSpeed:
@@ -264,16 +315,21 @@ void StartSequencer(int mode) {
 
   TakeBench();
   SequencerState.SequencerRunning = true;
+  if (IsRecording()) IsOfSequence(0) = true;
   sequence->mode = SequencerState.sequencer_type = int16_t(mode);
   sequence->borrowed.Item(CTRL_ramp_map_enabled, 0);  // the set-up's ramp map is not for sequences
   sequence->lostItsLink = false;
   sequence->testTypeBefore = Config.ActiveTestType;
-  // The automatic start and stop of the set-up hold until a line of the script changes them. Its ramp always stops by
-  // itself; as the test type, no line could change that.
-  if (Config.TestTypeMode == TM_RAMP) sequence->borrowed.Item(CTRL_AutomaticStop, 1);
+  // The automatic start and stop of the set-up hold until a line of the script changes them: as the type of the test,
+  // a ramp would stop whatever that says. For "Sequencer" the set-up shows neither, and has left those of the type
+  // before.
+  if (Config.TestTypeMode == TM_SEQUENCER) sequence->borrowed.Item(CTRL_AutomaticStart, Config.inertial_auto_start);
+  StopAsTestType();
   sequence->borrowed.Item(CTRL_test_mode, TM_SEQUENCER);
+  if (mode != SEQ_SCRIPT) RecordAs(mode == SEQ_DRIVE_PROFILE && DistanceProfile ? TM_ROAD_SIMUL : TM_RAMP);
   DecideOnLiveData();
   ShowSequenceState();
+  DismissSequencerStatus();  // that of a test in which the sequence goes on
   if (Config.ShowSequencerStatus) ShowFormSafe<frmSequencerStatus>();
   if (!SequenceGoesOn()) return;
   if (mode == SEQ_FIXED_PROFILE) return StartFixedProfile();
@@ -285,6 +341,7 @@ void StartSequencer(int mode) {
 static void StopMotors() {
   if (sequence->mode == SEQ_DRIVE_PROFILE) StopReplayedMotors();
   StopRelayMotors();
+  sequence->starterRests.Clear();
 }
 
 static void ReleaseSequenceOutputs() {

@@ -23,9 +23,12 @@ ScriptProgram RunningScript();  // empty when none runs
 void SendOfSequence(int key, float value);
 Borrowed& LentToSequence();
 
-void SetSequencerStatus(const QString& text);
+// By what its power is calculated: a test that has begun as one of another kind may go on as this one.
+void MarkRecording(int type);
+void NoticeFreePull();  // the script waits: an engine with gas and without a brake gets faster by itself
+void StopAsTestType();  // whether a recording stops by itself, now that the script has ordered another mode
 
-void RecordAs(int type);  // what a profile records, when the type that the set-up shows would leave out power
+void SetSequencerStatus(const QString& text);
 
 // "ON", "WAIT" for the start lights, or "OFF". True when a recording has started; when it can not, the sequence stops.
 bool ScriptRecord(const QString& argument);

@@ -313,6 +313,9 @@ static const HeaderLine headerLines[] = {
     {.key = "short_holds",
      .lines = [](int test) { return CountsShortHolds(test) ? Line("short_holds", "1") : QString(); },
      .read = [](HeaderReading&, const QString& value) { CountsShortHolds(0) = TextValue(value) != 0; }},
+    {.key = "sequence",
+     .lines = [](int test) { return IsOfSequence(test) ? Line("sequence", "1") : QString(); },
+     .read = [](HeaderReading&, const QString& value) { IsOfSequence(0) = TextValue(value) != 0; }},
     {.key = "glitch_filter", .item = TD_Glitch_Filter, .written = Plain, .usual = "1"},
     {.key = "algorithm_compatibility", .item = TD_Algorithm, .written = Plain},  // older files: as the bench has it
     {.key = "constants",

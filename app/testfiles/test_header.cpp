@@ -118,6 +118,10 @@ bool& CountsShortHolds(int test) {
   return EngineControl->Core().Test(test)->header.countsShortHolds;
 }
 
+bool& IsOfSequence(int test) {
+  return EngineControl->Core().Test(test)->header.isOfSequence;
+}
+
 QString FormatConstants(int test) {
   QStringList texts;
   for (const float constant : FormulaConstants(test)) texts += PlainNumber(constant, 9);

@@ -23,6 +23,7 @@ void KeepLossesData(const QString& text);
 std::array<float, 16>& FormulaConstants(int test);  // K0 to K15
 QString FormatConstants(int test);                  // "K0;K1;..."
 bool& CountsShortHolds(int test);                   // of a steady test, beside longer ones
+bool& IsOfSequence(int test);                       // recorded by a script or a profile
 void ParseConstants(int test, QString text);
 QString FormatStaticLosses(int test);
 void ParseStaticLosses(int test, QString text);

@@ -57,6 +57,7 @@ struct TestDataT {
   int16_t add_losses_test = 1;
   bool hasAuxTorqueOfEngine = false;  // CH_AUX_TQ is the torque at the engine, else at the rollers
   bool countsShortHolds = false;      // in a steady test, speeds that were held only briefly count beside longer ones
+  bool isOfSequence = false;          // a script or a profile has chosen how long each speed lasts
 
   float RollerDiameter() const {  // of the rollers in use together
     return shared::CommonDiameter(rollers_array, std::array{diameter[0], diameter[2], diameter[3], diameter[4]});

@@ -121,9 +121,10 @@ RangeEnds DynoTest::SpeedAverages(float low, float high, int32_t limit) {
   std::vector<float> held;
   for (const int32_t i : parts.held) held.push_back(ratio * roller->Raw(i));
   std::ranges::sort(held);
-  // Each speed counts the same, however long it lasted.
+  // Each speed counts the same, however long it lasted; in what a sequence has recorded, each sample.
   const auto weight = [&](int32_t at, float speed) {
     constexpr float sameSpeed = 0.01f, least = 0.001f;
+    if (header.isOfSequence) return 1.0f;
     if (held.empty()) return std::max(std::abs(speed - ratio * roller->Raw(at - 1)), least);
     const auto first = std::ranges::lower_bound(held, speed * (1 - sameSpeed));
     return 1 / static_cast<float>(std::ranges::upper_bound(held, speed * (1 + sameSpeed)) - first);

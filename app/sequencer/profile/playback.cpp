@@ -149,7 +149,6 @@ bool LoadCsvProfile(const QString& path) {
 void StartCsvPlayback() {
   for (const int item : {CTRL_AutomaticStart, CTRL_AutomaticStop}) LentToSequence().Item(item, 0);
   if (DistanceProfile) LentToSequence().Item(CTRL_road_A);  // the replay writes each place's load into this item
-  RecordAs(DistanceProfile ? TM_ROAD_SIMUL : TM_RAMP);
   SendByProgram(CMD_MODE, DistanceProfile ? TM_ROAD_SIMUL : TM_STEADY);
   if (Config.ConfigureSteady) {
     SendByProgram(CMD_MIN_RPM, 0);

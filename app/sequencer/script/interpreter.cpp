@@ -89,6 +89,7 @@ bool ScriptInterpreter::SetAtOnce(const QString& keyword, const QString& argumen
     bench.Control(numbers[keyword], ScriptArgumentValue(arguments));
   } else if (IsOneOf(keyword, {"AUTO_START", "AUTO_STOP"})) {
     bench.Control(keyword == "AUTO_START" ? CTRL_AutomaticStart : CTRL_AutomaticStop, arguments == "ON");
+    saysWhetherToStop = saysWhetherToStop || keyword == "AUTO_STOP";
   } else if (keyword == "STOP_MODE") {
     const qsizetype mode = QStringList{"L", "H", "R"}.indexOf(arguments);
     if (mode >= 0) bench.Control(CTRL_stopmode, float(mode));
@@ -124,6 +125,7 @@ void ScriptInterpreter::SendOrder(const QString& keyword, const QString& argumen
   } else if (keyword == "MODE") {
     const qsizetype type = QStringList{"I", "S", "R", "T", "B"}.indexOf(arguments.left(1).toUpper());
     bench.Mode(type < 0 ? std::nullopt : std::optional(int(type)));
+    if (!saysWhetherToStop) bench.StopAsItsMode();
   } else if (keyword == "RATIO") {
     bench.Ratio(value());
   } else if (IsOneOf(keyword, {"MIN_RPM", "RPM_MIN"})) {
@@ -173,6 +175,7 @@ void ScriptInterpreter::Wait(const QString& keyword, const QString& arguments) {
   if (IsOneOf(keyword, {"TIME", "DELAY"})) {
     if (std::exchange(WaitPending, false)) return;
     const double seconds = ScriptArgumentValue(arguments);
+    bench.LetRun();
     WaitEnd = bench.Now() + seconds;
     Poll(true, ToLong(std::clamp(seconds, 0.001, 1.0) * 1000));
   } else if (keyword == "WAIT_CH") {
@@ -195,6 +198,7 @@ void ScriptInterpreter::Wait(const QString& keyword, const QString& arguments) {
 }
 
 void ScriptInterpreter::WaitForChannel(const ChannelCondition& condition, bool cranks) {
+  bench.LetRun();
   const float value = bench.Channel(condition.key);
   const bool isMet = (WaitPending || cranks) && condition.Holds(value, ScriptArgumentValue(condition.value));
   // A wait that is over releases the starter, which a script may have switched on as a relay; so does a channel that

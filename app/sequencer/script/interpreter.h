@@ -17,6 +17,8 @@ class ScriptBench {
   virtual void Control(int item, float value) = 0;
   virtual float Channel(int key) = 0;                  // missingNumber while nobody reports it
   virtual void Mode(std::optional<int> testType) = 0;  // without a type, the present one is sent again
+  virtual void StopAsItsMode() {}                      // a recording, by itself or not
+  virtual void LetRun() {}                             // the script waits for what its orders bring about
   virtual void Ratio(float ratio) = 0;
   virtual void Gears(const QString& list) = 0;
   virtual float RpmThreshold() = 0;  // the unit's speed limit lies so far above the end of the test
@@ -67,6 +69,7 @@ class ScriptInterpreter {
   ScriptVariables Variables;
   int CurrentLine = 1;
   bool WaitPending = false, BarcodeWait = false, RecordJustStarted = false, isStopped = false;
+  bool saysWhetherToStop = false;  // with AUTO_STOP, for all that follows
   double WaitEnd = 0;
   int pollInterval = 0;
   int LoopDepth = 0;

@@ -62,11 +62,13 @@ class BenchOfScripts : public ScriptBench {
     return EngineControl->ChTimeout(key) > 0 ? EngineControl->ChValue(key) : float(missingNumber);
   }
   void Mode(std::optional<int> testType) override {
-    if (testType) Config.ActiveTestType = int16_t(*testType);
+    if (testType) MarkRecording(Config.ActiveTestType = int16_t(*testType));
     // These two kinds of test are no modes of the unit.
     if (Config.ActiveTestType != TM_SEQUENCER && Config.ActiveTestType != TM_STEP_TEST)
       Send(CMD_MODE, Config.ActiveTestType);
   }
+  void StopAsItsMode() override { StopAsTestType(); }
+  void LetRun() override { NoticeFreePull(); }
   void Ratio(float ratio) override {
     LentToSequence().Item(CTRL_enable_ratio, 0);  // none is measured while it holds
     LentToSequence().Ratio(std::min(ratio, highestRatio));

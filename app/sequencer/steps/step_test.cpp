@@ -398,6 +398,13 @@ void StepTestFrame(int pos) {
   if (StepRun.resultPending) StoreSteadyResult(pos);
 }
 
+void LeaveOutSteps() {
+  if (!IsStepTest() || std::exchange(StepRun.isLeftOut, true)) return;
+  StepRun.resultDue.Clear();
+  StepRun.borrowed.GiveBack();
+  RecCtrl(CTRL_rec_pause, 0);
+}
+
 void EndStepTest() {
   if (StepRun.resultDue.IsSet()) StoreResultOfSegment();
   StepRun.borrowed.GiveBack();

@@ -11,6 +11,7 @@ void SendStepThrottle();
 void StepTestFrame(int pos);          // with every data frame; `pos` is its place in the test
 void StepTargetChanged(float value);  // of a steady test
 void EndStepTest();
+void LeaveOutSteps();     // a sequence goes on in the test of a step test, with speeds of its own
 void BreakOffStepTest();  // ends a step test for an alarm, and no other kind of test
 
 int MoveStepIndex(int delta);  // goes to another place of the step list, and gives its speed

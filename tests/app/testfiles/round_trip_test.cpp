@@ -105,7 +105,7 @@ TEST_F(RoundTrip, KeepsEveryValue) {
   engine.HPcalculate(0, HPC_CHECK);  // adds the channels of the second axle
   engine.Test(0, TD_MAC, "00:04:A3:12");
   engine.Info(0, 0, ch_linethickness, 3);
-  CountsShortHolds(0) = true;
+  CountsShortHolds(0) = IsOfSequence(0) = true;
   for (int i = 0; i < 20; ++i) {
     engine.LossesRpmArray(0, i, float(100 * i));
     engine.LossesValueArray(0, i, float(i) / 4);
@@ -135,7 +135,7 @@ TEST_F(RoundTrip, KeepsEveryValue) {
   }
   EXPECT_EQ(engine.Test(0, TD_MAC), "00:04:A3:12");
   EXPECT_EQ(engine.Info(0, 0, ch_linethickness), 3);
-  EXPECT_TRUE(CountsShortHolds(0));
+  EXPECT_TRUE(CountsShortHolds(0) && IsOfSequence(0));
   EXPECT_EQ(engine.LossesRpmArray(0, 19), 1900);
   EXPECT_EQ(engine.LossesValueArray(0, 19), 4.75f);
   EXPECT_EQ(GetTestChannelString(0), channels);
