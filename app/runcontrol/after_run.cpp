@@ -8,6 +8,7 @@
 #include "app/runcontrol/hold_state.h"
 #include "app/runcontrol/run_state.h"
 #include "app/services/services.h"
+#include "app/testsetup/testsetup.h"
 #include "shared/bench.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
@@ -161,6 +162,7 @@ void DropEndOfTestHold() {
   if (isStillHeld) HoldSpeed(*speed);
   // A brake run has the brake of the set-up as soon as it records.
   if (isStillHeld && Config.TestTypeMode == TM_BRAKE) return SendBrakes(Config.manual_brake_Value, SendByProgram);
+  if (isStillHeld && RunState() <= WM_GAUGES) return;  // for a sequence or a drive cycle: the set-up is not theirs
   if (!ResumeTestMode(true) && slowedDown && !isStillHeld) FreeBrake();
 }
 
@@ -211,6 +213,8 @@ static void RestBrake(const Hold& ended) {
   if (setup && Config.TestTypeMode == TM_BRAKE) setup->ChooseInertialTest();
   if (setup) setup->ReleaseBrakeSlider();
   FreeBrake();
+  // In direct mode the brake does what the set-up shows, before each run as before the first.
+  if (setup && Config.enable_direct_ratio_mode) OrderTestType();
 }
 
 static void ReleaseHold() {
