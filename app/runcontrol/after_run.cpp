@@ -99,9 +99,10 @@ static void RampDown(float speed) {
   EngineControl->RecCtrl(CTRL_ramp_transition_time, transition);
 }
 
+// A fixed brake slows nobody down who gives gas: he is held until he lifts his foot.
 static void ApplyEndOfTestBrake() {
   const std::optional<float> speed = PresentSpeed();
-  if (Config.decel_brake > 0 && speed && IsStrongerNeeded(Config.decel_brake, *speed)) {
+  if (Config.decel_brake > 0 && speed && IsStrongerNeeded(Config.decel_brake)) {
     hold.state.AwaitFoot();
     if (BrakeMode() != TM_STEADY) HoldSpeed(*speed);
   } else if (Config.decel_brake > 0) {
@@ -236,7 +237,8 @@ static void StepHold(bool isSlow, bool turns) {
   const std::optional<float> speed = PresentSpeed();
   if (turns && speed && std::exchange(hold.mayBeFree, false) && BrakeMode() == TM_INERTIAL) HoldSpeed(*speed);
   if (IsEmergencyBraked()) return turns ? void() : ReleaseHold();
-  if (hold.state == HoldState::AwaitingFoot) {
+  const bool givesGasAgain = hold.state == HoldState::SlowingDown && BrakeMode() == TM_BRAKE && IsVehicleSpeedingUp();
+  if (hold.state == HoldState::AwaitingFoot || givesGasAgain) {
     ApplyEndOfTestBrake();
   } else if (hold.state != HoldState::SlowingDown) {
     EndRampOrRoad();
