@@ -37,6 +37,10 @@ bool HoldsDriver() {
   return BrakeWorks() || (EndOfTestHold() && BrakeMode() > TM_INERTIAL);
 }
 
+bool IsSlowedByRamp() {
+  return hold.state == HoldState::SlowingDown && BrakeMode() == TM_RAMP;
+}
+
 bool AwaitsSlowVehicle() {
   return hold.state != HoldState::Nobody &&
          (BrakeMode() > TM_INERTIAL || SequencerState.stop_air_speed || SequencerState.stop_engine);

@@ -24,6 +24,9 @@ void KeepBrakeInHand();    // the operator has ordered the brake anew: it stays 
 void DropEndOfTestHold();
 void TakeBench();  // for a run, a sequence or a drive cycle: the same, and the tests of brake and throttle end
 
+// Along a ramp of their own, not at the rate that the program has for the next test: nobody steps that.
+bool IsSlowedByRamp();
+
 // Brake, fan or ignition are still to go off: until the vehicle is slow, the unit has to tell its speed.
 bool AwaitsSlowVehicle();
 

@@ -39,6 +39,7 @@ void RoundRpmStep(float& target, float step) {
 }
 
 static void StepBrakeTarget(int key, float step) {
+  if (key == CMD_RAMP_RATE && hooks::IsSlowedByRamp()) return;  // it would climb
   if (key == CMD_BRAKE1) return SendBrakes(std::clamp(OrderedBrake() + step, 0.f, 100.f), SendByHand);
   // Only the rate of a ramp travels with a sign: any other value below 0 would arrive as a very high one.
   const float tens = (UnitParameterOr(key, 0) + step) / 10;
