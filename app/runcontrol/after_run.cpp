@@ -37,8 +37,8 @@ bool HoldsDriver() {
   return BrakeWorks() || (EndOfTestHold() && BrakeMode() > TM_INERTIAL);
 }
 
-bool IsSlowedByRamp() {
-  return hold.state == HoldState::SlowingDown && BrakeMode() == TM_RAMP;
+bool IsSlowedDown() {
+  return hold.state == HoldState::SlowingDown;
 }
 
 bool AwaitsSlowVehicle() {

@@ -17,11 +17,13 @@ using namespace shared;
 namespace {
 
 // A brake that controls a speed pauses now and then: only after a second without output it has ceased to work.
-constexpr int aSecond = 50;               // frames
-std::array<float, aSecond> outputs = {};  // of the brake, in per cent
-size_t frame = 0;                         // of the last output
-int framesCalm = aSecond;                 // since the vehicle has got faster
-float lowestSpeed = 0;                    // since then
+constexpr int aSecond = 50;  // frames
+struct {
+  std::array<float, aSecond> outputs = {};  // of the brake, in per cent
+  size_t frame = 0;                         // of the last output
+  int framesCalm = aSecond;                 // since the vehicle has got faster
+  float lowestSpeed = 1e9F;                 // since then, or since the first frame
+} watched;
 
 float heldSpeed = 0;   // engine speed at which the brake was last ordered to hold a driver
 float followedAt = 0;  // speed of the rollers when a fixed brake took a driver over, or last got harder; else 0
@@ -35,6 +37,7 @@ static float BrakeOutput() {
 }
 
 void WatchBrake() {
+  auto& [outputs, frame, framesCalm, lowestSpeed] = watched;
   outputs[frame = (frame + 1) % aSecond] = BrakeOutput();
   const float speed = EngineControl->ChValue(CH_CALC_RPM);
   const bool isFaster = speed > lowestSpeed * 1.02F;  // by more than a steady speed flickers
@@ -43,11 +46,11 @@ void WatchBrake() {
 }
 
 void ForgetWatchedBrake() {
-  outputs = {};
+  watched = {};
 }
 
 static float StrongestOutput() {
-  return std::ranges::max(outputs);
+  return std::ranges::max(watched.outputs);
 }
 
 // Any output counts: a strong brake holds an engine with a few per cent.
@@ -64,7 +67,7 @@ bool IsStrongerNeeded(float percent) {
 }
 
 bool IsVehicleSpeedingUp() {
-  return framesCalm < aSecond;
+  return watched.framesCalm < aSecond;
 }
 
 // The speed at which the brake can hold the vehicle from now on. None while speed or ratio are unknown: towards a wrong
