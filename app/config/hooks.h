@@ -43,6 +43,8 @@ inline Hook<void()> FreeBrakeWhenSlow{"FreeBrakeWhenSlow"};  // unless somebody 
 inline Hook<void()> KeepBrakeInHand{"KeepBrakeInHand"};      // the operator has ordered it anew: it stays on
 inline Hook<float()> HoldingForce{"HoldingForce"};           // in per cent: less by hand would let a driver race
 inline Hook<void()> FollowDriver{"FollowDriver"};            // a fixed brake that lets him get faster gets harder
+// After a run: by a fixed brake, or along a ramp whose rate is not that of the next test.
+inline Hook<bool()> IsSlowedDown{"IsSlowedDown"};
 inline Hook<void()> DropEndOfTestHold{"DropEndOfTestHold"};  // the brake of the last run gives way to a new order
 inline Hook<void()> TakeBench{"TakeBench"};                  // a drive cycle begins: all that is tried out ends
 // Not while an alarm stands that has closed the throttle, nor in a run that a fault has halted.

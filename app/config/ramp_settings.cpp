@@ -6,6 +6,7 @@
 #include "app/config/borrowed.h"
 #include "app/config/config_values.h"
 #include "app/config/number_text.h"
+#include "app/config/run_windows.h"
 #include "app/config/settings_catalogue.h"
 #include "app/config/test_kinds.h"
 #include "app/config/unit_parameters.h"
@@ -124,7 +125,9 @@ float BuildRampMap() {
 }
 
 bool SteersHeldDriver() {
-  return Config.enable_direct_ratio_mode && BrakeMode() == TM_STEADY && !RunHasBench();
+  const platform::Form* setup = OpenForm<TestSetupWindow>();
+  const bool isFilled = setup && setup->cargando;  // by the program: the operator has ordered nothing
+  return Config.enable_direct_ratio_mode && BrakeMode() == TM_STEADY && !RunHasBench() && !isFilled;
 }
 
 void SendOfSetup(int key, float value) {

@@ -8,6 +8,7 @@
 #include "app/runcontrol/hold_state.h"
 #include "app/runcontrol/run_state.h"
 #include "app/services/services.h"
+#include "app/testsetup/testsetup.h"
 #include "shared/bench.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
@@ -34,6 +35,10 @@ bool EndOfTestHold() {
 
 bool HoldsDriver() {
   return BrakeWorks() || (EndOfTestHold() && BrakeMode() > TM_INERTIAL);
+}
+
+bool IsSlowedDown() {
+  return hold.state == HoldState::SlowingDown;
 }
 
 bool AwaitsSlowVehicle() {
@@ -98,9 +103,10 @@ static void RampDown(float speed) {
   EngineControl->RecCtrl(CTRL_ramp_transition_time, transition);
 }
 
+// A fixed brake slows nobody down who gives gas: he is held until he lifts his foot.
 static void ApplyEndOfTestBrake() {
   const std::optional<float> speed = PresentSpeed();
-  if (Config.decel_brake > 0 && speed && IsStrongerNeeded(Config.decel_brake, *speed)) {
+  if (Config.decel_brake > 0 && speed && IsStrongerNeeded(Config.decel_brake)) {
     hold.state.AwaitFoot();
     if (BrakeMode() != TM_STEADY) HoldSpeed(*speed);
   } else if (Config.decel_brake > 0) {
@@ -161,6 +167,7 @@ void DropEndOfTestHold() {
   if (isStillHeld) HoldSpeed(*speed);
   // A brake run has the brake of the set-up as soon as it records.
   if (isStillHeld && Config.TestTypeMode == TM_BRAKE) return SendBrakes(Config.manual_brake_Value, SendByProgram);
+  if (isStillHeld && RunState() <= WM_GAUGES) return;  // for a sequence or a drive cycle: the set-up is not theirs
   if (!ResumeTestMode(true) && slowedDown && !isStillHeld) FreeBrake();
 }
 
@@ -211,6 +218,8 @@ static void RestBrake(const Hold& ended) {
   if (setup && Config.TestTypeMode == TM_BRAKE) setup->ChooseInertialTest();
   if (setup) setup->ReleaseBrakeSlider();
   FreeBrake();
+  // In direct mode the brake does what the set-up shows, before each run as before the first.
+  if (setup && Config.enable_direct_ratio_mode) OrderTestType();
 }
 
 static void ReleaseHold() {
@@ -232,7 +241,8 @@ static void StepHold(bool isSlow, bool turns) {
   const std::optional<float> speed = PresentSpeed();
   if (turns && speed && std::exchange(hold.mayBeFree, false) && BrakeMode() == TM_INERTIAL) HoldSpeed(*speed);
   if (IsEmergencyBraked()) return turns ? void() : ReleaseHold();
-  if (hold.state == HoldState::AwaitingFoot) {
+  const bool givesGasAgain = hold.state == HoldState::SlowingDown && BrakeMode() == TM_BRAKE && IsVehicleSpeedingUp();
+  if (hold.state == HoldState::AwaitingFoot || givesGasAgain) {
     ApplyEndOfTestBrake();
   } else if (hold.state != HoldState::SlowingDown) {
     EndRampOrRoad();

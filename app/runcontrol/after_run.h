@@ -24,6 +24,8 @@ void KeepBrakeInHand();    // the operator has ordered the brake anew: it stays 
 void DropEndOfTestHold();
 void TakeBench();  // for a run, a sequence or a drive cycle: the same, and the tests of brake and throttle end
 
+bool IsSlowedDown();  // after a run: by a fixed brake, or along a ramp whose rate is not that of the next test
+
 // Brake, fan or ignition are still to go off: until the vehicle is slow, the unit has to tell its speed.
 bool AwaitsSlowVehicle();
 

@@ -1,5 +1,7 @@
 #include "app/runcontrol/driver_brake.h"
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "engine/engine.h"
@@ -16,9 +18,12 @@ namespace {
 
 // A brake that controls a speed pauses now and then: only after a second without output it has ceased to work.
 constexpr int aSecond = 50;  // frames
-int framesIdle = aSecond;    // since the brake has worked; without frames nobody knows
-int framesCalm = aSecond;    // since the vehicle has got faster
-float lowestSpeed = 0;       // since then
+struct {
+  std::array<float, aSecond> outputs = {};  // of the brake, in per cent
+  size_t frame = 0;                         // of the last output
+  int framesCalm = aSecond;                 // since the vehicle has got faster
+  float lowestSpeed = 1e9F;                 // since then, or since the first frame
+} watched;
 
 float heldSpeed = 0;   // engine speed at which the brake was last ordered to hold a driver
 float followedAt = 0;  // speed of the rollers when a fixed brake took a driver over, or last got harder; else 0
@@ -32,7 +37,8 @@ static float BrakeOutput() {
 }
 
 void WatchBrake() {
-  framesIdle = BrakeOutput() > 0 ? 0 : std::min(framesIdle + 1, aSecond);
+  auto& [outputs, frame, framesCalm, lowestSpeed] = watched;
+  outputs[frame = (frame + 1) % aSecond] = BrakeOutput();
   const float speed = EngineControl->ChValue(CH_CALC_RPM);
   const bool isFaster = speed > lowestSpeed * 1.02F;  // by more than a steady speed flickers
   lowestSpeed = isFaster ? speed : std::min(lowestSpeed, speed);
@@ -40,7 +46,11 @@ void WatchBrake() {
 }
 
 void ForgetWatchedBrake() {
-  framesIdle = aSecond;
+  watched = {};
+}
+
+static float StrongestOutput() {
+  return std::ranges::max(watched.outputs);
 }
 
 // Any output counts: a strong brake holds an engine with a few per cent.
@@ -48,19 +58,16 @@ bool BrakeWorks() {
   const int mode = BrakeMode();
   const BrakeModeKind& kind = KindOfBrakeMode(mode);
   const bool isSpeedHeld = kind.holdsSpeed || kind.goesOn;
-  return mode > TM_INERTIAL && (framesIdle < aSecond || (isSpeedHeld && UnitParameterOr(CMD_THR1, 0) > 0));
+  return mode > TM_INERTIAL && (StrongestOutput() > 0 || (isSpeedHeld && UnitParameterOr(CMD_THR1, 0) > 0));
 }
 
-// Whether a driver would race against a fixed brake of so many per cent: the present one holds him with more, or still
-// lets him get faster, and so has not shown yet what holds him.
-bool IsStrongerNeeded(float percent, float speed) {
-  const int mode = BrakeMode();
-  const bool isHeldYet = mode != TM_STEADY || speed <= UnitParameterOr(CMD_PID_TARGET, 0);
-  return BrakeOutput() > percent || KindOfBrakeMode(mode).goesOn || !isHeldYet;
+// A brake that lets him get faster has not shown yet what it takes to hold him.
+bool IsStrongerNeeded(float percent) {
+  return StrongestOutput() > percent || IsVehicleSpeedingUp();
 }
 
 bool IsVehicleSpeedingUp() {
-  return framesCalm < aSecond;
+  return watched.framesCalm < aSecond;
 }
 
 // The speed at which the brake can hold the vehicle from now on. None while speed or ratio are unknown: towards a wrong

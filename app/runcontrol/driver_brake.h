@@ -8,11 +8,11 @@
 // Speeds are those of the engine, as the unit controls them.
 namespace app {
 
-void WatchBrake();                                  // on every data frame, while speeds are known
-void ForgetWatchedBrake();                          // when the program starts
-bool BrakeWorks();                                  // it has worked within the last second
-bool IsVehicleSpeedingUp();                         // it has got faster within the last second
-bool IsStrongerNeeded(float percent, float speed);  // a fixed brake of so many per cent would not hold him there
+void WatchBrake();                     // on every data frame, while speeds are known
+void ForgetWatchedBrake();             // when the program starts
+bool BrakeWorks();                     // it has worked within the last second
+bool IsVehicleSpeedingUp();            // it has got faster within the last second
+bool IsStrongerNeeded(float percent);  // whoever drives now may race against a fixed brake of so many per cent
 std::optional<float> PresentSpeed();
 
 void HoldSpeed(float rpm, UnitSender send = SendByProgram);

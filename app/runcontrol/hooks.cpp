@@ -33,6 +33,7 @@ void ConnectRunControl() {
   hooks::KeepBrakeInHand = KeepBrakeInHand;
   hooks::HoldingForce = HoldingForce;
   hooks::FollowDriver = FollowDriver;
+  hooks::IsSlowedDown = IsSlowedDown;
   hooks::IsHeldSpeed = IsHeldSpeed;
   hooks::AwaitsSlowVehicle = AwaitsSlowVehicle;
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, NoticeRunCalledOff);

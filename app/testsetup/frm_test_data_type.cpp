@@ -252,10 +252,8 @@ QWidget* frmTestData::AfterRunPanel() {
 // --- The kind of test ------------------------------------------------------------------------------------------------
 
 void frmTestData::MarkTestType(int type) {
-  {
-    const Loading loading(this);
-    optTestType.Index(type);
-  }
+  const Loading loading(this);  // the operator has chosen none: whom the brake holds keeps his speed
+  optTestType.Index(type);
   optTestType_Click(type);
 }
 
@@ -274,7 +272,6 @@ void frmTestData::ChooseTestType(int type) {
 }
 
 void frmTestData::optTestType_Click(int type) {
-  if (cargando) return;
   if (type == TM_INERTIAL || type == TM_BRAKE) ShowBrakeValue(type == TM_BRAKE ? Config.manual_brake_Value : 0);
   app::ChooseTestType(type);
   showsRampAdvanced = false;

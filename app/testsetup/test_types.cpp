@@ -104,7 +104,8 @@ static bool DiffersFromSlider(int brake) {
   return std::abs(UnitParameterOr(brake, 0) - Config.manual_brake_Value) >= 0.5F;
 }
 
-static void SendChosenType(int type) {
+void OrderTestType() {
+  const int type = Config.TestTypeMode;
   const bool isDirect = Config.enable_direct_ratio_mode;
   switch (type) {
     case TM_INERTIAL:
@@ -154,7 +155,7 @@ void ChooseTestType(int type) {
   const bool holdsNext = Config.enable_direct_ratio_mode && (kind.brake.holdsSpeed || kind.brake.goesOn);
   if (!holdsNext && hooks::HoldsDriver() && GetUnitParameter(CMD_THR1) > 0) SendUnitParameter(CMD_THR1, 0);
   if (kind.brakesAtOnce && !IsBenchTaken()) hooks::DropEndOfTestHold();
-  SendChosenType(type);
+  OrderTestType();
 }
 
 void ApplySteadyInertia() {

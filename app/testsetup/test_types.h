@@ -17,6 +17,7 @@ TestTypeOffer OfferOfTestType(int type);  // by what the unit can do and the opt
 int StoredTestType();                     // the one chosen last, or the nearest that the unit can run
 
 void ChooseTestType(int type);
+void OrderTestType();            // of the unit, as when the type was chosen
 void ApplyAutomaticStartStop();  // the operator's choice goes to the engine, for the types that start directly
 void ApplySteadyInertia();       // after "Steady-then-Inertial" has changed
 void SetModeNow();               // the unit holds its target without a run

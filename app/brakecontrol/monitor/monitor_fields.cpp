@@ -186,6 +186,7 @@ void frmPIDMonitor::StepFocusedField(const ControllerField& field, int direction
   const bool isTarget = IsSteadyTarget(field.key);
   const bool byList = isTarget && StepListMode == 1;
   if (box->isReadOnly() || (!byList && field.Step() == 0)) return;
+  if (field.key == CMD_RAMP_RATE && BrakeMode() == TM_RAMP && hooks::IsSlowedDown()) return;  // it would climb
 
   const double from = isTarget && byKey ? std::floor(box->Value() / 50) * 50 : box->Value();
   double value = byList ? hooks::MoveStepIndex(direction) : from + direction * field.Step();

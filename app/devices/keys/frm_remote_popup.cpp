@@ -96,10 +96,10 @@ void frmRemotePopup::SelectOption() {
   close();
   if (option.does == RemoteOption::Ratio) ChooseMenuEntry(MainWindow.mnRatio);
   if (option.does != RemoteOption::TestType || RunHasBench()) return;  // the set-up is locked then, too
-  SetTestType(option.type);
-  if (!OpenWindow<DashboardWindow>()) return;
-  hooks::UpdateQVxEnables();
-  if (TestSetupWindow* setup = OpenTestSetup()) setup->ShowTestTypeTab();
+  TestSetupWindow* setup = OpenTestSetup();
+  if (!setup) return SetTestType(option.type);
+  setup->ChooseTestType(option.type);
+  setup->ShowTestTypeTab();
 }
 
 static float AirSpeedOfUnit() {

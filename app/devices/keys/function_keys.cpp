@@ -39,7 +39,11 @@ void RoundRpmStep(float& target, float step) {
 }
 
 static void StepBrakeTarget(int key, float step) {
-  if (key == CMD_BRAKE1) return SendBrakes(std::clamp(OrderedBrake() + step, 0.f, 100.f), SendByHand);
+  const bool isSlowedDown = hooks::IsSlowedDown();
+  if (key == CMD_RAMP_RATE && isSlowedDown) return;  // stepped from the rate of the next test, it would climb
+  // Whoever is slowed down is still held when he gives gas again.
+  const UnitSender send = isSlowedDown ? SendByProgram : SendByHand;
+  if (key == CMD_BRAKE1) return SendBrakes(std::clamp(OrderedBrake() + step, 0.f, 100.f), send);
   // Only the rate of a ramp travels with a sign: any other value below 0 would arrive as a very high one.
   const float tens = (UnitParameterOr(key, 0) + step) / 10;
   SendByHand(key, key == CMD_RAMP_RATE ? std::round(tens) * 10 : std::floor(std::max(tens, 0.f)) * 10);
