@@ -294,8 +294,11 @@ TEST_F(LinkTest, AFormulaHasAValueWhileItsInstrumentsHave) {
     for (int frame = 0; frame < 120; ++frame) {
       link.Tick();
       FeedFrame();
-      for (const auto& row : rows)
-        if (link.Timeout(row.key) > 0) ASSERT_FLOAT_EQ(link.LiveValue(row.key), row.value) << row.formula;
+      for (const auto& row : rows) {
+        if (link.Timeout(row.key) > 0) {
+          ASSERT_FLOAT_EQ(link.LiveValue(row.key), row.value) << row.formula;
+        }
+      }
     }
     expect(celsius != 0);
   };
