@@ -18,7 +18,6 @@ namespace {
 
 constexpr int32_t second = 50;         // samples
 constexpr int32_t reach = second / 5;  // on both sides of a sample, to know its torque
-constexpr int32_t felt = second / 4;   // and its friction
 
 // By which part of itself the speed changes within so many samples before and behind. 1 where it is not held.
 float Drift(const ChannelSeries& speed, int32_t position, int32_t within) {
@@ -105,11 +104,19 @@ class PartsFinder {
     return static_cast<float>((impulses[at + within] - impulses[at - within]) / (2 * within));
   }
 
-  // N·m that slow the rollers down, by all samples around this one: the speeds of two alone are too uncertain.
-  float Friction(int32_t at) const {
+  // What slows the rollers down from one sample to the other, and how far that may be wrong, both in N·m.
+  struct Drag {
+    double torque = 0, error = 0;
+  };
+  Drag Friction(int32_t from, int32_t to) const {
     LineFit gained;
-    for (int32_t i = at - felt; i <= at + felt; ++i) gained.Add(i, impulses[i]);
-    return static_cast<float>(-gained.Slope());
+    for (int32_t i = from; i <= to; ++i) gained.Add(i, impulses[i]);
+    return {-gained.Slope(), 3 * gained.SlopeError()};
+  }
+
+  // By more than their errors, and than what hardly changes the power of this vehicle.
+  bool IsMore(Drag one, Drag other) const {
+    return one.torque - other.torque > one.error + other.error + strongest * 0.02;
   }
 
   // Whether the vehicle pulls. Keeping a steady speed takes less than a tenth of its strongest pull. Where the throttle
@@ -142,78 +149,40 @@ class PartsFinder {
     return end - closes + header.HFfilter / 2 + 2;
   }
 
-  bool BenchBrakes(int32_t at) const {
-    return std::ranges::any_of(rollers, [at](const RollerPowerCalc* roller) { return roller->Brakes(at); });
+  // The engine may stay at its limiter for a while, and keep the rollers fast.
+  int32_t FindLastDriven(int32_t end) const {
+    int32_t last = end;
+    for (int32_t i = end; i < stop - 2 * reach && speed.Filtered(i) > speed.Filtered(end) * 0.98f; ++i)
+      if (Friction(i, i + 2 * reach).torque <= 0) last = i;
+    return last;
   }
 
-  // Where clutch and brake have let go. A brake that is not meant to slow the rollers down goes off at once, and fades.
-  int32_t FindRelease(int32_t end) const {
-    constexpr int32_t atOnce = second / 2, fading = second / 2;
-    int32_t released = end + Whole32(header.clutch_filter * second);
-    for (int32_t i = end; i < end + atOnce; ++i)
-      if (BenchBrakes(i) && !BenchBrakes(i + 1)) released = std::max(released, i + fading);
-    return released;
-  }
-
+  // The driver presses the clutch within a second, or later. Friction falls with the speed: never at once, and it never
+  // grows. Where it drops by more than the square of the speed explains, the clutch has opened, and the coast-down
+  // begins; where it grows, somebody brakes, and where it is gone he gives gas.
   void FindCoastDown(RunParts& parts) const {
-    const int32_t end = parts.end;
-    parts.released = FindRelease(end);
-    parts.coastEnd = end;
-    if (stop < end + second) return;   // too short to measure any friction
-    const int32_t last = stop - felt;  // a brake that grips later is not felt any more
-    const int32_t earliest = std::max(parts.released, end + second / 2);
-    const auto isSlowed = [&](int32_t at) { return speed.Filtered(at) < speed.Filtered(end) * 0.98f; };
-    int32_t first = earliest;
-    while (first < last - reach && !isSlowed(first)) ++first;
-    while (first > earliest && Pull(first) < 0) --first;  // before that the engine stays at its limiter
-    if (first > earliest) first += 2 * reach;
-    const int32_t known = std::min(FindChangeOfFriction(first, last), last);
-    const int32_t clutch = FindLateClutch(end, known);
-    if (clutch > first) first = parts.released = clutch;
-    if (known >= first + reach && !IsBraked(first, known)) parts.coastEnd = known;
-  }
-
-  // Friction fades with the speed, never at once: there the clutch opens, and the engine's drag ends. While the bench
-  // brakes, friction is not known well enough to tell.
-  int32_t FindLateClutch(int32_t end, int32_t last) const {
-    int32_t opened = end;
-    for (int32_t i = end + 2 * felt; i < last - 2 * felt && speed.Filtered(i) > speed.Filtered(end) / 2; ++i)
-      if (!BenchBrakes(i) && Friction(i - felt) > 1.25f * Friction(i + felt) + strongest * 0.03f) opened = i + felt;
-    return opened;
-  }
-
-  // Friction does not grow while the rollers become slower: then somebody brakes, or gives gas once more.
-  int32_t FindChangeOfFriction(int32_t first, int32_t last) const {
-    const float uncertain = strongest * 0.03f;
-    float least = strongest / 3;  // half of what the vehicle can do is no friction either
-    for (int32_t i = first + felt; i < last; ++i) {
-      const float friction = Friction(i);
-      least = std::clamp(friction, 0.0f, least);
-      if (friction > 1.5f * least + uncertain || friction < -2 * uncertain)
-        return i - 2 * felt;  // it began before it was felt
+    int32_t &first = parts.released, &end = parts.coastEnd;
+    first = end = std::max(FindLastDriven(parts.end) + second, parts.end + Whole32(header.clutch_filter * second));
+    while (end < stop && !IsMore({}, Friction(end, std::min(end + second, stop)))) ++end;
+    for (int32_t i = first; i < end - second; ++i) {
+      const Drag before = Friction(i - second, i), after = Friction(i, i + second);
+      const double slower = std::min(speed.Filtered(i + second / 2) / speed.Filtered(i - second / 2), 1.0f);
+      if (i >= first + second && IsMore(after, before))
+        end = i;
+      else if (IsMore({before.torque * slower * slower, before.error}, after))
+        first = i;
     }
-    return header.testsize;
+    if (end < first + reach || IsBraked(first, end)) first = end = parts.end;
   }
 
-  // Whether somebody brakes from the first sample on. No coast-down loses half of the speed at once, nor takes half of
-  // the vehicle's power. The tyres of an axle roll with a few hundred N at any speed; all drag beyond that fades with
-  // the speed, where a brake holds on. Before the speed has changed enough to tell, a force of half as much again may
-  // still be that of the tyres.
+  // Whether somebody brakes from the first sample on. No vehicle loses half of its speed in two seconds by itself, nor
+  // takes more power than it gives, nor a third of that with more than 1000 N an axle.
   bool IsBraked(int32_t first, int32_t last) const {
-    constexpr int32_t soonest = 2 * second;
-    constexpr float little = 0.1f, most = 0.5f, leastFading = 0.125f;
-    constexpr double ofTyres = 500;  // N
-    const float fastest = speed.Filtered(first);
-    LineFit friction;
-    int32_t i = first;
-    for (; i < last - reach && speed.Filtered(i) > fastest / 2; ++i) friction.Add(speed.Filtered(i), -Pull(i));
-    if (i < last - reach && i - first < soonest) return true;
-    const double mean = friction.At(fastest, 0), share = mean * fastest / mostPower;
-    const double force = mean / (header.RollerDiameter() / 2000) / Axles();
-    if (share > most) return true;
-    if (share < little || force < ofTyres) return false;
-    if (speed.Filtered(i) > fastest * 0.95f) return force > ofTyres * 1.5;
-    return friction.Slope() * fastest < mean * leastFading;
+    const double friction = Friction(first, std::min(first + second, last)).torque;
+    const double taken = friction * speed.Filtered(first) / mostPower;
+    const double force = friction / (header.RollerDiameter() / 2000) / Axles();
+    const float later = speed.Filtered(std::min(first + 2 * second, last));
+    return taken > 1 || (taken > 1. / 3 && force > 1000) || later < speed.Filtered(first) / 2;
   }
 
   int Axles() const {
@@ -275,7 +244,7 @@ class PartsFinder {
 
 std::pair<int32_t, int32_t> RunParts::Around(int32_t position, int32_t size) const {
   int32_t from = 0, to = first;
-  for (const int32_t next : {end, coastEnd, size})
+  for (const int32_t next : {end, released, coastEnd, size})
     if (position >= to) from = std::exchange(to, next);
   return {from, to};
 }

@@ -25,7 +25,7 @@ struct RunParts {
   // coast-down both are the same, and what follows counts for nothing.
   int32_t first = 0, end = open, coastEnd = open;
   int32_t fading = 0;       // samples before `end` whose power the filters mix with that of the closing throttle
-  int32_t released = open;  // from here on, clutch open and brake off, friction alone slows the rollers
+  int32_t released = open;  // from here up to `coastEnd`, clutch open and brake off, friction alone slows the rollers
   Course course = Rises;
   // Where a steady test has settled, and alone counts: on the way from speed to speed the brake moves the rollers too.
   std::vector<int32_t> held = {};

@@ -10,6 +10,7 @@
 #include "engine/link/daq_link.h"
 #include "engine/link/numbers.h"
 #include "engine/power/coast_down.h"
+#include "shared/bench.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
 
@@ -73,6 +74,7 @@ void CalculateLosses(DynoTest& test) {
     test.AddWithAttributes(CH_AUX_TQ, header.testsize, CH_CALC_RPM);
   if (!main.lossesChannel) return;
   main.lossesChannel->Clear();
+  if (header.dyno_type == DT_ENGINE) return;  // its shaft turns the rollers: nothing lies between that takes power
   if (!header.RecalculateCoast) return ApplyFit(test);
   if (header.pos_negative == 0 || !test.parts.Coasts() || !header.add_losses_test) return;
   MatchCoastDown(test);

@@ -165,8 +165,10 @@ float RollerPowerCalc::SpeedAt(int32_t position) const {
 
 float RollerPowerCalc::Pull(int32_t position) const {
   if (!speedChannel) return 0;
-  float gained = speedChannel->Filtered(position) - speedChannel->Filtered(position - 1);
-  if (test.header.test_mode == TM_STEP_TEST) gained = std::min(gained, 0.0f);  // the recording pauses between steps
+  // The recording pauses between steps, and marks their end.
+  const bool isInSteps =
+      test.header.test_mode == TM_STEP_TEST && (test.header.pos_negative <= 0 || position <= test.header.pos_negative);
+  const float gained = isInSteps ? 0 : speedChannel->Raw(position) - speedChannel->Raw(position - 1);
   const bool cellCounts = HasTrueCell() && (Brakes(position) || IsCellTrueWithoutBrake());
   return test.header.inertia[roller] * gained * radPerSecond / samplePeriod +
          (cellCounts ? (loadChannel->Raw(position - 1) + loadChannel->Raw(position)) / 2 : 0);

@@ -37,6 +37,20 @@ TEST(Losses, AreNothingForARunThatEndsInThePull) {
   EXPECT_EQ(test.ChannelOf(CH_ENGINE_HP)->Raw(300), test.ChannelOf(CH_POWER)->Raw(300));
 }
 
+// Once its throttle is closed, the engine's own friction slows the rollers down.
+TEST(Losses, AreNothingForAnEngineOnItsOwnBench) {
+  for (const bool recalculates : {true, false}) {
+    Engine engine;
+    DynoTest& test = SyntheticRun().AddTo(engine);
+    test.header.dyno_type = DT_ENGINE;
+    test.header.RecalculateCoast = recalculates;  // or has those of a former run
+    test.CalculatePower(HPC_ALL);
+    EXPECT_EQ(test.ChannelOf(CH_LOSSES_HP)->maximum, 0);
+    EXPECT_GT(test.ChannelOf(CH_POWER)->maximum, 70000);
+    EXPECT_EQ(test.ChannelOf(CH_ENGINE_HP)->maximum, test.ChannelOf(CH_POWER)->maximum);
+  }
+}
+
 TEST(Losses, AreLeftOutWhenTheCoastDownComesTooEarly) {
   Engine engine;
   DynoTest& test = SyntheticRun().AddTo(engine);

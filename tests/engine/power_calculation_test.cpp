@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/link/daq_link.h"
+#include "shared/bench.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 #include "tests/engine/synthetic_run.h"
@@ -395,6 +396,7 @@ TEST(PowerCalculation, CalculatesARecordedRun) {
   DynoTest& test = *engine.Test(0);
   for (const int key : {CH_ROLLER_M, CH_ACCEL1}) engine.AddCh(0, key, 0);
   test.header.inertia = engine.Live().header.inertia;
+  test.header.dyno_type = DT_CAR_SINGLE_AXLE;
   test.header.precount = 50;
   engine.Process(0, PROC_INIT);
   test.posRecord = 50;

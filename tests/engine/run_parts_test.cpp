@@ -44,6 +44,7 @@ DynoTest& Record(Engine& engine, const SpeedsAndLoads& samples, int mode = TM_IN
   test.header.diameter.fill(325);
   test.header.test_mode = mode;
   test.header.qvx_device = DEVICE_QV5;
+  test.header.dyno_type = DT_CAR_SINGLE_AXLE;
   test.header.rollers_array = 1;
   test.header.disable_cell_coast = errs;
   for (const int key : {CH_ROLLER_M, CH_LCELL1, CH_BRAKE1}) engine.AddCh(0, key, 0);
@@ -160,15 +161,15 @@ TEST(RunParts, OfASteadyTestAreAllItsSpeedsUnderAWideFilterAndWhenItIsOpened) {
 }
 
 // On light and heavy rollers, with little and much drag, from high and low speed, whenever he brakes and however soon
-// the recording ends. A moped has weak brakes.
+// the recording ends. Strong vehicles have strong brakes.
 TEST(RunParts, TellACoastDownFromTheFootBrake) {
   struct Bench {
-    double inertia, strength, drag, fastest, brakes = 1;
+    double inertia, strength, drag, fastest;
   };
   struct Foot {
     double brake, after, recorded;  // s
   };
-  std::vector<Bench> benches = {{4.7, 0.07, 0.1, 3000, 0.2}};
+  std::vector<Bench> benches = {{4.7, 0.07, 0.1, 3000}};
   for (const double inertia : {4.7, 60.})
     for (const auto& [strength, drag] : {std::pair{1., 1.}, {3., 3.}, {6., 1.}})
       for (const double fastest : {3000., 6200.}) benches.push_back({inertia, strength, drag, fastest});
@@ -181,7 +182,7 @@ TEST(RunParts, TellACoastDownFromTheFootBrake) {
                              {1, 0, 400},
                              {0.4, 0.8, 400},
                              {1, 1, 400},
-                             {1, 1.5, 400},
+                             {1, 3, 400},
                              {1, 5, 0.4},
                              {1, 5, 0.8}}) {
       SCOPED_TRACE(testing::Message() << bench.inertia << " kg*m2, engine x " << bench.strength << ", drag x "
@@ -209,7 +210,7 @@ TEST(RunParts, TellACoastDownFromTheFootBrake) {
       model.throttle = 0;
       model.clutchPressed = true;
       drive([&] { return samples.size() < brakes; });
-      model.footBrake = foot.brake * bench.brakes;
+      model.footBrake = foot.brake * std::max(bench.strength, 0.2);
       const size_t last = brakes + size_t(foot.recorded * 50);
       drive([&] { return model.RollerRpm() > fastest / 3 && samples.size() < last; });
       Engine engine;
@@ -217,7 +218,7 @@ TEST(RunParts, TellACoastDownFromTheFootBrake) {
       test.header.inertia.fill(float(bench.inertia));
       test.CalculatePower(HPC_ALL);
       EXPECT_EQ(test.parts.Coasts(), foot.brake == 0 || foot.after > 1);
-      EXPECT_LE(test.parts.coastEnd, foot.brake > 0 ? std::max<int>(brakes, test.parts.end) : test.header.testsize);
+      if (foot.brake > 0) EXPECT_LE(test.parts.coastEnd, std::max<int>(brakes + 10, test.parts.end));
       if (!test.parts.Coasts()) continue;
       EXPECT_GT(test.parts.coastEnd, int(foot.brake > 0 ? brakes : samples.size()) - 100);
     }

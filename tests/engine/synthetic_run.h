@@ -8,6 +8,7 @@
 
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
+#include "shared/bench.h"
 #include "shared/channel_keys.h"
 
 constexpr double slip = 1.01;  // the rollers' speed counts for 1 % more
@@ -49,6 +50,7 @@ struct SyntheticRun {
     engine.AddTest(static_cast<int32_t>(rpm.size()));
     engine::DynoTest& test = *engine.Test(0);
     test.header.precount = 50;
+    test.header.dyno_type = DT_CAR_SINGLE_AXLE;
     test.header.inertia.fill(static_cast<float>(inertia));
     engine.AddCh(0, CH_ROLLER_M, 0);
     engine.AddCh(0, CH_ENGINE, 0);

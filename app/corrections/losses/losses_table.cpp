@@ -81,7 +81,7 @@ std::vector<LossPoint> LossesOfCoastDown(int test) {
   std::vector<LossPoint> points;
   if (speed < 0 || torque < 0 || !run.Coasts()) return points;
   float threshold = 1;  // at a standstill nothing is measured
-  for (int sample = run.coastEnd - unsettledSamples; sample > run.end; --sample) {
+  for (int sample = run.coastEnd - unsettledSamples; sample > run.released; --sample) {
     const auto rpm = float(ToLong(EngineControl->DataMatrixF(test, sample, speed)));
     if (rpm < threshold) continue;
     points.push_back({rpm, std::abs(EngineControl->DataMatrixF(test, sample, torque) - AddedLoss(test, rpm))});
