@@ -38,18 +38,16 @@ static bool IsGettingFaster(float speed) {
 }
 
 // On his way up to the gear of his run the driver passes others, which have higher ratios. Until the recording, a
-// higher one counts only where he gets no faster, or was as fast in the gear that is known: then he has shifted down.
+// higher one counts only where he gets no faster, or has been as fast ever since the known one: then he has shifted
+// down.
 static bool IsOfRun(float ratio) {
-  static float speedThen = 0;  // in the known gear
-  static bool wasSlower = true;
+  static float speedThen = 0;  // in the known gear; 0 once he was slower
   const float speed = EngineControl->ChValue(CH_ROLLER_M);
-  wasSlower = wasSlower || engine::IsMore(speedThen, speed);
-  const bool isOnHisWay = IsGettingFaster(speed) && wasSlower;
+  if (engine::IsMore(speedThen, speed)) speedThen = 0;
+  const bool isOnHisWay = IsGettingFaster(speed) && speedThen == 0;
   const bool isLower = Bench.GearRatio <= unknownRatio || !engine::IsMore(ratio, Bench.GearRatio);
-  const bool counts = isLower || !isOnHisWay || EngineRecords();
-  if (RecCtrl(CTRL_get_ratio_status) == 0 || !counts) return false;
+  if (RecCtrl(CTRL_get_ratio_status) == 0 || (isOnHisWay && !isLower && !EngineRecords())) return false;
   speedThen = speed;
-  wasSlower = false;
   return true;
 }
 

@@ -1,9 +1,7 @@
 #include "engine/link/gear_ratio.h"
 
 #include <algorithm>
-#include <cmath>
-#include <limits>
-#include <utility>
+#include <vector>
 
 #include "engine/link/daq_link.h"
 #include "engine/link/numbers.h"
@@ -16,52 +14,46 @@ using namespace shared;
 namespace engine {
 
 static constexpr float latest = 0.6f;  // seconds, that the vehicle's diagnostics need
+static constexpr float turning = 10;   // rpm, at which the rollers tell a speed
 
-void GearFinder::Add(double time, float engine, float roller, bool isLate) {
+void GearReader::Add(double time, float engine, float roller, bool isLate) {
   float slowest = roller, fastest = roller;
   for (auto then = samples.rbegin(); isLate && then != samples.rend() && then->time > time - latest; ++then) {
     slowest = std::min(slowest, then->roller);
     fastest = std::max(fastest, then->roller);
   }
   // The first engine speeds that come late belong to roller speeds from before the first sample.
-  if (isLate && (samples.empty() || samples.front().time > time - latest)) engine = 0;
-  samples.push_back({time, roller, engine / std::max(fastest, 1.f), engine / std::max(slowest, 1.f)});
+  const bool isUnknown = isLate && (samples.empty() || samples.front().time > time - latest);
+  if (isUnknown || roller < turning) engine = 0;
+  samples.push_back(
+      {time, roller, {slowest, engine / std::max(fastest, turning), engine / std::max(slowest, turning)}});
 }
 
-void GearFinder::ForgetBefore(double time) {
+void GearReader::ForgetBefore(double time) {
   while (!samples.empty() && samples.front().time < time) samples.pop_front();
 }
 
-GearStretch GearFinder::Before(int end) const {
-  constexpr float turning = 10;   // rpm, at which the rollers tell a speed
-  constexpr float noise = 0.01f;  // of a reading
-  // While a vehicle sets off, its rollers gain so much that a late engine speed fits any ratio.
-  constexpr float settingOff = 1.2f;
-  const Sample& last = samples[end - 1];
-  GearStretch stretch{.first = end - 1};
-  float low = 0, high = std::numeric_limits<float>::max(), fastest = 0, weights = 0;
-  for (int at = end - 1; at >= 0; --at) {
-    const auto& [time, roller, least, most] = samples[at];
-    if (roller < turning) break;
-    if (least <= 0) continue;
-    if (IsMore(std::max(low, least), std::min(high, most))) break;
-    low = std::max(low, least);
-    high = std::min(high, most);
-    // The faster it turns, the less an error of some rpm matters; the steadier, the less how late the engine's speed
-    // came.
-    const float width = most / least - 1, weight = roller * roller / (noise * noise + width * width);
-    stretch.ratio += ((least + most) / 2 - stretch.ratio) * weight / (weights += weight);
-    stretch.isDriven = stretch.isDriven || IsMore(fastest, roller);
-    stretch.first = at;
-    fastest = std::max(fastest, roller);
+GearReading::Medians GearReader::Median(int first, int end) const {
+  using Medians = GearReading::Medians;
+  Medians medians{};
+  std::vector<float> values(end - first);
+  for (float Medians::*value : {&Medians::roller, &Medians::least, &Medians::most}) {
+    for (int at = first; at < end; ++at) values[at - first] = samples[at].told.*value;
+    const auto middle = values.begin() + (end - first) / 2;
+    std::ranges::nth_element(values, middle);
+    medians.*value = *middle;
   }
-  if (weights > 0 && low < high) {  // all samples agree with any ratio between these
-    stretch.ratio = (low + high) / 2;
-    stretch.uncertain = (high - low) / (high + low) + noise;
-  }
-  stretch.seconds = static_cast<float>(last.time - samples[stretch.first].time);
-  stretch.isGear = stretch.seconds >= gearChange && last.most <= last.least * settingOff;
-  return stretch;
+  return medians;
+}
+
+GearReading GearReader::Before(int end) const {
+  int first = end;
+  while (first > 0 && samples[end - 1].time - samples[first - 1].time < gearChange) --first;
+  if (first-- == 0) return {};  // a frame may take as long
+  GearReading gear{.all = Median(first, end)};
+  for (int i = 0, size = end - first; i < 4; ++i)
+    gear.quarters[i] = Median(first + size * i / 4, first + (size * (i + 1) + 3) / 4);
+  return gear;
 }
 
 static float MeasuredEngineSpeed(const DaqLink& link) {
@@ -76,29 +68,23 @@ static bool IsBraked(const DaqLink& link) {
 }
 
 void GearRatioEstimate::Step() {
-  constexpr double remembered = 10;  // seconds, so that a frame costs little
-  constexpr double smoothing = 0.2;  // seconds, as a single reading of the speed jitters
-  constexpr float opening = 2;       // seconds, in which a clutch that opens may look like a slightly higher ratio
-  const double now = platform::Now(), seconds = now - std::exchange(last, now);
-  const float speed = link.LiveValue(CH_ROLLER_M), engine = MeasuredEngineSpeed(link);
-  smoothSpeed += (speed - smoothSpeed) * static_cast<float>(seconds / (seconds + smoothing));
-  link.Item(CTRL_get_ratio_status) = 0;
+  constexpr double remembered = 2;  // seconds
+  const double now = platform::Now();
   gears.ForgetBefore(now - remembered);
-  gears.Add(now, engine, speed, link.Choice(CTRL_RatioMode) == RM_OBDII_KLN);
-  if (engine <= 0) return;
-
-  const GearStretch gear = gears.Before(gears.Size());
-  const float known = link.RecCtrl(CTRL_fixed_ratio);
-  // Free rollers that do not get slower are driven. Against a brake a clutch may slip, which is a higher ratio.
-  const bool maySlip = IsBraked(link) && IsMore(gear.ratio, known);
-  const bool isSure = gear.isDriven || (speed > smoothSpeed && !maySlip) || link.RecCtrl(CTRL_ratio_only_on_accel) == 0;
-  if (!gear.isGear || !isSure) return;
-  link.Item(CTRL_get_ratio_status) = 1;
-  if (link.RecCtrl(CTRL_enable_ratio) <= 0) return;
-  const bool isKnown = (gear.seconds < opening && !Differs(known, gear.ratio)) ||
-                       std::abs(known - gear.ratio) < gear.ratio * gear.uncertain;
-  link.Item(CTRL_get_calc_ratio) = isKnown ? known : gear.ratio;
-  link.Item(CTRL_RatioChanged) = 1;
+  gears.Add(now, MeasuredEngineSpeed(link), link.LiveValue(CH_ROLLER_M), link.Choice(CTRL_RatioMode) == RM_OBDII_KLN);
+  const GearReading gear = gears.Before(gears.Size());
+  float& measured = link.Item(CTRL_get_calc_ratio);
+  const float ratio = gear.Ratio(measured > 0 ? measured : link.RecCtrl(CTRL_fixed_ratio));
+  const float begin = gear.quarters[0].roller, end = gear.quarters[3].roller;
+  // Against a brake a clutch may slip, which is a higher ratio: there the rollers have to get faster.
+  const bool isHeld = IsMore(end, begin) || (end >= begin && !IsMore(ratio, measured));
+  const bool counts = IsBraked(link) ? isHeld : gear.IsDriven();
+  const bool isDriven = gear.IsGear() && (counts || link.RecCtrl(CTRL_ratio_only_on_accel) == 0);
+  if (isDriven && link.RecCtrl(CTRL_enable_ratio) > 0) {
+    measured = ratio;
+    link.Item(CTRL_RatioChanged) = 1;
+  }
+  link.Item(CTRL_get_ratio_status) = isDriven || (gear.IsGear() && !Differs(ratio, measured));
 }
 
 }  // namespace engine

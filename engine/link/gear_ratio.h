@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <array>
 #include <deque>
 
 namespace engine {
@@ -16,30 +18,46 @@ inline bool Differs(float one, float other) {
 
 inline constexpr float gearChange = 0.5f;  // seconds that it takes, until the clutch is closed
 
-// A stretch in one gear: for how long engine and rollers have gone together, and at which ratio.
-struct GearStretch {
-  int first = 0;  // sample
-  float seconds = 0;
-  float ratio = 0;        // so many turns of the engine for one of the rollers
-  float uncertain = 0;    // the part of it by which it may be wrong, as the engine speed may have come late
-  bool isGear = false;    // lasts as long as only a gear does: a clutch that slips passes through many ratios
-  bool isDriven = false;  // engine and rollers got faster together: past an open or slipping clutch they do not
+// How engine and rollers went together for that long. Only medians count, as single readings may be false.
+struct GearReading {
+  struct Medians {
+    float roller;       // rpm; the slowest that may belong to a late engine speed
+    float least, most;  // turns of the engine for one of the rollers: the range in which they lie
+    float Ratio() const { return (least + most) / 2; }
+    float EngineSpeed() const { return Ratio() * roller; }
+  };
+  Medians all{};
+  std::array<Medians, 4> quarters{};
+
+  // A clutch that slips passes through many ratios, and rollers that nobody drives get slower.
+  bool IsGear() const { return all.least > 0 && !Differs(quarters[0].Ratio(), quarters[3].Ratio()); }
+  bool IsDriven() const {
+    return IsGear() && quarters[3].roller >= std::ranges::max(quarters, {}, &Medians::roller).roller;
+  }
+  // What was known stays where it may be right.
+  float Ratio(float known) const {
+    const float nearest = std::clamp(known, all.least, all.most);
+    return Differs(nearest, known) ? all.Ratio() : nearest;
+  }
 };
 
-// Finds these stretches, in the frames as they come and in the samples of a test.
-class GearFinder {
+// Reads them from the frames as they come and from the samples of a test.
+class GearReader {
  public:
   // An engine speed of 0 is none. One that is late, by the vehicle's diagnostics, belongs to a roller speed of some
   // tenths of a second before.
   void Add(double time, float engine, float roller, bool isLate);
   void ForgetBefore(double time);
   int Size() const { return static_cast<int>(samples.size()); }
-  GearStretch Before(int end) const;  // the one that ends there
+  GearReading Before(int end) const;  // the one that ends there
 
  private:
+  GearReading::Medians Median(int first, int end) const;
+
   struct Sample {
     double time;
-    float roller, least, most;  // speed of the rollers, and the range in which the ratio lies
+    float roller;
+    GearReading::Medians told;
   };
   std::deque<Sample> samples;
 };
@@ -53,9 +71,7 @@ class GearRatioEstimate {
 
  private:
   DaqLink& link;
-  GearFinder gears;
-  double last = 0;
-  float smoothSpeed = 0;
+  GearReader gears;
 };
 
 }  // namespace engine

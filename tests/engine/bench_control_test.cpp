@@ -245,19 +245,23 @@ TEST_F(ControlTest, AcceleratesTheTargetSpeedLikeAVehicleOnTheRoad) {
 }
 
 TEST_F(ControlTest, EstimatesTheGearRatioWhileTheVehicleAccelerates) {
-  for (int i = 1; i <= 30; ++i) {
-    const float speed = 500 + static_cast<float>(i) * 20;
-    link.SetKeyValue(CH_ENGINE, i % 5 ? speed * 4 : 0);  // the clamp has no good contact
-    platform::SkipAhead(0.02);
-    Frame(0, speed);
-  }
-  EXPECT_NEAR(link.RecCtrl(CTRL_get_calc_ratio), 4, 0.001);
+  constexpr float readings[] = {1, 1.02f, 0, 0.98f, 1.01f, 2, 0.99f};  // of the clamp, as parts of the engine speed
+  float speed = 500;
+  const auto drive = [&](float ratio, float gain) {
+    for (int i = 0; i < 42; ++i) {
+      speed += gain;
+      link.SetKeyValue(CH_ENGINE, speed * ratio * readings[i % 7]);
+      platform::SkipAhead(0.02);
+      Frame(0, speed);
+    }
+    return link.RecCtrl(CTRL_get_calc_ratio);
+  };
+  EXPECT_NEAR(drive(4, 20), 4, 0.05);
   EXPECT_EQ(link.RecCtrl(CTRL_RatioChanged), 1);
-  link.RecCtrl(CTRL_RatioChanged, 0);
+  EXPECT_NEAR(drive(4.4F, -0.5F), 4, 0.05) << "the clutch is open";
   link.SetKeyValue(CH_BRAKE1, 10);
-  link.RecCtrl(CTRL_datarec, 1);
-  Frame(0, 2000);
-  EXPECT_EQ(link.RecCtrl(CTRL_RatioChanged), 0);
+  EXPECT_NEAR(drive(6, 0), 4, 0.05) << "it slips";
+  EXPECT_NEAR(drive(3, 0), 3, 0.05);
 }
 
 TEST_F(ControlTest, TakesNoSlippingClutchForAGear) {
@@ -270,16 +274,17 @@ TEST_F(ControlTest, TakesNoSlippingClutchForAGear) {
 }
 
 // The samples of a test begin while the vehicle is getting faster.
-TEST(GearFinder, SaysHowUncertainALateEngineSpeedLeavesTheRatio) {
+TEST(GearReader, KnowsBetweenWhatALateEngineSpeedLeavesTheRatio) {
   for (const double delay : {0.0, 0.3, 0.5}) {
     SCOPED_TRACE(delay);
-    GearFinder gears;
+    GearReader gears;
     const auto roller = [](double time) { return static_cast<float>(600 + 230 * time); };
     for (double time = 0; time < 4; time += 0.02) gears.Add(time, roller(time - delay) * 3, roller(time), true);
-    const GearStretch gear = gears.Before(gears.Size());
-    EXPECT_TRUE(gear.isGear);
-    EXPECT_NEAR(gear.ratio, 3, 3 * gear.uncertain);
-    EXPECT_LT(gear.uncertain, 0.1);
+    const GearReading gear = gears.Before(gears.Size());
+    EXPECT_TRUE(gear.IsDriven());
+    EXPECT_NEAR(gear.Ratio(0), 3, 0.3);
+    EXPECT_NEAR(gear.Ratio(9), 3, 0.5);
+    EXPECT_FLOAT_EQ(gear.Ratio(3), 3) << "was known";
   }
 }
 
