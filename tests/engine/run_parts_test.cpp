@@ -218,7 +218,9 @@ TEST(RunParts, TellACoastDownFromTheFootBrake) {
       test.header.inertia.fill(float(bench.inertia));
       test.CalculatePower(HPC_ALL);
       EXPECT_EQ(test.parts.Coasts(), foot.brake == 0 || foot.after > 1);
-      if (foot.brake > 0) EXPECT_LE(test.parts.coastEnd, std::max<int>(brakes + 10, test.parts.end));
+      if (foot.brake > 0) {
+        EXPECT_LE(test.parts.coastEnd, std::max<int>(brakes + 10, test.parts.end));
+      }
       if (!test.parts.Coasts()) continue;
       EXPECT_GT(test.parts.coastEnd, int(foot.brake > 0 ? brakes : samples.size()) - 100);
     }

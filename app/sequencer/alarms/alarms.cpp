@@ -47,7 +47,7 @@ void LoadAlarms() {
     const AlarmRecord record = ReadAlarmRecord(slot.text).value_or(AlarmRecord());
     if (!slot.isFree && record.key == 0) damaged << QString("Alarm %1: %2").arg(i + 1).arg(slot.text.left(120));
     // A changed alarm begins anew: it must not act on leaving a band that only the old one had entered.
-    if (record != slot.record) {
+    if (record != slot.record || !Alarms.alarm_enabled) {
       slot.warningOn = slot.alarmOn = false;
       slot.channel = AlarmSlot::Unheard;
     }
@@ -236,10 +236,20 @@ void HideAlarmWarning() {
   if (auto* window = platform::Loaded<frmAlarmWarning>()) window->close();
 }
 
+// Those of an alarm that was changed or deleted while it was on.
+static void SwitchBackRelays() {
+  for (int code = ALARM_FIRST_RELAY; Alarms.relays != 0 && code <= ALARM_LAST_RELAY; ++code) {
+    Quietly([code] { ExecuteAlarmAction(code, false); });
+  }
+}
+
 void CheckAlarms() {
   if (ProgramClosing || !EngineControl) return;
   ForgetDeedsAtStart();
-  if (!Alarms.alarm_enabled) return ShowNews({});
+  if (!Alarms.alarm_enabled) {
+    SwitchBackRelays();
+    return ShowNews({});
+  }
   bool acted = false, show = false;
   QStringList silent;
   // The state is kept first: events may run inside the action, and with them the next pass.
@@ -272,6 +282,7 @@ void CheckAlarms() {
     if (alarm.level != 0) change(slot, value, isBack, slot.alarmOn, isDue && alarm.Alarms(value), alarm.action);
     show = show || slot.alarmOn || (slot.warningOn && Alarms.display_warning);
   }
+  SwitchBackRelays();
   ShowNews(silent);
   if (acted && OpenPIDConfiguration()) {
     auto mask = float(RelayMask());

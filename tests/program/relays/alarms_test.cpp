@@ -141,6 +141,20 @@ TEST(Alarms, SwitchBackWhatNobodyElseHasSwitchedOn) {
   }
 }
 
+TEST(Alarms, SwitchBackWhatIsOnWhenTheyAreDeletedOrDisabled) {
+  for (const char* setting : {"alarm1", "alarm_enabled"}) {
+    SCOPED_TRACE(setting);
+    RelayBench program(RelayBench::Pc, WithAlarms({FanAlarm("0,0,0", "Higher,70,5-Func")}));
+    StreamData();
+    SetFan(90);
+    EXPECT_TRUE(program.IsOn(RELAY_FUNC));
+    SaveSettingValue(settingsOwner, "alarms", setting, "");
+    LoadAlarms();
+    program.Pass(1);
+    EXPECT_FALSE(program.IsOn(RELAY_FUNC));
+  }
+}
+
 TEST(Alarms, AreNamedForAsLongAsTheyHoldTheThrottle) {
   RelayBench program(RelayBench::Pc, WithAlarms({FanAlarm("0,0,0", "Higher,70,2-Throttle"),
                                                  FanAlarm("0,0,0", "Higher,80,10-All Relays OFF")}));

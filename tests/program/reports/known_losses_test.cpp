@@ -76,7 +76,9 @@ TEST_F(KnownLosses, DecideEachFigureInListAverageReportAndComparison) {
       all.push_back(Tests.Id(test));
       EXPECT_EQ(ListedAtEngine(test), isKnown(test) ? Label(test, CH_ENGINE_HP) : dash);
       EXPECT_EQ(labels.count(Label(test, CH_POWER)), 1) << test << labels.join(' ').toStdString();
-      if (isKnown(test)) EXPECT_EQ(labels.count(Label(test, CH_ENGINE_HP)), 1) << labels.join(' ').toStdString();
+      if (isKnown(test)) {
+        EXPECT_EQ(labels.count(Label(test, CH_ENGINE_HP)), 1) << labels.join(' ').toStdString();
+      }
       wheels += *At(test, CH_POWER, speed) / count;
       torqueOfAll += *At(test, CH_TORQUE, speed) / count;
       if (!isKnown(test)) continue;
@@ -101,14 +103,17 @@ TEST_F(KnownLosses, DecideEachFigureInListAverageReportAndComparison) {
           RemoveTestFromList(0);
           ASSERT_TRUE(LoadTestFile(path));
         }
-        if (state == std::string("averaged again"))
+        if (state == std::string("averaged again")) {
           ASSERT_TRUE(BuildAveragedTest({{Tests.Id(0)}, {CH_POWER, CH_TORQUE, CH_ENGINE_HP, CH_LOSSES_HP}}));
+        }
         SelectFirstTest();
         EXPECT_EQ(ListedAtEngine(0), known ? Label(0, CH_ENGINE_HP) : dash);
         if (overTime) continue;
         EXPECT_NEAR(*At(0, CH_POWER, speed), wheels, 0.5);
         EXPECT_NEAR(*At(0, CH_TORQUE, speed), known ? torque / known : torqueOfAll, 1);
-        if (known) EXPECT_NEAR(At(0, CH_ENGINE_HP, speed).value_or(0), engine / known, 0.5);
+        if (known) {
+          EXPECT_NEAR(At(0, CH_ENGINE_HP, speed).value_or(0), engine / known, 0.5);
+        }
       }
       RemoveTestFromList(0);
       RemoveTestFromList(0);
