@@ -367,7 +367,9 @@ TEST(OutsideSources, WhatIsCalculatedFromAnInstrumentIsMissedWithIt) {
   program.Click("chkAutomaticStop");
   for (const bool records : {false, true}) {
     SCOPED_TRACE(records);
-    if (records) ASSERT_TRUE(program.Record());
+    if (records) {
+      ASSERT_TRUE(program.Record());
+    }
     ASSERT_TRUE(program.Await([&] { return isLive() && program.Reads(0x81, 191); }, 5));
     car.temperature = 0;
     program.Pass(14);
