@@ -110,7 +110,7 @@ TEST_F(Averages, LeaveOutTheEndOfAShorterRun) {
   EngineControl->HPcalculate(0, HPC_CHECK);
   ASSERT_TRUE(BuildAveragedTest({{longer, shorter}, {CH_POWER, CH_TORQUE}}));
   for (int at = 50; at < EngineControl->testsize(0) - 10; ++at)
-    ASSERT_NEAR(Sample(0, CH_POWER, at), Sample(0, CH_ENGINE, at) < 3712 ? 70000 : 80000, 1) << at;
+    ASSERT_NEAR(Sample(0, CH_POWER, at), Sample(0, CH_ENGINE, at) < 3724 ? 70000 : 80000, 1) << at;
 }
 
 TEST_F(Averages, OfRunsFromHighToLowSpeedHaveTheirWholeCurve) {

@@ -314,6 +314,7 @@ TEST(AlarmEditor, AnAlarmThatMovesUpInheritsNothing) {
   RelayBench program(RelayBench::Pc, WithAlarms(records));
   StreamData();
   SetFan(80);
+  SetRelay(RELAY_FUNC, 1);
   program.Choose("mnAlarms");
   frmAlarms& editor = *Get<frmAlarms>();
   EXPECT_EQ(editor.grd->RowHeight(21), 0) << "twenty are all there can be";
@@ -323,7 +324,7 @@ TEST(AlarmEditor, AnAlarmThatMovesUpInheritsNothing) {
   editor.Find<QPushButton>("cmdUpdate")->click();
   program.Pass(1);
   EXPECT_TRUE(Alarms.slot[19].isFree);
-  EXPECT_EQ(program.bench.Relays(), 1 << RELAY_FAN1);
+  EXPECT_EQ(program.bench.Relays(), 1 << RELAY_FUNC) << "the operator's, and not the fan of the deleted alarm";
 }
 
 TEST(EmergencyStop, EndsTheSequenceAndSaysSoWhateverTheRelaysDo) {
