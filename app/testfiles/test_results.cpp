@@ -119,7 +119,10 @@ void RefreshTestResults(bool originals) {
     const PeakSummary texts = GetPeakSummary(test, EngineControl->Mode());
     static const QRegularExpression atEngine("\\(.*\\)");
     QString power = texts.peakPower;
-    if (!IsEnginePowerKnown(test)) power.replace(atEngine, '(' + NumberOrDash(missingNumber, 0) + ')');
+    if (!IsEnginePowerKnown(test)) {
+      const QString unknown = NumberOrDash(missingNumber, 0);
+      power = EngineControl->AddLosses() ? unknown : power.replace(atEngine, '(' + unknown + ')');
+    }
     cell(column::PeakPower, power);
     cell(column::PeakTorque, texts.peakTorque);
     cell(column::PeakAuxTorque, texts.peakAuxTorque);
