@@ -119,10 +119,7 @@ void RefreshTestResults(bool originals) {
     const PeakSummary texts = GetPeakSummary(test, EngineControl->Mode());
     static const QRegularExpression atEngine("\\(.*\\)");
     QString power = texts.peakPower;
-    if (!IsEnginePowerKnown(test)) {
-      const QString unknown = NumberOrDash(missingNumber, 0);
-      power = EngineControl->AddLosses() ? unknown : power.replace(atEngine, '(' + unknown + ')');
-    }
+    if (!IsEnginePowerKnown(test)) power.replace(atEngine, '(' + NumberOrDash(missingNumber, 0) + ')');
     cell(column::PeakPower, power);
     cell(column::PeakTorque, texts.peakTorque);
     cell(column::PeakAuxTorque, texts.peakAuxTorque);
