@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <numbers>
+#include <random>
 
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
@@ -173,6 +174,7 @@ TEST(RunParts, TellACoastDownFromTheFootBrake) {
   for (const double inertia : {4.7, 60.})
     for (const auto& [strength, drag] : {std::pair{1., 1.}, {3., 3.}, {6., 1.}})
       for (const double fastest : {3000., 6200.}) benches.push_back({inertia, strength, drag, fastest});
+  benches.push_back({60, 1, 2.5, 6200});  // whose tyres take more than half of what it gives
   for (const Bench& bench : benches) {
     for (const Foot& foot : {Foot{0, 0, 400},
                              {0, 0, 3},
@@ -233,15 +235,18 @@ TEST(RunParts, CoastDownFromWhereTheClutchOpens) {
     double atLimiter, inGear, coasts, brakes;  // s
   };
   double atOnce = 0;
-  for (const Driver& driver : {Driver{0, 0, 8, 0}, {3, 0, 2, 0}, {0, 0.5, 8, 0}, {3, 2, 8, 0}, {0, 0, 3, 3}}) {
+  for (const Driver& driver :
+       {Driver{0, 0, 8, 0}, {3, 0, 2, 0}, {0, 0.3, 8, 0}, {0, 0.7, 8, 0}, {0, 1, 8, 0}, {3, 2, 8, 0}, {0, 0, 3, 3}}) {
     SCOPED_TRACE(testing::Message() << driver.atLimiter << " s at the limiter, " << driver.inGear << " s in gear, "
                                     << driver.coasts << " s of coasting");
-    virtualbench::DynoModel model({.inertia = 60}, {}, {.roughness = 0});
+    virtualbench::DynoModel model({.inertia = 60}, {}, {.roughness = 0, .engineFriction = 14});
     SpeedsAndLoads samples(50);
+    std::minstd_rand random(1);
+    std::uniform_real_distribution<double> error(-0.1, 0.1);  // rpm, of each reading
     const auto pass = [&](double seconds) {
       for (int i = 0; i < seconds * 50; ++i) {
         for (int step = 0; step < 10; ++step) model.Step(0.002);
-        samples.emplace_back(model.RollerRpm(), 0);
+        samples.emplace_back(model.RollerRpm() + error(random), 0);
       }
     };
     model.throttle = 1;
