@@ -157,32 +157,40 @@ class PartsFinder {
     return last;
   }
 
-  // The driver presses the clutch within a second, or later. Friction falls with the speed: never at once, and it never
-  // grows. Where it drops by more than the square of the speed explains, the clutch has opened, and the coast-down
-  // begins; where it grows, somebody brakes, and where it is gone he gives gas.
+  // The driver presses the clutch within a second, or later: there the coast-down begins. Friction falls with the
+  // speed: never at once, and it never grows. Where it grows, somebody brakes, perhaps soon, and where it is gone he
+  // gives gas.
   void FindCoastDown(RunParts& parts) const {
     int32_t &first = parts.released, &end = parts.coastEnd;
     first = end = std::max(FindLastDriven(parts.end) + second, parts.end + Whole32(header.clutch_filter * second));
     while (end < stop && !IsMore({}, Friction(end, std::min(end + second, stop)))) ++end;
-    for (int32_t i = first; i < end - second; ++i) {
-      const Drag before = Friction(i - second, i), after = Friction(i, i + second);
-      const double slower = std::min(speed.Filtered(i + second / 2) / speed.Filtered(i - second / 2), 1.0f);
-      if (i >= first + second && IsMore(after, before))
+    for (int32_t i = first; i < end - reach; ++i) {
+      const int32_t within = std::min({i - first, end - i, second});
+      if (within >= reach && IsMore(Friction(i, i + within), Friction(i - within, i)))
         end = i;
-      else if (IsMore({before.torque * slower * slower, before.error}, after))
+      else if (i < end - second && Opens(i))
         first = i;
     }
-    if (end < first + reach || IsBraked(first, end)) first = end = parts.end;
+    if (end <= first + reach || IsBraked(first, end)) first = end = parts.end;
   }
 
-  // Whether somebody brakes from the first sample on. No vehicle loses half of its speed in two seconds by itself, nor
-  // takes more power than it gives, nor a third of that with more than 1000 N an axle.
+  // Whether the clutch does: friction drops by more than the square of the speed explains.
+  bool Opens(int32_t at) const {
+    const Drag before = Friction(at - second, at);
+    const double slower = std::min(speed.Filtered(at + second / 2) / speed.Filtered(at - second / 2), 1.0f);
+    return IsMore({before.torque * slower * slower, before.error}, Friction(at, at + second));
+  }
+
+  // Whether somebody brakes from the first sample on, or the bench, which lets the vehicle's own mass push the rollers.
+  // No vehicle loses its speed by itself as fast as half of it in two seconds, nor takes more power than it gives, nor
+  // a third of that with more than 1000 N an axle.
   bool IsBraked(int32_t first, int32_t last) const {
     const double friction = Friction(first, std::min(first + second, last)).torque;
     const double taken = friction * speed.Filtered(first) / mostPower;
     const double force = friction / (header.RollerDiameter() / 2000) / Axles();
-    const float later = speed.Filtered(std::min(first + 2 * second, last));
-    return taken > 1 || (taken > 1. / 3 && force > 1000) || later < speed.Filtered(first) / 2;
+    const int32_t later = std::min(first + 2 * second, last);
+    const double lost = 1 - speed.Filtered(later) / speed.Filtered(first);
+    return taken > 1 || (taken > 1. / 3 && force > 1000) || lost > 0.5 * (later - first) / (2 * second);
   }
 
   int Axles() const {

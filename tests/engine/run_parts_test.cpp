@@ -84,6 +84,14 @@ const Case cases[] = {
      RunParts::Rises},
     {"somebody brakes in the coast-down", TM_INERTIAL, 1000, {{4, 4000}, {5, 3500}, {2, 0}}, 0, 4, 9, RunParts::Rises},
     {"or at once", TM_INERTIAL, 1000, {{4, 4000}, {2, 0}}, 0, 4, 4, RunParts::Rises},
+    {"the bench's brake pulls the rollers down, where the vehicle's own mass hides its friction",
+     TM_RAMP,
+     1000,
+     {{4, 4000, 500}, {1.5, 2000, 2050}},
+     0,
+     4,
+     4,
+     RunParts::Rises},
     {"a falling ramp", TM_RAMP, 4000, {{10, 1500, 800}, {5, 1000}}, 0, 10, never, RunParts::Falls},
     {"by cells that err without the brake",
      TM_RAMP,
@@ -235,10 +243,18 @@ TEST(RunParts, CoastDownFromWhereTheClutchOpens) {
     double atLimiter, inGear, coasts, brakes;  // s
   };
   double atOnce = 0;
-  for (const Driver& driver :
-       {Driver{0, 0, 8, 0}, {3, 0, 2, 0}, {0, 0.3, 8, 0}, {0, 0.7, 8, 0}, {0, 1, 8, 0}, {3, 2, 8, 0}, {0, 0, 3, 3}}) {
+  for (const Driver& driver : {Driver{0, 0, 8, 0},
+                               {3, 0, 2, 0},
+                               {0, 0.3, 8, 0},
+                               {0, 0.7, 8, 0},
+                               {0, 1, 8, 0},
+                               {3, 2, 8, 0},
+                               {0, 0, 3, 3},
+                               {0, 0, 1.5, 3},
+                               {0, 0, 2, 0.6},
+                               {0, 1.2, 1, 3}}) {
     SCOPED_TRACE(testing::Message() << driver.atLimiter << " s at the limiter, " << driver.inGear << " s in gear, "
-                                    << driver.coasts << " s of coasting");
+                                    << driver.coasts << " s of coasting, " << driver.brakes << " s on the brake");
     virtualbench::DynoModel model({.inertia = 60}, {}, {.roughness = 0, .engineFriction = 14});
     SpeedsAndLoads samples(50);
     std::minstd_rand random(1);
