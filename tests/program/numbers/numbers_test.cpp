@@ -69,6 +69,25 @@ void PullTwice(NumbersBench& program) {
   program.Pull(false);
 }
 
+// The closing clutch adds the torque of the engine's own mass, which is none of the pull.
+void ShiftUpAtFullThrottle(NumbersBench& program) {
+  const virtualbench::DynoModel& model = program.bench.model;
+  const auto goesAt = [&model](double rpm) {
+    return [&model, rpm] { return model.RollerRpm() * model.Ratio() > rpm; };
+  };
+  program.Record();
+  for (const int gear : {1, 2, 3}) {
+    program.bench.driver.Drive({{.seconds = 0.3, .throttle = 0.3, .gear = gear, .clutchPressed = true},
+                                {.seconds = 60, .throttle = 1, .gear = gear}});
+    program.Pass(0.4);
+    if (gear < 3) program.Await(goesAt(3500));
+  }
+  program.Watch(goesAt(6100), 60, [&] { return std::abs(model.EngineRpm() - model.RollerRpm() * model.Ratio()) < 5; });
+  NextRunState(0);
+  program.bench.driver.Stop();
+  EXPECT_TRUE(program.Await([&] { return model.Stands(); }));
+}
+
 // It is the roller of a hub, whatever the bench was set to before.
 const Run::Presets tyre = {{"TestData", "tyre_diameter", "600"},
                            {"dyno1", "diameter0", "325"},
@@ -108,6 +127,7 @@ const Run runs[] = {
     {"SmallUnit", Unlike(DEVICE_QV4)},
     {"SmallUnitWithTheProfileOfABenchForAllWheels", Unlike(DEVICE_QV1), DT_CAR_AWD, WD_AWD_MODE},
     {"TwoAxleUnitFront", Unlike(DEVICE_QV5), DT_CAR_AWD, WD_FRONT},
+    {"ThroughTheGears", Unlike(DEVICE_QV6), DT_CAR_SINGLE_AXLE, WD_FRONT, {}, ShiftUpAtFullThrottle},
     {"BrakedPull", Unlike(DEVICE_QV6), DT_CAR_SINGLE_AXLE, WD_FRONT, {}, BrakeInAPull},
     {"AgainstTheBrake", Unlike(DEVICE_QV6), DT_CAR_AWD, WD_AWD_MODE, {}, PullAgainstTheBrake},
     {"StepsOnFourHubs", Unlike(DEVICE_QV6, 0.6), DT_CAR_HUB4, WD_HUB4_AWD, steps, StepThroughSpeeds, true},
