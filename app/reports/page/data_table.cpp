@@ -91,7 +91,7 @@ class DataTable {
     QStringList headings = {mode == GM_MODE_TIME    ? QString("T\r(s)")
                             : mode == GM_MODE_SPEED ? MeasurementUnits.SpeedUnitText
                                                     : LangText(texts::Rpm),
-                            (powerKey == CH_ENGINE_HP ? "EHP" : "WHP") + unit(power),
+                            (powerKey == CH_ENGINE_HP || !IsOfVehicle(test) ? "EHP" : "WHP") + unit(power),
                             LangText(texts::TorqueHeading) + unit(torque)};
     for (int extra = 0; extra < extras; ++extra) {
       const int key = additional[size_t(extra)];
@@ -174,7 +174,7 @@ class DataTable {
     const QString& unit = MeasurementUnits.PowerUnitText;
     sheet.Print();
     sheet.Print();
-    line(550, wheel, decimals, unit);
+    line(IsOfVehicle(test) ? 550 : int(texts::Power), wheel, decimals, unit);
     line(170, wheel && engine && *engine > *wheel ? std::optional(*engine - *wheel) : std::nullopt, decimals, unit);
     line(171, engine, decimals, unit);
     line(20, peak(CH_TORQUE, KeyDecimals(CH_TORQUE)), KeyDecimals(CH_TORQUE), MeasurementUnits.TorqueUnitText);
