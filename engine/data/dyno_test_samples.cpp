@@ -47,12 +47,22 @@ static void PublishFormulas(const DynoTest& test) {
     if (channel->channelType != CT_UCC || channel->formula.isEmpty() || channel->position < 0) continue;
     std::bitset<256> seen;
     channel->framesWithoutInput = std::max(channel->framesWithoutInput - 1, FramesWithoutInput(test, *channel, seen));
-    if (channel->framesWithoutInput > 0) {
-      test.engine.link->ForgetValue(channel->key);
-    } else {
+    if (channel->framesWithoutInput == 0) {
       test.engine.link->SetKeyValue(channel->key, channel->Raw(channel->position));
+    } else if (test.IsLive()) {  // a recorded test may lack what the live one has
+      test.engine.link->ForgetValue(channel->key);
     }
   }
+}
+
+// The live test goes on while another one records: it alone has every formula, and what each of them reads.
+static void FollowRecording(DynoTest& live, const float* frame) {
+  RepeatFirstFrame(live, frame);
+  const int32_t at = live.posRecord % ChannelSeries::ringSize;
+  for (const auto& channel : live.channels) channel->Write(at, frame[channel->key]);
+  for (const auto& channel : live.channels) channel->Step(at, false);
+  PublishFormulas(live);
+  live.posRecord = (at + 1) % ChannelSeries::ringSize;
 }
 
 // A run ends with the last frame that fits into its test, even if new tests have got another length meanwhile. In
@@ -68,6 +78,7 @@ void DynoTest::StoreFrame(const float* frame) {
   const bool stored = !IsLiveOrSimulation();
   if (stored) {
     if (posRecord >= channels[0]->size || engine.link->RecCtrl(CTRL_datarec) == 0) return EndWhenFull();
+    FollowRecording(engine.Live(), frame);
   } else {
     if (header.precount <= 0) header.precount = ChannelSeries::ringSize;
     posRecord %= header.precount;

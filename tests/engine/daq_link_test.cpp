@@ -40,6 +40,17 @@ class LinkTest : public testing::Test {
     Feed(echo + static_cast<char>(virtualbench::Xor(echo)));
   }
 
+  void AddTest(std::initializer_list<int> keys) {
+    engine.AddTest(0);
+    for (const int key : keys) engine.AddCh(0, key, 2000);
+  }
+  void Record() {
+    engine.Process(0, -1);
+    engine.Test(0)->posRecord = ChannelSeries::ringSize;
+    link.RecCtrl(CTRL_datarec, 1);
+    link.RecCtrl(CTRL_waiting, WM_RECORD);
+  }
+
   Engine engine;
   DaqLink& link = *engine.link;
   virtualbench::RawChannels raw{};
@@ -302,22 +313,33 @@ TEST_F(LinkTest, AFormulaHasAValueWhileItsInstrumentsHave) {
     }
     expect(celsius != 0);
   };
-  for (const bool records : {false, true}) {
-    SCOPED_TRACE(records);
-    if (records) {
-      engine.AddTest(0);
+  enum { Live, Recorded, RecordedWithoutThem };
+  for (const int way : {Live, Recorded, RecordedWithoutThem}) {
+    SCOPED_TRACE(way);
+    if (way != Live) {
+      AddTest({CH_ROLLER_M, CH_ENGINE, CH_OBD_ENGINE_TEMP});
       engine.Test(0)->header.LPfilter = 20;
-      for (const int key : {int(CH_ROLLER_M), int(CH_ENGINE), int(CH_OBD_ENGINE_TEMP)}) engine.AddCh(0, key, 2000);
-      for (const auto& row : rows)
-        engine.Test(0)->channels[engine.AddCh(0, row.key, 2000)]->Info(ch_formula, row.formula);
-      engine.Process(0, -1);
-      engine.Test(0)->posRecord = ChannelSeries::ringSize;
-      link.RecCtrl(CTRL_datarec, 1);
-      link.RecCtrl(CTRL_waiting, WM_RECORD);
+      for (const auto& row : rows) {
+        if (way == Recorded) engine.Test(0)->channels[engine.AddCh(0, row.key, 2000)]->Info(ch_formula, row.formula);
+      }
+      Record();
     }
     for (const float celsius : {0, 90, 0, 90}) run(celsius);
   }
   EXPECT_GT(engine.Test(0)->posRecord, 400);
+}
+
+TEST_F(LinkTest, AnEngineSpeedByFormulaFollowsTheRollersInARecordingToo) {
+  engine.Live().ChannelOf(CH_ENGINE)->Info(ch_formula, "C30 * 3");
+  const auto speedAt = [&](int rollers) {
+    raw[CH_ROLLER_M] = static_cast<uint16_t>(2 * rollers);
+    for (int frame = 0; frame < 5; ++frame) FeedFrame();
+    return link.LiveValue(CH_ENGINE);
+  };
+  EXPECT_FLOAT_EQ(speedAt(1000), 3000);
+  AddTest({CH_ROLLER_M, CH_ENGINE});
+  Record();
+  EXPECT_FLOAT_EQ(speedAt(1200), 3600);
 }
 
 TEST_F(LinkTest, StandsStillWhileDataArePaused) {

@@ -268,16 +268,24 @@ TEST(StandingAlarm, EndsTheEmergencyBrakeWhenTheRollersStandWhateverWasOn) {
   }
 }
 
-TEST(StandingAlarm, MayWatchACalculatedChannel) {
+TEST(StandingAlarm, MayWatchACalculatedChannelWhetherTestsHaveItOrNot) {
   AlarmBench program;
   const int key = 128;
   EngineControl->GchKey(key, ch_formula, QString("C%1 * 2").arg(QString::number(CH_AIR_SPEED_OUT, 16).toUpper()));
-  EngineControl->GchKey(key, ch_available, AVAIL_HW);
   program.SetAlarm(ALARM_THROTTLE_CLOSED);
   Alarms.slot[0].record.key = key;
-  for (const bool records : {false, true}) {
-    SCOPED_TRACE(records);
-    if (records) NextRunState(0);
+  enum { Live, Recorded, RecordedWithoutIt };
+  for (const int way : {Live, Recorded, RecordedWithoutIt}) {
+    SCOPED_TRACE(way);
+    if (IsRecording()) HandleEscape(true);
+    program.Pass(1);
+    EngineControl->GchKey(key, ch_available, way == Recorded ? AVAIL_HW : AVAIL_NONE);
+    if (way != Live) {
+      NextRunState(0);
+      program.Pass(0.5);
+      ASSERT_TRUE(IsRecording());
+      EXPECT_EQ(EngineControl->FindCh(0, key) >= 0, way == Recorded);
+    }
     program.SetFan(30);
     SendUnitParameter(CMD_THR1, 50);
     program.Pass(1);
