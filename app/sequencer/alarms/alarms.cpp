@@ -31,6 +31,9 @@ static constexpr std::pair<const char*, int16_t AlarmTable::*> alarmSwitches[] =
     {"display_warning", &AlarmTable::display_warning},
     {"em_stop_relays_off", &AlarmTable::em_stop_relays_off}};
 
+// A setting: the relays of alarms stay on when the program ends, and the next one switches them back.
+static constexpr char relaysOn[] = "relays_on";
+
 QString AlarmSettingKey(int slot) {
   return "alarm" + QString::number(slot + 1);
 }
@@ -39,6 +42,7 @@ void LoadAlarms() {
   for (const auto& [key, value] : alarmSwitches) {
     Alarms.*value = ValToInteger(GetSettingValue(settingsOwner, "alarms", key, "0")) != 0;
   }
+  Alarms.relays |= ValToInteger(GetSettingValue(settingsOwner, "alarms", relaysOn, "0"));
   QStringList damaged;
   for (int i = 0; i < AlarmTable::size; ++i) {
     AlarmSlot& slot = Alarms.slot[size_t(i)];
@@ -106,6 +110,7 @@ static void SwitchRelay(int code, bool on) {
   if (on && !(RelayMask() & ~MomentaryRelayMask() & bit)) Alarms.relays |= bit;
   if (!on && (IsWanted(code) || !(Alarms.relays & bit))) return;
   if (!on) Alarms.relays &= ~bit;
+  SaveSettingValue(settingsOwner, "alarms", relaysOn, Alarms.relays);
   SetRelay(relay, on, true);
 }
 
@@ -244,7 +249,9 @@ static void SwitchBackRelays() {
 }
 
 void CheckAlarms() {
-  if (ProgramClosing || !EngineControl) return;
+  // While the unit connects, nobody knows which relays are on: an order for one would switch the others off, and with
+  // them a lift.
+  if (ProgramClosing || !EngineControl || ConnectionState < LINK_STOPPED) return;
   ForgetDeedsAtStart();
   if (!Alarms.alarm_enabled) {
     SwitchBackRelays();

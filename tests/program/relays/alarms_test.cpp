@@ -211,6 +211,33 @@ TEST(Alarms, ALimitPassedWhileTheLinkWasDownSwitchesTheIgnitionOff) {
   }
 }
 
+// An order to the unit holds all relays, and the operator's lift carries a vehicle.
+TEST(Alarms, SwitchTheirOwnRelayAloneWhenTheLinkOrTheProgramIsBack) {
+  for (const auto owner : {RelayBench::Pc, RelayBench::Console}) {
+    for (const bool restarts : {false, true}) {
+      SCOPED_TRACE(testing::Message() << "owner " << owner << ", restarts " << restarts);
+      RelayBench program(owner, WithAlarms({FanAlarm("0,0,0", "Higher,70,5-Func")}));
+      RequestRelayState(RELAY_LIFT, true);
+      program.Pass(1);
+      Alarms.alarm_enabled = restarts;
+      SetFan(90);
+      if (restarts) {
+        program.Restart([] { Alarms = {}; });
+      } else {
+        program.bench.Unplug();
+        ASSERT_TRUE(program.Await([] { return !UnitConnected; }));
+        Alarms.alarm_enabled = 1;
+        program.bench.Plug();
+      }
+      ASSERT_TRUE(program.AwaitConnection());
+      program.Pass(3);
+      EXPECT_EQ(program.bench.Relays(), 1 << RELAY_LIFT | 1 << RELAY_FUNC);
+      SetFan(30);
+      EXPECT_EQ(program.bench.Relays(), 1 << RELAY_LIFT);
+    }
+  }
+}
+
 TEST(Alarms, ADamagedOneIsReportedAndKeptAndTheOthersWork) {
   const QString damaged = FanAlarm("90,5,100,3-Fan 1", "Higher,70,4-Fan 2");
   const MessageAnswers messages;
