@@ -204,10 +204,14 @@ static bool IsDue(const AlarmRecord& alarm) {
   return !alarm.onlyIfRunning || !IsSpeedCurrent() || EngineControl->ChValue(CH_ROLLER_M) > 0;
 }
 
-// Rollers that stand send nothing, and nothing is calculated from them.
+// Rollers tell their speeds by their teeth: those that stand or have just begun to turn send nothing, and nothing is
+// calculated from them.
 static bool IsOfRollersAtRest(int key) {
   const bool isOfRollers = (key >= CH_ACCEL1 && key <= CH_ROLLER4) || key == CH_CALC_RPM;
-  return isOfRollers && IsSpeedCurrent() && EngineControl->ChValue(CH_ROLLER_M) <= 0;
+  const auto hasSpeed = [](int roller) { return EngineControl->ChTimeout(roller) > 0; };
+  const bool turns = EngineControl->ChValue(CH_ROLLER_M) > 0 &&
+                     std::ranges::any_of(std::array{CH_ROLLER1, CH_ROLLER2, CH_ROLLER3, CH_ROLLER4}, hasSpeed);
+  return isOfRollers && IsSpeedCurrent() && !turns;
 }
 
 // A value that is missing is not good again: in its run the throttle stays closed. The next vehicle may have none.

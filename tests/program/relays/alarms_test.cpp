@@ -96,7 +96,8 @@ TEST(Alarms, AChannelWithoutAValueTripsNone) {
   EXPECT_TRUE(program.IsOn(RELAY_FAN1));
 }
 
-// Some units leave the engine speed that belongs to the rollers to the program.
+// Some units leave the engine speed that belongs to the rollers to the program. The pulls meet the check at different
+// moments.
 TEST(Alarms, ARollerThatStandsIsNotMissedNorWhatIsCalculatedFromIt) {
   for (const int model : {DEVICE_QV3, DEVICE_QV6}) {
     QStringList alarms;
@@ -104,12 +105,19 @@ TEST(Alarms, ARollerThatStandsIsNotMissedNorWhatIsCalculatedFromIt) {
       alarms << QString("%1,Roller,0,0,0,Higher,90000,2-Throttle,0,").arg(key, 0, 16);
     RelayBench program(RelayBench::Pc, WithAlarms(alarms), model);
     StreamData();
-    program.bench.driver.Cruise(2500);
-    ASSERT_TRUE(program.Await([] { return EngineControl->ChValue(CH_ROLLER1) > 100; }));
-    program.bench.driver.Stop();
-    ASSERT_TRUE(program.Await([] { return EngineControl->ChTimeout(CH_ROLLER1) == 0; }));
-    program.Pass(2);
-    EXPECT_EQ(program.Window().estado->Text("alarm"), "") << model;
+    std::set<std::string> news;
+    const auto await = [&](const std::function<bool()>& seen) {
+      return program.Await([&] { return news.insert(program.Window().estado->Text("alarm").toStdString()), seen(); });
+    };
+    RunState(WM_START);
+    for (int pull = 0; pull < 3; ++pull) {
+      program.bench.driver.Cruise(2500);
+      ASSERT_TRUE(await([] { return EngineControl->ChValue(CH_ROLLER1) > 100; }));
+      program.bench.driver.Stop();
+      ASSERT_TRUE(await([] { return EngineControl->ChTimeout(CH_ROLLER1) == 0; }));
+      program.Pass(2);
+    }
+    EXPECT_THAT(news, testing::ElementsAre("")) << model;
   }
 }
 
