@@ -50,7 +50,9 @@ QStringList RecordOf(int test) {
   for (const int cell :
        {column::Customer, column::Brand, column::Model, column::Plate, column::Year, column::Displacement,
         column::Temperature, column::Humidity, column::Pressure, column::CorrectionFactor}) {
-    fields << Tests.Text(test, cell);
+    const QString& text = Tests.Text(test, cell);
+    // A loaded test has another form of the same pressure than a new one.
+    fields << (cell == column::Pressure && !text.isEmpty() ? SpacedNumber(Tests.Number(test, cell)) : text);
   }
   // The list may not show them yet, and has a dash where the power at the engine is not known.
   const PeakSummary peaks = GetPeakSummary(test, GM_MODE_RPM);

@@ -101,6 +101,7 @@ TEST_F(Database, OnlyWhatHasChangedInATestChangesInItsRecord) {
   choose(0, 0, GM_MODE_TIME);
   AddCar(folder.filePath("run.qvx"));
   EngineControl->Test(0, TD_Recorded, Tests.Text(0, column::DateTime));
+  Tests.Text(0, column::Pressure, " 1000");  // as a new test has it
   AppendTestToDatabase(0);
   QStringList expected = record();
   const PeakSummary peaks = GetPeakSummary(0, GM_MODE_RPM);
