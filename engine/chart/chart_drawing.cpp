@@ -398,7 +398,9 @@ void ChartView::DrawCurve(QPainter& painter, const Curve& curve, int32_t start) 
   const int32_t last = std::min(channel.size - 1, channel.position);
   int32_t end = std::min(kind == Simulation ? channel.size : last, channel.size - shift);
   if (options.graphMode > GM_MODE_RPM && curve.x) end = std::min(end, curve.x->position);
-  if (options.hideNegative && header.pos_negative > 0 && header.pos_negative < end) end = header.pos_negative + 1;
+  // The room that a scale has below its zero is for differences of tests, not for what coasts down.
+  const bool hidesNegative = options.hideNegative || (scale->chartBottom < 0 && options.verticalPosition == 1);
+  if (hidesNegative && header.pos_negative > 0 && header.pos_negative < end) end = header.pos_negative + 1;
 
   const PixelsOf x = XPixels(curve);
   if (x.samples) end = std::min(end, curve.x->size);

@@ -112,6 +112,13 @@ void ChartView::AdjustScales() {
     Raise(groups[scale.group], scale.chartTop);
     bottoms[scale.group] = std::min(bottoms[scale.group], scale.chartBottom);
   }
+  // Where power and torque make room for their differences, they keep their zeros level.
+  const ChannelSeries *ofPower = bound->ChannelOf(CH_POWER), *ofTorque = bound->ChannelOf(CH_TORQUE);
+  if (ofPower && ofTorque && IsShown(*ofPower) && IsShown(*ofTorque) && isShared(*ofPower) && isShared(*ofTorque)) {
+    const auto below = [&](int group) { return groups[group] > 0 ? bottoms[group] / groups[group] : 0; };
+    const float most = std::min(below(ofPower->group), below(ofTorque->group));
+    for (const int group : {ofPower->group, ofTorque->group}) bottoms[group] = most * groups[group];
+  }
   for (const auto& channel : bound->channels) {
     if (channel->channelType == CT_CHP) channel->chartTop = power;
     if (channel->channelType == CT_CTQ) channel->chartTop = torque;

@@ -234,6 +234,19 @@ TEST_F(Averages, TheChartShowsADifferenceWhateverItsSign) {
   }
 }
 
+// Its scale then reaches below 0, where the power of the coast-down lies.
+TEST_F(Averages, ADifferenceBringsNoCoastDownIntoTheChart) {
+  ClickButton(Open("mnCompareChTests", "frmCompareChTests"), "cmdAceptar");
+  window.optX->setCurrentIndex(GM_MODE_RPM);
+  for (const int key : {CH_ROLLER_M, CH_ENGINE, CH_CALC_RPM}) EngineControl->GchKey(key, ch_visible, 0);
+  const auto chart = [](bool hidesNegative) {
+    EngineControl->HideNegative(hidesNegative);
+    EngineControl->Refresh();
+    return EngineControl->grab().toImage();
+  };
+  EXPECT_EQ(chart(false), chart(true));
+}
+
 TEST_F(Averages, TheDifferenceGoesToTheMarkedTest) {
   Config.show_internal_channels = 0;
   platform::Form* compare = Open("mnCompareChTests", "frmCompareChTests");
