@@ -126,14 +126,21 @@ QVariant ScaledChannelValue(int test, int key, int position, bool formatted) {
                    : QVariant(value);
 }
 
+static bool IsOfEngineBench(int test) {
+  return EngineControl->Test(test, TD_dyno_type).toInt() == DT_ENGINE;
+}
+
 int EnginePowerKey(int test) {
   const auto most = [test](int key) {
     return EngineControl->Info(test, EngineControl->FindCh(test, key), ch_max).toFloat();
   };
-  const bool isOfEngine = EngineControl->Test(test, TD_dyno_type).toInt() == DT_ENGINE;
   // Without losses it is that of the wheels once more. An engine on its own bench has none.
-  const bool isKnown = most(CH_ENGINE_HP) > 0 && (isOfEngine || most(CH_ENGINE_HP) != most(CH_POWER));
+  const bool isKnown = most(CH_ENGINE_HP) > 0 && (IsOfEngineBench(test) || most(CH_ENGINE_HP) != most(CH_POWER));
   return isKnown ? CH_ENGINE_HP : CH_POWER;
+}
+
+bool IsEnginePowerKnown(int test) {
+  return IsOfEngineBench(test) || EnginePowerKey(test) == CH_ENGINE_HP;
 }
 
 QString FormatChannelValueText(int test, int mode, int channel, float x) {
@@ -152,7 +159,7 @@ QString FormatChannelValueText(int test, int mode, int channel, float x) {
   if (!EngineControl->Info(test, channel, ch_IsPower).toInt()) return NumberOrDash(value, decimals) + where;
 
   const float atEngine = maximum(EngineControl->FindCh(test, EnginePowerKey(test)));
-  if (EngineControl->AddLosses()) return NumberOrDash(atEngine, decimals) + where;
+  if (EngineControl->AddLosses() && IsEnginePowerKnown(test)) return NumberOrDash(atEngine, decimals) + where;
   if (Config.show_only_whp) return NumberOrDash(value, decimals) + where;
   return NumberOrDash(value, decimals) + " (" + NumberOrDash(atEngine, decimals) + ')' + where;
 }

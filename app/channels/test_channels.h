@@ -21,6 +21,9 @@ QVariant ScaledChannelValue(int test, int key, int position, bool formatted);
 
 int EnginePowerKey(int test);  // the channel of the power at the engine: that at the wheels where nothing else is known
 
+// From a coast-down, or from losses of the vehicle that the operator has entered. Else only that at the wheels is.
+bool IsEnginePowerKnown(int test);
+
 // The maximum of a channel and where on the X axis (GRAPH_MODE) it stands: "85.3 (92.1) / 6500".
 QString FormatChannelValueText(int test, int mode, int channel, float x);
 

@@ -39,10 +39,6 @@ float TestDiameter(int test) {
   return CommonDiameter(int(TestValue(test, TD_rollers_array)), ofRollers);
 }
 
-bool IsEnginePowerKnown(int test) {
-  return !IsOfVehicle(test) || EnginePowerKey(test) == CH_ENGINE_HP;
-}
-
 PeakSummary GetPeakSummary(int test, int mode) {
   const auto item = [test](int item) { return EngineControl->Test(test, item).toFloat(); };
   const auto info = [test](int channel, int item) { return EngineControl->Info(test, channel, item).toFloat(); };

@@ -27,15 +27,15 @@ class ResultsOfTest {
     const int engineKey = EnginePowerKey(test);
     const int atEngine = PeakPosition(test, Channel(engineKey));
     const bool isEngineKnown = IsEnginePowerKnown(test);
+    const auto whereEngineIsStrongest = [&](int key, float watts, const QString& speed) {
+      isEngineKnown ? Power(key, watts, speed) : page.PrintAt(valueX, missingValue);
+    };
     if (Config.show_engine_hp_chart) {
       Begin(LangText(texts::EnginePower), true, CurveColour(CH_ENGINE_HP));
-      if (isEngineKnown)
-        Power(engineKey, Maximum(engineKey), XValueText(atEngine));
-      else
-        page.PrintAt(valueX, missingValue);
+      whereEngineIsStrongest(engineKey, Maximum(engineKey), XValueText(atEngine));
       if (Config.show_wheel_hp_chart) {
         Begin('*' + WheelPowerLabel(test) + " (eng) ", false, PrintColour(CurveColour(CH_POWER)));
-        Power(CH_POWER, Sample(CH_POWER, atEngine), '(' + XValueText(atEngine) + ')');
+        whereEngineIsStrongest(CH_POWER, Sample(CH_POWER, atEngine), '(' + XValueText(atEngine) + ')');
       }
     }
     if (Config.show_tq_chart) Torque(LangText(texts::TorqueOfResults), CH_TORQUE, MeasurementUnits.TorqueUnitText);

@@ -16,7 +16,8 @@ using namespace shared;
 
 class KnownLosses : public ReportedTests {
  protected:
-  // From the oldest to the newest: "K" coasts down, "u" does not. Each is stronger than the one before.
+  // From the oldest to the newest: "K" coasts down, "u" does not, and for "e" the operator has entered what the
+  // transmission takes. Each is stronger than the one before.
   void AddRuns(const std::string& runs) {
     double strength = 1;
     for (const char run : runs) {
@@ -25,6 +26,7 @@ class KnownLosses : public ReportedTests {
       if (run == 'K') continue;
       EngineControl->Core().Test(0)->Cut(0, EngineControl->Test(0, TD_pos_negative).toInt() - 20);
       window.UpdateAll(HPC_ALL, 0);
+      if (run == 'e') StoreProperty(Tests.Id(0), column::TransmissionCorrection, "8");
     }
   }
 
@@ -35,6 +37,15 @@ class KnownLosses : public ReportedTests {
   static QString Label(int test, int key) { return FormatDecimals(Peak(test, key), 1); }
   static QString ListedAtEngine(int test) {
     return Tests.Text(test, column::PeakPower).section('(', 1).section(')', 0, 0);
+  }
+  // Without the speed.
+  static QString ListedWithLosses(int test) {
+    EngineControl->AddLosses(1);
+    RefreshTestResults(false);
+    const QString power = Tests.Text(test, column::PeakPower).section(" / ", 0, 0);
+    EngineControl->AddLosses(0);
+    RefreshTestResults(false);
+    return power;
   }
   // In horsepower or newton metres, at this speed of the rollers.
   static std::optional<double> At(int test, int key, float speed) {
@@ -62,12 +73,13 @@ class KnownLosses : public ReportedTests {
 
 TEST_F(KnownLosses, DecideEachFigureInListAverageReportAndComparison) {
   const QString dash = NumberOrDash(missingNumber, 0);
-  for (const std::string runs : {"KK", "Ku", "uK", "uu", "KuK", "uuK"}) {
+  for (const std::string runs : {"KK", "Ku", "uK", "uu", "KuK", "uuK", "eu", "Ke"}) {
     SCOPED_TRACE(runs);
     AddRuns(runs);
     const int count = int(runs.size());
-    const auto isKnown = [&](int test) { return runs[size_t(count - 1 - test)] == 'K'; };
+    const auto isKnown = [&](int test) { return runs[size_t(count - 1 - test)] != 'u'; };
     const QStringList labels = ChartTexts();
+    QStringList atEngine = PageTexts().join('|').split("*Wheel Power (eng) |").mid(1);  // of the first two
     std::vector<TestId> all;
     double wheels = 0, engine = 0, torque = 0, torqueOfAll = 0;
     int known = 0;
@@ -75,6 +87,12 @@ TEST_F(KnownLosses, DecideEachFigureInListAverageReportAndComparison) {
     for (int test = 0; test < count; ++test) {
       all.push_back(Tests.Id(test));
       EXPECT_EQ(ListedAtEngine(test), isKnown(test) ? Label(test, CH_ENGINE_HP) : dash);
+      EXPECT_EQ(ListedWithLosses(test),
+                isKnown(test) ? Label(test, CH_ENGINE_HP) : Label(test, CH_POWER) + " (" + dash + ')');
+      if (test < 2) {
+        EXPECT_EQ(atEngine.value(test).startsWith(missingValue + '|'), !isKnown(test))
+            << atEngine.join("...").toStdString();
+      }
       EXPECT_EQ(labels.count(Label(test, CH_POWER)), 1) << test << labels.join(' ').toStdString();
       if (isKnown(test)) {
         EXPECT_EQ(labels.count(Label(test, CH_ENGINE_HP)), 1) << labels.join(' ').toStdString();
