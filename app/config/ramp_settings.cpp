@@ -124,10 +124,13 @@ float BuildRampMap() {
   return source == bySpeed ? Point(MAP_RAMP_SLOPE, 0) : Config.RampRate;
 }
 
-bool SteersHeldDriver() {
+bool ProgramFillsSetup() {
   const platform::Form* setup = OpenForm<TestSetupWindow>();
-  const bool isFilled = setup && setup->cargando;  // by the program: the operator has ordered nothing
-  return Config.enable_direct_ratio_mode && BrakeMode() == TM_STEADY && !RunHasBench() && !isFilled;
+  return setup && setup->cargando;
+}
+
+bool SteersHeldDriver() {
+  return Config.enable_direct_ratio_mode && BrakeMode() == TM_STEADY && !RunHasBench() && !ProgramFillsSetup();
 }
 
 void SendOfSetup(int key, float value) {

@@ -21,7 +21,8 @@ void SaveRampSettings();
 // Lends the unit another CMD_MIN_RPM or CMD_MAX_RPM for a step test or a sequence. The next test gets its own back.
 void LendSpeedLimit(int parameter, float value);
 
-float BuildRampMap();  // of the advanced ramp, while it is on; answers the rate with which a ramp begins
+float BuildRampMap();      // of the advanced ramp, while it is on; answers the rate with which a ramp begins
+bool ProgramFillsSetup();  // the program is filling the set-up window: the operator has ordered nothing
 // Whether the set-up may choose another speed for whom the brake holds: "Ratio and Steady Direct Mode" exists for that.
 bool SteersHeldDriver();
 void SendOfSetup(int key, float value);                  // what the set-up chooses

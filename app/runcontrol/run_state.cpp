@@ -12,6 +12,7 @@
 #include "app/runcontrol/recording.h"
 #include "app/runcontrol/results_popup.h"
 #include "app/runcontrol/run_memory.h"
+#include "app/runcontrol/start_lights.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
@@ -76,6 +77,11 @@ static void BeginWithoutLights() {
   if (type == SEQ_DRIVE_PROFILE && SequencerState.SequencerRunning) RunState(WM_START_PAUSE);
 }
 
+// In direct mode the brake holds the speed of the next run already, unless somebody is still fast after the last one.
+static bool AwaitsBrake() {
+  return Config.enable_direct_ratio_mode && !StartsDirectly() && Run.following != FollowingTest::AtOnce && IsTooFast();
+}
+
 static void LeaveGauges() {
   // The status bar tells what is missing: a message box would lock the remote console out. A sequence says itself
   // whether it needs a ratio.
@@ -85,7 +91,9 @@ static void LeaveGauges() {
   }
   if (!IsReadyToStart()) return;
 
-  if (StartsWithoutLights()) {
+  if (AwaitsBrake()) {
+    RunState(WM_STEADY);
+  } else if (StartsWithoutLights()) {
     BeginWithoutLights();
   } else if (RecCtrlInt(CTRL_RatioMode) == RM_TEST_RATIO) {
     RunState(WM_RATIO);

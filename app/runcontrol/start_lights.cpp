@@ -5,6 +5,7 @@
 #include "app/config/config.h"
 #include "app/runcontrol/recording.h"
 #include "app/services/services.h"
+#include "app/testsetup/testsetup.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
@@ -54,19 +55,6 @@ float GetCoastEndDisplayValue() {
 
 // --- The steady phase ------------------------------------------------------------------------------------------------
 
-void SteadyPhase::Begin() {
-  *this = {};
-  const float above = EngineControl->ChValue(CH_CALC_RPM) - std::floor(GetSteadyDisplayTarget());
-  if (IsSpeedCurrent() && above < 100) SendTestMode();
-}
-
-void SteadyPhase::SendTestMode() {
-  // A target that was set as a speed of the rollers is another engine speed once a new gear ratio is measured.
-  const float before = std::exchange(target, Config.SteadyTarget);
-  if (std::exchange(resendPending, false) || target != before) SendTestModeToUnit(SendByProgram);
-  if (!std::exchange(hasThrottle, true)) OpenRunThrottle();
-}
-
 static float Target() {
   switch (Config.TestTypeMode) {
     case TM_STEADY:
@@ -76,6 +64,27 @@ static float Target() {
     default:
       return RecCtrl(CTRL_auto_rol_ini);
   }
+}
+
+// The first step of a list may be faster than the steady phase before it.
+bool IsTooFast() {
+  const StepList steps = Config.TestTypeMode == TM_STEP_TEST ? SpeedsOfSteps() : StepList();
+  const float start = std::max(Target(), steps.empty() ? 0 : steps.front() / GearRatio());
+  return IsSpeedCurrent() && RecCtrl(CTRL_roller_filt) - start > band;
+}
+
+void SteadyPhase::Begin() {
+  *this = {};
+  if (Config.enable_direct_ratio_mode) return SendTestModeToUnit(SendByProgram);
+  const float above = EngineControl->ChValue(CH_CALC_RPM) - std::floor(GetSteadyDisplayTarget());
+  if (IsSpeedCurrent() && above < 100) SendTestMode();
+}
+
+void SteadyPhase::SendTestMode() {
+  // A target that was set as a speed of the rollers is another engine speed once a new gear ratio is measured.
+  const float before = std::exchange(target, Config.SteadyTarget);
+  if (std::exchange(resendPending, false) || target != before) SendTestModeToUnit(SendByProgram);
+  if (!std::exchange(hasThrottle, true)) OpenRunThrottle();
 }
 
 SteadyPhase::Advice SteadyPhase::Step() {

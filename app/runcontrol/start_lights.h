@@ -13,7 +13,10 @@ float GetCoastEndDisplayValue();
 
 enum class Lamp { Red, Green, Amber };
 
-// The steady phase before a run: the driver holds the target speed until the countdown is over.
+bool IsTooFast();  // for a run that begins at a held speed
+
+// The steady phase before a run: the driver holds the target speed until the countdown is over. In direct mode the
+// brake brings him down to it, else he slows down himself.
 class SteadyPhase {
  public:
   void Begin();

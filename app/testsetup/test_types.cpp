@@ -15,6 +15,7 @@
 #include "engine/link/daq_link.h"
 #include "engine/link/unit_identity.h"
 #include "shared/bench.h"
+#include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
@@ -142,6 +143,13 @@ void OrderTestType() {
   }
 }
 
+// In direct mode the brake holds what the set-up shows. Whoever drives faster is not braked by a window that only
+// opens: the brake waits until he is slow, or for Start.
+static bool DrivesPastSetup() {
+  const bool isFaster = IsSpeedCurrent() && EngineControl->ChValue(CH_CALC_RPM) > Config.SteadyTarget;
+  return Config.enable_direct_ratio_mode && !StartsDirectly() && ProgramFillsSetup() && isFaster && !IsBenchTaken();
+}
+
 void ChooseTestType(int type) {
   if (type != TM_RAMP) EndReversedRamp();
   SetTestType(type);
@@ -155,7 +163,7 @@ void ChooseTestType(int type) {
   const bool holdsNext = Config.enable_direct_ratio_mode && (kind.brake.holdsSpeed || kind.brake.goesOn);
   if (!holdsNext && hooks::HoldsDriver() && GetUnitParameter(CMD_THR1) > 0) SendUnitParameter(CMD_THR1, 0);
   if (kind.brakesAtOnce && !IsBenchTaken()) hooks::DropEndOfTestHold();
-  OrderTestType();
+  DrivesPastSetup() ? hooks::FreeBrakeWhenSlow() : OrderTestType();
 }
 
 void ApplySteadyInertia() {
