@@ -46,7 +46,7 @@ struct SequenceRun : QObject {
   std::shared_ptr<ScriptInterpreter> script;
   int ProfilePhase = HoldsStartSpeed;
   double PhaseStart = 0;
-  Deadline starterRests;  // while a script's starter turns
+  Deadline starterRests;  // while the sequence's starter turns
 };
 QPointer<SequenceRun> sequence;
 
@@ -140,9 +140,8 @@ bool ScriptRecord(const QString& argument) {
   return IsRecording();
 }
 
-// --- Script ----------------------------------------------------------------------------------------------------------
+// --- The starter -----------------------------------------------------------------------------------------------------
 
-// It may turn an engine that runs: with the clamp off nobody sees that.
 static bool CranksInVain() {
   constexpr double longest = 15;
   const bool turns = RelayMask() >> RELAY_START & 1;
@@ -151,22 +150,31 @@ static bool CranksInVain() {
   return sequence->starterRests.Passed();
 }
 
+// It may turn an engine that runs: with the clamp off nobody sees that.
+static bool EndsByItsStarter() {
+  if (!CranksInVain()) return false;
+  StopSequencer();
+  ShowMessage(
+      "The starter has turned for 15 s and was released: the sequence has ended.\n"
+      "If the engine runs, its speed is not seen: check the clamp.",
+      MessageIcon::Warning);
+  return true;
+}
+
+// --- Script ----------------------------------------------------------------------------------------------------------
+
 static void AdvanceScript(ScriptInterpreter::Next (ScriptInterpreter::*step)()) {
   using Next = ScriptInterpreter::Next;
   sequence->tmrSequencer.stop();
   sequence->tmrSequencerStep.stop();
   const std::shared_ptr<ScriptInterpreter> script = sequence->script;
   if (!script || std::exchange(sequence->isBusy, true)) return;
-  Next next = (*script.*step)();
+  const Next next = (*script.*step)();
   if (!sequence) return;
   sequence->isBusy = false;
   if (!SequenceGoesOn()) return;
 
-  if (next.what != Next::End && CranksInVain()) {
-    next = {Next::End, 0,
-            "The starter has turned for 15 s and was released: the sequence has ended.\n"
-            "If the engine runs, its speed is not seen: check the clamp."};
-  }
+  if (next.what != Next::End && EndsByItsStarter()) return;
   if (next.what == Next::End) {
     // The brake stays as the script has left it, unless it would lead somebody on to other speeds.
     const bool isLeft = next.error.isEmpty() && !KindOfBrakeMode(BrakeMode()).goesOn;
@@ -274,7 +282,7 @@ static void SequencerTick() {
   if (sequence->mode == SEQ_FIXED_PROFILE) return FixedProfileTick();
   if (sequence->mode == SEQ_SCRIPT) return AdvanceScript(&ScriptInterpreter::ScriptWaitTick);
   UpdateCsvPlayback();
-  if (EngineControl->SimulationTime() == 0) StopSequencer();
+  if (!EndsByItsStarter() && EngineControl->SimulationTime() == 0) StopSequencer();
 }
 
 void RecordSequence() {

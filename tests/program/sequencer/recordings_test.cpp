@@ -176,6 +176,18 @@ TEST(Sequence, CountsEachOfItsSamplesInTheAverageOverARange) {
   }
 }
 
+TEST(DriveProfile, EndsWhenTheStarterTurnsInVain) {
+  SequencerBench program;
+  program.bench.faults.missedSparks = 1;  // the clamp is off
+  SequencerSettings.FileName_csv = program.Written("crank.csv", "0;3000;20;45;7;64\n99;3000;20;45;7;64\n");
+  StartSequencer(SEQ_DRIVE_PROFILE);
+  program.Pass(13);
+  EXPECT_TRUE(program.Cranks());
+  program.Pass(4);
+  EXPECT_FALSE(program.Cranks() || program.Runs());
+  EXPECT_EQ(program.messages.shown.size(), 1u);
+}
+
 TEST(SampleScript, EndsWhenTheStarterTurnsInVain) {
   for (const bool hasConsole : {false, true}) {
     SequencerBench program({}, {.consoleRelays = hasConsole});
