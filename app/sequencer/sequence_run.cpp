@@ -323,7 +323,10 @@ void StartSequencer(int mode) {
 
   TakeBench();
   SequencerState.SequencerRunning = true;
-  if (IsRecording()) IsOfSequence(0) = true;
+  if (IsRecording()) {  // the sequence goes on in that test
+    IsOfSequence(0) = true;
+    if (mode == SEQ_DRIVE_PROFILE) AddProfileGpsChannels(0);
+  }
   sequence->mode = SequencerState.sequencer_type = int16_t(mode);
   sequence->borrowed.Item(CTRL_ramp_map_enabled, 0);  // the set-up's ramp map is not for sequences
   sequence->lostItsLink = false;

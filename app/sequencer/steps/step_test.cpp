@@ -216,8 +216,9 @@ static void StoreStepResult(double rpm, double power, const QString& times = {})
   // That of the power, as in the list: the recorded one lacks the slip.
   const double torque = rpm > 0 ? shown * units.powerFactor / (rpm * std::numbers::pi / 30) / units.torqueFactor : 0;
   QString comments = Tests.Text(0, column::Comments);
+  const bool isAutomatic = IsStepTest() || SequencerState.SequencerRunning;
   if (comments.isEmpty())
-    comments = (IsStepTest() ? "Automatic" : "Manual") + QStringLiteral(" Step Test|-----------------|");
+    comments = (isAutomatic ? "Automatic" : "Manual") + QStringLiteral(" Step Test|-----------------|");
   if (!comments.endsWith('|')) comments += '|';  // the line of the customer's own comment
   comments +=
       QStringLiteral("\tTarget: %1 RPM\t\tActual: %2 RPM\t\t%3 %4 \t\t%5 %6\t\t%7|")

@@ -132,7 +132,7 @@ TEST(Sequence, StartsWithoutARatioWhateverTypeWasChosenBefore) {
 
 // "Record" in the sequencer window, then "Run".
 TEST(Sequence, MarksTheTestInWhichItGoesOn) {
-  const QByteArray profile = "0;2500;100\n8;2500;100\n12;4500;100\n16;4500;100\n";
+  const QByteArray profile = "0;2500;100;45;7\n8;2500;100;45;7\n12;4500;100;46;8\n16;4500;100;46;8\n";
   for (const int mode : {SEQ_DRIVE_PROFILE, SEQ_FIXED_PROFILE, SEQ_SCRIPT}) {
     double expected = 0, lasted = 0;
     for (const int type : {TM_SEQUENCER, TM_INERTIAL, TM_STEADY, TM_RAMP, TM_STEP_TEST}) {
@@ -150,6 +150,8 @@ TEST(Sequence, MarksTheTestInWhichItGoesOn) {
       if (type == TM_SEQUENCER) expected = power, lasted = seconds;
       EXPECT_NEAR(power, expected, expected * 0.02);
       EXPECT_NEAR(seconds, lasted, 1);
+      EXPECT_FALSE(Tests.Text(0, column::Comments).contains("Manual")) << "nobody has set its speeds by hand";
+      EXPECT_EQ(EngineControl->FindCh(0, CH_GPS_LAT) >= 0, mode == SEQ_DRIVE_PROFILE);
     }
   }
 }
