@@ -121,7 +121,7 @@ TEST(ARecording, ListsTheFilterThatItIsCalculatedWith) {
   program.Connect();
   program.Record();
   program.bench.driver.Pull();
-  program.Pass(2);
+  program.Pass(3);
   EngineControl->LPfilter(9);  // in the filter window, which was open
   NextRunState(0);
   program.Pass(1);
