@@ -39,11 +39,13 @@ bool HasBrakes() {
 
 bool AwaitsRatio() {
   const bool startsByEngine = RecCtrl(CTRL_AutomaticStart) != 0 && RecCtrlInt(CTRL_ramp_rpm_mode) == RAM_ENGINE;
-  return UnitConnected && Bench.GearRatio <= unknownRatio && (startsByEngine || !StartsDirectly()) &&
-         RecCtrlInt(CTRL_RatioMode) != RM_TEST_RATIO;
+  const bool isTestedFirst = RecCtrlInt(CTRL_RatioMode) == RM_TEST_RATIO && !Config.enable_direct_ratio_mode;
+  return UnitConnected && Bench.GearRatio <= unknownRatio && (startsByEngine || !StartsDirectly()) && !isTestedFirst;
 }
 
 const char* NoRatioYet() {
+  if (RecCtrlInt(CTRL_RatioMode) == RM_TEST_RATIO)
+    return "No ratio yet: press \"Test Ratio Now\",\nor choose a fixed ratio.";
   return IsRpmMeasured() ? "No ratio yet: drive in the test gear,\nor choose a fixed ratio."
                          : "No ratio yet: turn \"Simulate RPM\" off,\nor choose a fixed ratio.";
 }

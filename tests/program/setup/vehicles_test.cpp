@@ -204,6 +204,18 @@ TEST(VehicleOnTheRollers, MustHaveBeenDrivenBeforeItsEngineSpeedStartsOrHoldsARu
   EXPECT_TRUE(program.AwaitState(WM_GREEN, 2));
 }
 
+// No ratio test goes before its runs: by a ratio that nobody knows, the brake would let the engine race.
+TEST(VehicleOnTheRollers, MustHaveItsRatioTestedBeforeARunInDirectMode) {
+  DeliveredProgram program;
+  Config.enable_direct_ratio_mode = 1;
+  RecCtrl(CTRL_RatioMode, RM_TEST_RATIO);
+  program.Click(platform::At("optTestType", TM_RAMP));
+  program.Press(Qt::Key_F5);
+  program.Pass(1);
+  EXPECT_EQ(RunState(), WM_GAUGES);
+  EXPECT_THAT(program.Text("lblNoRatio"), testing::HasSubstr("Test Ratio Now"));
+}
+
 TEST(VehicleOnTheRollers, MayHaveLimitsInKilometresPerHourBeforeItIsDriven) {
   DeliveredProgram program;
   program.Click("chkAutomaticStart");
