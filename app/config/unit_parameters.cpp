@@ -161,7 +161,11 @@ void SendByHand(int key, float value) {
 }
 
 void SendByProgram(int key, float value) {
-  if (key != CMD_THR1 || value <= 0 || hooks::MayOpenThrottle()) Send(key, value);
+  if (key != CMD_THR1 || value <= 0 || hooks::MayOpenThrottle()) {
+    Send(key, value);
+  } else if (MainWindow.estado) {
+    MainWindow.estado->Text("comment", "The throttle stays closed: an alarm or a stop");
+  }
 }
 
 std::span<const int> UnitOutputs() {
