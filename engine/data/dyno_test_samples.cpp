@@ -36,7 +36,7 @@ static int32_t FramesWithoutInput(const DynoTest& test, const ChannelSeries& cha
     const int32_t frames = input && input->HasFormula() ? FramesWithoutInput(test, *input, seen)
                            : isThere                    ? 0
                                                         : std::max(input ? input->filter : 0, 1);
-    if (frames > 0) longest = std::max(longest, frames + 1 + test.header.delay_comp);
+    if (frames > 0) longest = std::max(longest, frames + 1);
   }
   return longest;
 }
@@ -47,15 +47,15 @@ static void PublishFormulas(const DynoTest& test) {
     if (channel->channelType != CT_UCC || channel->formula.isEmpty() || channel->position < 0) continue;
     std::bitset<256> seen;
     channel->framesWithoutInput = std::max(channel->framesWithoutInput - 1, FramesWithoutInput(test, *channel, seen));
-    if (channel->framesWithoutInput == 0) {
-      test.engine.link->SetKeyValue(channel->key, channel->Raw(channel->position));
-    } else if (test.IsLive()) {  // a recorded test may lack what the live one has
+    if (channel->framesWithoutInput > 0) {
       test.engine.link->ForgetValue(channel->key);
+    } else {
+      test.engine.link->SetKeyValue(channel->key, channel->Raw(channel->position));
     }
   }
 }
 
-// The live test goes on while another one records: it alone has every formula, and what each of them reads.
+// The live test goes on while another one records: it alone has every formula, what each of them reads, and no delay.
 static void FollowRecording(DynoTest& live, const float* frame) {
   RepeatFirstFrame(live, frame);
   const int32_t at = live.posRecord % ChannelSeries::ringSize;
@@ -96,7 +96,7 @@ void DynoTest::StoreFrame(const float* frame) {
     channel->position = calculators[0].outputPosition;
   }
   Process(at, HPC_ALL);
-  PublishFormulas(*this);
+  if (!stored) PublishFormulas(*this);
   engine.link->SampleStep(header.test_mode, frame[CH_ROLLER_M], calculators[0].torque, at);
 
   if (!stored) {
