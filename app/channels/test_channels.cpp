@@ -2,6 +2,8 @@
 
 #include "app/config/config.h"
 #include "app/services/services.h"
+#include "engine/data/dyno_test.h"
+#include "engine/engine.h"
 #include "platform/text.h"
 #include "shared/bench.h"
 #include "shared/channel_fields.h"
@@ -126,21 +128,14 @@ QVariant ScaledChannelValue(int test, int key, int position, bool formatted) {
                    : QVariant(value);
 }
 
-static bool IsOfEngineBench(int test) {
-  return EngineControl->Test(test, TD_dyno_type).toInt() == DT_ENGINE;
-}
-
 int EnginePowerKey(int test) {
-  const auto most = [test](int key) {
-    return EngineControl->Info(test, EngineControl->FindCh(test, key), ch_max).toFloat();
-  };
-  // Without losses it is that of the wheels once more. An engine on its own bench has none.
-  const bool isKnown = most(CH_ENGINE_HP) > 0 && (IsOfEngineBench(test) || most(CH_ENGINE_HP) != most(CH_POWER));
-  return isKnown ? CH_ENGINE_HP : CH_POWER;
+  const float most = EngineControl->Info(test, EngineControl->FindCh(test, CH_ENGINE_HP), ch_max).toFloat();
+  return most > 0 && IsEnginePowerKnown(test) ? CH_ENGINE_HP : CH_POWER;
 }
 
 bool IsEnginePowerKnown(int test) {
-  return IsOfEngineBench(test) || EnginePowerKey(test) == CH_ENGINE_HP;
+  const engine::DynoTest* of = EngineControl->Core().Test(test);
+  return of && of->IsEnginePowerKnown();
 }
 
 QString FormatChannelValueText(int test, int mode, int channel, float x) {

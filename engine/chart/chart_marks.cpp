@@ -25,7 +25,7 @@ bool ChartView::HasPeakMark(const Curve& curve) const {
                       curve.test.header.pos_view >= 0;
   const int32_t position = curve.channel.positionOfMaximum, end = curve.test.header.pos_negative;
   const bool hidden = options.hideNegative && end > 0 && position > end;
-  return wanted && position >= firstPeak && !hidden;
+  return wanted && position >= firstPeak && !hidden && curve.channel.HasValue(position);
 }
 
 // A test that shows one point instead of its peaks gives the axis the point's value and its own gear ratio.
@@ -172,8 +172,8 @@ void ChartView::DrawAverages(QPainter& painter, const DrawnTest& drawn, int32_t 
 
   const uint32_t colour = CurveColour(channel, drawn.number);
   const int factor = PixelFactor(), zero = AxisLine();
-  const int y =
-      yMap.ToPixel((ofEngine ? header.AverageEHP : header.AverageWHP) * channel.graphScale - scale->ScaleBottom());
+  const float average = ofEngine ? header.AverageEHP : header.AverageWHP;  // 0 where nobody knows it
+  const int y = yMap.ToPixel(average * channel.graphScale - scale->ScaleBottom());
   painter.save();
   painter.setRenderHint(QPainter::Antialiasing, false);
   painter.setPen(QPen(ToColor(ReadableColour(colour, options.background)), factor, Qt::DotLine, Qt::FlatCap));
@@ -197,7 +197,8 @@ void ChartView::DrawAverages(QPainter& painter, const DrawnTest& drawn, int32_t 
     return pixel;
   };
   const int left = mark(from, ends.first, "start"), right = mark(to, ends.last, "end");
-  for (const int line : {y, y + 1}) painter.drawLine(left, line, right, line);
+  for (const int line : {y, y + 1})
+    if (average != 0) painter.drawLine(left, line, right, line);
   painter.restore();
 }
 

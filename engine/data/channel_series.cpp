@@ -45,8 +45,11 @@ bool ChannelSeries::Resize(int32_t count) {
 
 // An outside source marks each value that it measures as new, 0 too: a 0 without the mark was never measured.
 // CH_OBD_LAST is the throttle, which the program gives to others. An average has a 0 where none of its tests has told
-// what the engine gave, and a difference where one of both has nothing to compare.
+// what the engine gave, and a difference where one of both has nothing to compare. A run without losses has the power
+// at the wheels once more where that at the engine would stand.
 bool ChannelSeries::HasValue(int32_t at) const {
+  const bool isOfEngine = key == CH_ENGINE_HP || key == CH_LOSSES_HP;
+  if (isOfEngine && !test.IsLiveOrSimulation() && !test.IsEnginePowerKnown()) return false;
   const bool isOutside = key >= CH_OBD_BASE && key < CH_MAX_PEEK && key != CH_OBD_LAST;
   const bool isOfAverage = !test.header.recalculable && (IsPower() || IsTorque());
   return !(isOutside || isOfAverage || IsDifference()) || Raw(at) != 0 || Filtered(at) != 0;

@@ -142,8 +142,10 @@ class DynoTest {
   void Process(int32_t position, int option);  // PROC_INIT starts anew, then one sample after the other
   void CalculatePower(int options);            // the whole test (HPCalcOptions)
   void RecomputeDelays();
-  int32_t Unreached() const;         // samples at the end for which the filters give no power
-  void TakeSwitches();               // those of the bench as it is now
+  int32_t Unreached() const;  // samples at the end for which the filters give no power
+  void TakeSwitches();        // those of the bench as it is now
+  // From a coast-down, or from losses of the vehicle that the operator has entered. Else only that at the wheels is.
+  bool IsEnginePowerKnown() const;
   bool IsCalculatedFrom(int key);    // without this channel, recalculating the test would change its numbers
   void InterpolateObd(int32_t end);  // slowly updated channels become smooth curves up to there
 

@@ -1,6 +1,7 @@
 // The histogram of a test's gear ratio, and its averages over a range.
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
+#include "shared/bench.h"
 #include "shared/channel_keys.h"
 
 namespace engine {
@@ -49,6 +50,13 @@ float DynoTest::Duration() const {
   if ((!roller && !channels.empty()) || header.freq0 <= 0) return 0;
   const int32_t samples = roller ? roller->position : header.testsize;
   return std::max(static_cast<float>(samples - header.precount) / header.freq0, 0.0f);
+}
+
+bool DynoTest::IsEnginePowerKnown() const {
+  if (header.dyno_type == DT_ENGINE) return true;  // on its own bench it has no losses
+  // Without losses it is that of the wheels once more.
+  const ChannelSeries *atEngine = ChannelOf(CH_ENGINE_HP), *atWheels = ChannelOf(CH_POWER);
+  return atEngine && atEngine->maximum > 0 && !(atWheels && atWheels->maximum == atEngine->maximum);
 }
 
 namespace {

@@ -139,9 +139,13 @@ void ExportPowerSummary(int test, const QString& path) {
   for (const StepRow& row : StepRows(test, RpmStep(), rpm)) {
     const auto value = [&](int key) {
       const int channel = EngineControl->FindCh(test, key);
-      const auto scaled = [&](int sample) { return ScaledChannelValue(test, key, sample, false).toDouble(); };
+      const auto scaled = [&](int sample) {
+        return EngineControl->HasValue(test, sample, channel) ? ScaledChannelValue(test, key, sample, false).toDouble()
+                                                              : NAN;
+      };
+      const double number = row.Read(scaled);
       const int decimals = EngineControl->Info(test, channel, ch_decs).toInt();
-      return (channel < 0 ? QString() : FormatDecimals(row.Read(scaled), decimals)) + ';';
+      return (std::isfinite(number) ? FormatDecimals(number, decimals) : QString()) + ';';
     };
     QString line = SpacedNumber(SecondsAt(test, row.position)) + " ;" + value(CH_ROLLER_M) +
                    SpacedNumber(std::round(row.x)) + " ;";

@@ -215,6 +215,7 @@ void ResetReportView() {
                                          {VO_GRID_SHADOWS, 1},       {VO_SEL_THICK, 1},     {VO_SHOW_LOSSES, 1},
                                          {VO_INVERT_HP_TQ_SIDES, 0}, {VO_HIDE_NEGATIVE, 0}, {VO_SHOW_PEAK_VALUES, 0}};
   for (const auto& [option, value] : options) ReportOption(option, value);
+  for (int test = 0; test < Tests.Count(); ++test) EngineControl->Core().Test(test)->leftOut.clear();
 }
 
 bool AnyTestNegativeEarly(int test) {

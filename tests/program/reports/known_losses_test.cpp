@@ -140,5 +140,41 @@ TEST_F(KnownLosses, DecideEachFigureInListAverageReportAndComparison) {
   }
 }
 
+// The newer run has no coast-down.
+TEST_F(KnownLosses, NothingStandsForThoseOfARunWithoutThem) {
+  AddRuns("Ku");
+  const QString dash = NumberOrDash(missingNumber, 0);
+  Config.column = {0, 0, 0, 0, CH_ENGINE_HP, CH_LOSSES_HP, 0, 0};
+  for (const int test : {0, 1}) {
+    const QString path = folder.filePath("hp.csv");
+    ExportPowerSummary(test, path);
+    const QStringList line = FileText(path).split("\r\n").at(8).split(';');
+    EXPECT_EQ(line.at(5).isEmpty() && line.at(6).isEmpty(), test == 0) << line.join(';').toStdString();
+    EXPECT_FALSE(line.at(3).isEmpty());
+
+    Config.report_type = StandardReport;
+    Config.print_data_page = DataOnOwnPage;
+    EngineControl->TestSelCUR(test);
+    const QStringList page = PageTexts(2);
+    const auto row = page.indexOf("3000");
+    ASSERT_GE(row, 0) << page.join('|').toStdString();
+    EXPECT_EQ(page.mid(row + 3, 2) == QStringList({dash, dash}), test == 0) << page.mid(row, 5).join('|').toStdString();
+  }
+  Config.print_data_page = NoData;
+
+  // The picture of the main chart.
+  Config.report_type = ScreenshotReport;
+  Config.show_peak_dots = 2;
+  for (const bool showsWheels : {true, false}) {
+    EngineControl->GchKey(CH_ENGINE_HP, ch_visible, 1);
+    EngineControl->GchKey(CH_POWER, ch_visible, showsWheels);
+    EngineControl->SelKey(CH_ENGINE_HP);
+    EngineControl->grab();
+    const QStringList labels = ChartTexts();
+    EXPECT_EQ(labels.count(Label(0, CH_POWER)), showsWheels) << labels.join(' ').toStdString();
+    EXPECT_EQ(labels.count(Label(1, CH_ENGINE_HP)), 1) << labels.join(' ').toStdString();
+  }
+}
+
 }  // namespace
 }  // namespace app
