@@ -102,9 +102,10 @@ TEST_F(Database, OnlyWhatHasChangedInATestChangesInItsRecord) {
   AddCar(folder.filePath("run.qvx"));
   EngineControl->Test(0, TD_Recorded, Tests.Text(0, column::DateTime));
   Tests.Text(0, column::Pressure, " 1000");  // as a new test has it
+  const PeakSummary peaks = GetPeakSummary(0, GM_MODE_RPM);
+  EngineControl->AddLosses(AL_ADD_LOSSES);  // shows the power at the engine alone
   AppendTestToDatabase(0);
   QStringList expected = record();
-  const PeakSummary peaks = GetPeakSummary(0, GM_MODE_RPM);
   EXPECT_EQ(expected[Power], peaks.peakPower);
   EXPECT_EQ(expected[Torque], peaks.peakTorque);
   const auto expect = [&](const char* after) {
@@ -134,6 +135,7 @@ TEST_F(Database, OnlyWhatHasChangedInATestChangesInItsRecord) {
     CutTestAtCursor(0);
   }
   ASSERT_TRUE(SaveTest(0));
+  EngineControl->AddLosses(AL_NOT_ADD);
   choose(0, 0, GM_MODE_RPM);
   const auto parts = [](const QString& peak) {
     std::vector<double> numbers;
