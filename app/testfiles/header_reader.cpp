@@ -95,7 +95,8 @@ HeaderReading ReadTestHeader(const QByteArray& header, const QString& path) {
     ReadTitle(line);
   }
   Tests.Text(0, column::Slip, SpacedNumber(reading.slip));
-  if (Tests.Number(0, column::Displacement) == 0) Tests.Text(0, column::Displacement, "0");
+  const QString displacement = Tests.Text(0, column::Displacement);  // an average of tests without one has none
+  if (!displacement.isEmpty() && TextValue(displacement) == 0) Tests.Text(0, column::Displacement, "0");
   return reading;
 }
 

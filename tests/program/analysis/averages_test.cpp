@@ -71,6 +71,7 @@ TEST_F(Averages, BearWhatTheirRunsHaveInCommon) {
   const std::pair<int, const char*> cells[] = {{column::Customer, "Ann Miller"},
                                                {column::Plate, "B-4711"},
                                                {column::Comments, ""},
+                                               {column::Displacement, ""},
                                                {column::CorrectionStandard, "SAE J1349 (298 K)"},
                                                {column::CorrectionFactor, "1.03"}};
   const QString path = platform::HomeFolder() + "Average.qvx";
