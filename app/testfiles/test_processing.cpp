@@ -144,6 +144,7 @@ void RecalculateTests(int option, int test) {
     if (option == HPC_ALL) MarkTestEdited(i);
     ApplyTestGridValues(i);
   }
+  if (option > 0 || test >= 0) FollowComparedTests(first, end, option == HPC_ALL);
 }
 
 // --- After a run -----------------------------------------------------------------------------------------------------

@@ -2,11 +2,13 @@
 
 #include <QRegularExpression>
 #include <cmath>
+#include <map>
 
 #include "app/channels/channels.h"
 #include "app/config/config.h"
 #include "app/services/services.h"
 #include "app/testfiles/run_samples.h"
+#include "app/testfiles/test_editing.h"
 #include "app/testfiles/test_header.h"
 #include "app/testfiles/test_list.h"
 #include "app/testfiles/test_processing.h"
@@ -155,15 +157,14 @@ bool CanCompare(int first, int second, int key) {
   return key == CH_POWER || (key == CH_TORQUE ? knowsFirst == knowsSecond : knowsFirst && knowsSecond);
 }
 
-}  // namespace
+std::map<TestId, TestId> comparedWith;  // of each test that was compared with another: that one
 
-void CreateDifferenceTest(int first, int second) {
-  for (const auto& [key, of, name] : differences) {
+void CalculateDifferences(int first, int second, const std::vector<Difference>& wanted) {
+  for (const auto& [key, of, name] : wanted) {
     if (const int former = EngineControl->FindCh(second, key); former >= 0) EngineControl->RemoveCh(second, former);
     if (!CanCompare(first, second, of)) continue;
     EngineControl->GchKey(key, ch_group, EngineControl->GchKey(of, ch_group));
     EngineControl->GchKey(key, ch_name, name);
-    EngineControl->GchKey(key, ch_visible, 1);
     EngineControl->AddCh(second, key, 0);
     CopyChannelToTest(second, key);
   }
@@ -180,7 +181,7 @@ void CreateDifferenceTest(int first, int second) {
   const SpeedCurve firstCurve(first), secondCurve(second);
   const int roller = EngineControl->FindCh(second, CH_ROLLER_M), power = EngineControl->FindCh(second, CH_POWER);
   const std::vector<int> samples = EngineControl->Parts(second).Counted(SamplesWithValue(second, power));
-  for (const Difference& d : differences) {
+  for (const Difference& d : wanted) {
     const int from = EngineControl->FindCh(first, d.of), own = EngineControl->FindCh(second, d.of);
     const int target = EngineControl->FindCh(second, d.key);
     const float factor = inSecond(d.of);
@@ -189,6 +190,32 @@ void CreateDifferenceTest(int first, int second) {
       const std::optional<float> of = firstCurve.At(speed, from), with = secondCurve.At(speed, own);
       if (of && with) EngineControl->DataMatrix(second, at, target, std::max(*with, 0.f) - std::max(*of * factor, 0.f));
     }
+  }
+}
+
+}  // namespace
+
+void CreateDifferenceTest(int first, int second) {
+  comparedWith[Tests.Id(second)] = Tests.Id(first);
+  for (const auto& [key, of, name] : differences)
+    if (CanCompare(first, second, of)) EngineControl->GchKey(key, ch_visible, 1);
+  CalculateDifferences(first, second, {std::begin(differences), std::end(differences)});
+}
+
+void FollowComparedTests(int firstChanged, int end, bool isEdit) {
+  std::erase_if(comparedWith,
+                [](const auto& pair) { return Tests.IndexOf(pair.first) < 0 || Tests.IndexOf(pair.second) < 0; });
+  const std::map<TestId, TestId> pairs = comparedWith;  // an automatic save may ask
+  for (const auto& [id, other] : pairs) {
+    const int first = Tests.IndexOf(other), second = Tests.IndexOf(id);
+    const auto hasChanged = [&](int test) { return test >= firstChanged && test < end; };
+    if (first < 0 || second < 0 || !(hasChanged(first) || hasChanged(second))) continue;
+    std::vector<Difference> kept;
+    std::ranges::copy_if(differences, std::back_inserter(kept),
+                         [&](const Difference& d) { return EngineControl->FindCh(second, d.key) >= 0; });
+    if (kept.empty()) continue;
+    CalculateDifferences(first, second, kept);
+    if (isEdit) MarkTestEdited(second);
   }
 }
 

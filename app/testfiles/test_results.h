@@ -23,4 +23,8 @@ void NameResultColumns();  // of the peaks: their unit, and that of the X axis
 // tell them.
 void CreateDifferenceTest(int first, int second);
 
+// These tests have changed: their differences to others, and those of others to them, are worked out anew. One that can
+// no longer be told goes.
+void FollowComparedTests(int firstChanged, int end, bool isEdit);
+
 }  // namespace app

@@ -271,5 +271,20 @@ TEST_F(Averages, TheDifferenceGoesToTheMarkedTest) {
   EXPECT_EQ(messages.shown.size(), 1u);
 }
 
+TEST_F(Averages, ADifferenceFollowsACorrectionOfEitherTest) {
+  CreateDifferenceTest(1, 0);
+  EngineControl->GchKey(CH_WHP_DIF, ch_visible, 0);
+  for (const int corrected : {0, 1}) {
+    ClearEditedMark(0);
+    const float before = Sample(0, CH_TQ_DIF, 200);
+    StoreProperty(Tests.Id(corrected), column::TransmissionCorrection, "20");
+    const float torque = Sample(0, CH_TORQUE, 200), difference = torque - Sample(1, CH_TORQUE, 200);
+    EXPECT_NEAR(Sample(0, CH_TQ_DIF, 200), difference, torque / 1000) << corrected;
+    EXPECT_GT(std::abs(before - difference), torque / 50) << corrected;
+    EXPECT_EQ(Tests.Text(0, column::Mark), "*") << corrected;
+  }
+  EXPECT_EQ(EngineControl->GchKey(CH_WHP_DIF, ch_visible), 0) << "nobody has asked for it again";
+}
+
 }  // namespace
 }  // namespace app
