@@ -82,6 +82,7 @@ int ParseChannelInfoEntry(int test, QString value) {
   if (!formula.isEmpty()) EngineControl->Info(test, channel, ch_formula, formula);
 
   if (const int known = EngineControl->FindGch(key); known >= 0) {
+    if (key >= CH_WHP_DIF && key <= CH_TQ_DIF) EngineControl->Gch(known, ch_name, name);  // as the comparison named it
     EngineControl->Info(test, channel, ch_decs,
                         decimals.isEmpty() ? EngineControl->Gch(known, ch_decs) : ToInteger(TextValue(decimals)));
     return size;

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <array>
 #include <limits>
+#include <set>
 
 #include "engine/chart/chart_view.h"
 #include "engine/data/channel_series.h"
@@ -112,13 +113,15 @@ void ChartView::AdjustScales() {
     Raise(groups[scale.group], scale.chartTop);
     bottoms[scale.group] = std::min(bottoms[scale.group], scale.chartBottom);
   }
-  // Where power and torque make room for their differences, they keep their zeros level.
-  const ChannelSeries *ofPower = bound->ChannelOf(CH_POWER), *ofTorque = bound->ChannelOf(CH_TORQUE);
-  if (ofPower && ofTorque && IsShown(*ofPower) && IsShown(*ofTorque) && isShared(*ofPower) && isShared(*ofTorque)) {
-    const auto below = [&](int group) { return groups[group] > 0 ? bottoms[group] / groups[group] : 0; };
-    const float most = std::min(below(ofPower->group), below(ofTorque->group));
-    for (const int group : {ofPower->group, ofTorque->group}) bottoms[group] = most * groups[group];
+  // Where powers and torques make room for their differences, they keep their zeros level.
+  std::set<int> level;
+  for (const auto& channel : bound->channels) {
+    const bool isOfBoth = channel->IsPower() || channel->IsTorque();
+    if (isOfBoth && IsShown(*channel) && isShared(*channel) && groups[channel->group] > 0) level.insert(channel->group);
   }
+  float below = 0;  // the most of all, as a part of what lies above
+  for (const int group : level) below = std::min(below, bottoms[group] / groups[group]);
+  for (const int group : level) bottoms[group] = below * groups[group];
   for (const auto& channel : bound->channels) {
     if (channel->channelType == CT_CHP) channel->chartTop = power;
     if (channel->channelType == CT_CTQ) channel->chartTop = torque;

@@ -197,15 +197,20 @@ void ChartView::SetPowerTorqueSides(bool inverted) {
 }
 
 void ChartView::NormaliseScalesQueue() {
+  // A difference is in tests alone: when they are gone, nobody could take its scale away.
+  const auto isThere = [this](const ChannelSeries& channel) {
+    const auto has = [&channel](const auto& test) { return test->FindCh(channel.key) >= 0; };
+    return !channel.IsDifference() || std::ranges::any_of(engine.stored, has);
+  };
   std::vector<QueueChannel> channels;
   for (const auto& channel : bound->channels) {
-    channels.push_back(
-        {channel->key, channel->visible && !channel->hide, channel->debug != 0, (channel->graphSide & 1) == 1});
+    channels.push_back({channel->key, channel->visible && !channel->hide && isThere(*channel), channel->debug != 0,
+                        (channel->graphSide & 1) == 1});
   }
   options.scalesQueue = NextScalesQueue(options.scalesQueue, SelectedKey(), channels, options.scalesPerSide);
 
   const ChannelSeries* selected = bound->ChannelOf(SelectedKey());
-  if (selected && !selected->visible && !options.scalesQueue.isEmpty()) {
+  if (selected && !(selected->visible && isThere(*selected)) && !options.scalesQueue.isEmpty()) {
     if (const int index = bound->FindCh(static_cast<uchar>(options.scalesQueue[0])); index > 0) selectedIndex = index;
   }
 }

@@ -286,5 +286,37 @@ TEST_F(Averages, ADifferenceFollowsACorrectionOfEitherTest) {
   EXPECT_EQ(EngineControl->GchKey(CH_WHP_DIF, ch_visible), 0) << "nobody has asked for it again";
 }
 
+TEST_F(Averages, DifferencesKeepTheirNameAndTakeTheirScalesAlong) {
+  CreateDifferenceTest(0, 1);                                                                // all are below 0
+  for (const int key : {CH_WHP_DIF, CH_EHP_DIF}) EngineControl->GchKey(key, ch_visible, 0);  // only torque needs room
+  const auto scale = [](int key) {
+    const engine::ChannelSeries& channel = *EngineControl->Core().Live().ChannelOf(key);
+    return channel.chartBottom / channel.chartTop;
+  };
+  for (const int hidden : {CH_ENGINE_HP, CH_POWER}) {
+    for (const int key : {CH_POWER, CH_ENGINE_HP, CH_TORQUE}) EngineControl->GchKey(key, ch_visible, key != hidden);
+    EngineControl->ScaleAdjust();
+    EXPECT_LT(scale(CH_TORQUE), -0.05);
+    EXPECT_NEAR(scale(CH_TORQUE), scale(CH_ENGINE_HP), 1e-4) << "their zeros are level";
+  }
+
+  const QString path = platform::HomeFolder() + "Compared.qvx";
+  ASSERT_TRUE(SaveTestAs(1, path));
+  RemoveTestFromList(1);
+  EngineControl->GchKey(CH_TQ_DIF, ch_name, "TQ Diff");  // as after a start
+  ASSERT_TRUE(LoadTestFile(path));
+  EXPECT_EQ(EngineControl->GchKey(CH_TQ_DIF, ch_name), "TQ Difference");
+
+  const auto hasScale = [] {
+    EngineControl->grab();
+    return EngineControl->ScalesQueue().contains(QChar(CH_TQ_DIF));
+  };
+  EngineControl->SelKey(CH_TQ_DIF);
+  EXPECT_TRUE(hasScale());
+  RemoveTestFromList(0);
+  EXPECT_FALSE(hasScale());
+  EXPECT_NE(EngineControl->SelKey(), CH_TQ_DIF);
+}
+
 }  // namespace
 }  // namespace app
