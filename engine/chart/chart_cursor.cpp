@@ -123,7 +123,8 @@ void ChartView::SelectAt(QPoint point) {
       if (!IsShown(*channel)) continue;
       const Sample sample = SampleAt(point, candidate, channel->key);
       const int distance = std::abs(sample.pixel - point.y());
-      if (sample.position <= 0 || (nearest >= 0 && distance >= nearest)) continue;
+      if (nearest >= 0 && distance >= nearest) continue;
+      if (!ValueAt(candidate, channel->key, sample.position, sample.fraction)) continue;  // no curve there
       nearest = distance;
       test = i;
       key = channel->key;
