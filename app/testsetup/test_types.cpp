@@ -44,10 +44,10 @@ bool AwaitsRatio() {
 }
 
 const char* NoRatioYet() {
-  if (RecCtrlInt(CTRL_RatioMode) == RM_TEST_RATIO)
-    return "No ratio yet: press \"Test Ratio Now\",\nor choose a fixed ratio.";
-  return IsRpmMeasured() ? "No ratio yet: drive in the test gear,\nor choose a fixed ratio."
-                         : "No ratio yet: turn \"Simulate RPM\" off,\nor choose a fixed ratio.";
+  if (IsRpmMeasured()) return "No ratio yet: drive in the test gear,\nor choose a fixed ratio.";
+  return RecCtrlInt(CTRL_RatioMode) == RM_USE_CLAMP
+             ? "No ratio yet: turn \"Simulate RPM\" off,\nor choose a fixed ratio."
+             : "No ratio yet: press \"Test Ratio Now\",\nor choose a fixed ratio.";
 }
 
 TestTypeOffer OfferOfTestType(int type) {

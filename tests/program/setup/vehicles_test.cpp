@@ -216,6 +216,22 @@ TEST(VehicleOnTheRollers, MustHaveItsRatioTestedBeforeARunInDirectMode) {
   EXPECT_THAT(program.Text("lblNoRatio"), testing::HasSubstr("Test Ratio Now"));
 }
 
+TEST(VehicleOnTheRollers, HasNoRatioAfterATestThatWasCalledOff) {
+  DeliveredProgram program;
+  program.Click("chkAutomaticStart");
+  program.Click("cmdTestNow");
+  platform::Form* ratio = platform::LoadedForm("frmRatio");
+  ASSERT_TRUE(ratio);
+  QTest::keyClick(ratio, Qt::Key_Escape);
+  program.Pass(1);
+  ASSERT_FALSE(platform::LoadedForm("frmRatio"));
+  EXPECT_LE(Bench.GearRatio, unknownRatio);
+  EXPECT_EQ(program.bench.LastValue(CMD_RATIO), -1) << "none was sent";
+  program.Press(Qt::Key_F5);
+  program.Pass(1);
+  EXPECT_EQ(RunState(), WM_GAUGES);
+}
+
 TEST(VehicleOnTheRollers, MayHaveLimitsInKilometresPerHourBeforeItIsDriven) {
   DeliveredProgram program;
   program.Click("chkAutomaticStart");
