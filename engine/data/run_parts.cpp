@@ -163,7 +163,7 @@ class PartsFinder {
   void FindCoastDown(RunParts& parts) const {
     int32_t &first = parts.released, &end = parts.coastEnd;
     first = end = std::max(FindLastDriven(parts.end) + second, parts.end + Whole32(header.clutch_filter * second));
-    while (end < stop - reach && Friction(end, std::min(end + second / 2, stop)).torque > 0) ++end;
+    while (end < stop && !IsMore({}, Friction(end, std::min(end + second, stop)))) ++end;
     for (int32_t i = first; i < end - reach; ++i) {
       const int32_t within = std::min({i - first, end - i, second});
       if (within >= reach && IsMore(Friction(i, i + within), Friction(i - within, i)))

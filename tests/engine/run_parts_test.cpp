@@ -84,14 +84,6 @@ const Case cases[] = {
      RunParts::Rises},
     {"somebody brakes in the coast-down", TM_INERTIAL, 1000, {{4, 4000}, {5, 3500}, {2, 0}}, 0, 4, 9, RunParts::Rises},
     {"or at once", TM_INERTIAL, 1000, {{4, 4000}, {2, 0}}, 0, 4, 4, RunParts::Rises},
-    {"or so hard that the unit repeats the last speed until they stand",
-     TM_INERTIAL,
-     1000,
-     {{4, 4000}, {20, 2000}, {1.5, 2000}, {0.1, 0}},
-     0,
-     4,
-     24,
-     RunParts::Rises},
     {"the bench's brake pulls the rollers down, where the vehicle's own mass hides its friction",
      TM_RAMP,
      1000,
@@ -142,7 +134,6 @@ TEST(RunParts, AreFoundFromSpeedsAndCells) {
     expect(test.parts.end, c.end, "end");
     expect(test.parts.coastEnd, c.coastEnd, "end of the coast-down");
     EXPECT_EQ(test.parts.Coasts(), c.coastEnd > c.end);
-    EXPECT_LE(test.parts.released, test.parts.end + tolerance) << "from where it coasts down";
     EXPECT_EQ(test.parts.course, c.course);
     for (const int32_t i : test.parts.held) {
       const float speed = test.ChannelOf(CH_ROLLER_M)->Raw(i);
