@@ -99,7 +99,7 @@ void frmTestData::ChooseRatioMode(int mode) {
     return;
   }
   if (mode == RM_FIXED_RATIO) {
-    SendUnitParameter(CMD_RATIO, Bench.GearRatio);  // none is sent while nobody knows it
+    if (Bench.GearRatio > unknownRatio) SendUnitParameter(CMD_RATIO, RecCtrl(CTRL_fixed_ratio));
     txtRatio->setFocus();
   }
   SaveDynoProfile();  // it may have been measured
