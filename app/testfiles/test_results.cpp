@@ -205,11 +205,6 @@ void CreateDifferenceTest(int first, int second) {
 void FollowComparedTests(int firstChanged, int end, bool isEdit) {
   std::erase_if(comparedWith,
                 [](const auto& pair) { return Tests.IndexOf(pair.first) < 0 || Tests.IndexOf(pair.second) < 0; });
-  for (int test = firstChanged; isEdit && test < end; ++test) {
-    if (comparedWith.contains(Tests.Id(test))) continue;  // else nobody knows the other one any more
-    for (const Difference& d : differences)
-      if (const int former = EngineControl->FindCh(test, d.key); former >= 0) EngineControl->RemoveCh(test, former);
-  }
   const std::map<TestId, TestId> pairs = comparedWith;  // an automatic save may ask
   for (const auto& [id, other] : pairs) {
     const int first = Tests.IndexOf(other), second = Tests.IndexOf(id);

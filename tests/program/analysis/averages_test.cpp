@@ -284,10 +284,6 @@ TEST_F(Averages, ADifferenceFollowsACorrectionOfEitherTest) {
     EXPECT_EQ(Tests.Text(0, column::Mark), "*") << corrected;
   }
   EXPECT_EQ(EngineControl->GchKey(CH_WHP_DIF, ch_visible), 0) << "nobody has asked for it again";
-  RemoveTestFromList(1);
-  EXPECT_GE(EngineControl->FindCh(0, CH_TQ_DIF), 0);
-  StoreProperty(Tests.Id(0), column::TransmissionCorrection, "10");
-  EXPECT_LT(EngineControl->FindCh(0, CH_TQ_DIF), 0) << "it is no longer true, and the other test is gone";
 }
 
 TEST_F(Averages, DifferencesKeepTheirNameAndTakeTheirScalesAlong) {
