@@ -2,6 +2,7 @@
 
 #include "app/config/config.h"
 #include "app/services/services.h"
+#include "engine/data/channel_series.h"
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "platform/text.h"
@@ -82,7 +83,8 @@ int ParseChannelInfoEntry(int test, QString value) {
   if (!formula.isEmpty()) EngineControl->Info(test, channel, ch_formula, formula);
 
   if (const int known = EngineControl->FindGch(key); known >= 0) {
-    if (key >= CH_WHP_DIF && key <= CH_TQ_DIF) EngineControl->Gch(known, ch_name, name);  // as the comparison named it
+    const bool isDifference = EngineControl->Core().Test(test)->channels[size_t(channel)]->IsDifference();
+    if (isDifference) EngineControl->Gch(known, ch_name, name);  // as the comparison named it
     EngineControl->Info(test, channel, ch_decs,
                         decimals.isEmpty() ? EngineControl->Gch(known, ch_decs) : ToInteger(TextValue(decimals)));
     return size;
