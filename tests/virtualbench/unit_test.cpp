@@ -178,19 +178,24 @@ TEST(OwnDriver, WhoWaitsPullsOnceFromALowSpeedInHisGearWheneverTheLightsCome) {
 
 // The gauges may stay open, and the start lights be red.
 TEST(OwnDriver, WhoWaitsCoastsAsLongAsThePcRecordsAndThenSlowsDown) {
-  VirtualBench bench({.ownDriver = true, .driverWaits = true});
-  bench.Receive("R");
-  Order(bench, shared::CMD_THR1, 100);
-  for (int step = 0; step < 600 && bench.Now().engineRpm < 6000; ++step) bench.Advance(0.1);
-  Order(bench, shared::CMD_THR1, 0);
-  for (int repeat = 0; repeat < 20; ++repeat) {
+  for (const bool isHeld : {false, true}) {  // a pull, and a step test: its brake keeps the last speed
+    SCOPED_TRACE(isHeld);
+    VirtualBench bench({.ownDriver = true, .driverWaits = true});
     bench.Receive("R");
-    bench.Advance(0.5);
-    ASSERT_EQ(bench.model.footBrake, 0);
+    if (isHeld) Order(bench, shared::CMD_PID_TARGET, 2000);
+    if (isHeld) Order(bench, shared::CMD_MODE, shared::TM_STEADY);
+    Order(bench, shared::CMD_THR1, 100);
+    for (int step = 0; step < 600 && bench.Now().engineRpm < 6000; ++step) bench.Advance(0.1);
+    Order(bench, shared::CMD_THR1, 0);
+    for (int repeat = 0; repeat < 20; ++repeat) {
+      bench.Receive("R");
+      bench.Advance(0.5);
+      ASSERT_TRUE(bench.model.clutchPressed && bench.model.footBrake == 0);
+    }
+    bench.Advance(15);
+    EXPECT_EQ(bench.model.gear, 3);
+    EXPECT_LT(bench.Now().engineRpm, 2000);
   }
-  bench.Advance(15);
-  EXPECT_EQ(bench.model.gear, 3);
-  EXPECT_LT(bench.Now().engineRpm, 2000);
 }
 
 // For its live values the PC may repeat the order that it repeats while it records.
@@ -204,7 +209,7 @@ TEST(OwnDriver, WhoWaitsSlowsDownOnceTheBrakeHoldsHimAfterHisRun) {
   EXPECT_NEAR(bench.Now().rollerRpm, 1200, 10);
   Order(bench, shared::CMD_THR1, 0);
   Order(bench, shared::CMD_PID_TARGET, 1200);
-  Order(bench, shared::CMD_MODE, shared::TM_STEADY);
+  for (const int mode : {shared::TM_STEADY, shared::TM_BRAKE, shared::TM_STEADY}) Order(bench, shared::CMD_MODE, mode);
   for (int repeat = 0; repeat < 20; ++repeat) {
     bench.Receive("R");
     bench.Advance(0.5);

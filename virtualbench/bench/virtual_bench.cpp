@@ -198,13 +198,14 @@ void VirtualBench::Listen(const Command& command) {
     case CMD_PID_TARGET:
       lastTarget = time;
       break;
-    case CMD_MODE: {
-      // After a run a ramp that follows its target at once slows the bench down, and a speed is held with a closed
-      // throttle until he is slow.
-      const bool holdsAfterRun = isRunOver && int(command.value) == TM_STEADY && Parameter(CMD_THR1) == 0;
-      isRunOver = holdsAfterRun || (int(command.value) == TM_RAMP && time - lastTarget < 0.1);
+    case CMD_MODE:
+      // After a run the brake may work in one mode after the other, until it frees him. A ramp that follows its target
+      // at once slows the bench down.
+      if (int(command.value) == TM_INERTIAL) isRunOver = false;
+      if (int(command.value) == TM_RAMP && time - lastTarget < 0.1) isRunOver = true;
+      // Whom it holds from now on is recorded no more, though the PC may go on asking for live values.
+      if (int(command.value) == TM_STEADY && isRunOver && options.driverWaits && driver.Coasts()) driver.GetReady();
       break;
-    }
     case CMD_RAMP_OFF_THRES:  // the end speed is passed
       if (mode != TM_RAMP || !driver.Holds()) break;
       isRunOver = true;
@@ -242,8 +243,7 @@ void VirtualBench::WatchRun() {
   } else if (driver.Holds()) {
     driver.Stop();
   } else if (options.driverWaits && !recordingStarts) {
-    // Whom the brake still holds after his run is recorded no more, though the PC may go on asking for live values.
-    const bool isRecorded = mode != shared::TM_STEADY && time - lastRun < 2;
+    const bool isRecorded = time - lastRun < 2;
     if (streamed ? driver.Coasts() && !isRecorded : !driver.Busy() || driver.Coasts() || driver.Stops()) {
       cycle.empty() ? driver.GetReady() : driver.Stop();  // a cycle begins at rest
     }
