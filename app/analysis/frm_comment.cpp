@@ -12,7 +12,7 @@ using namespace platform;
 
 // "|" parts the lines of a stored comment.
 static QString AsComment(QString text) {
-  return text.replace(',', '.').replace('|', QChar(0xA6));
+  return text.replace('|', QChar(0xA6));
 }
 
 class CommentBox : public QPlainTextEdit {

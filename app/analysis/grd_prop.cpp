@@ -166,8 +166,7 @@ bool grdProp::PressKey(const QKeyEvent& key) {
   if (code == keys::Enter) return Commit(), true;
   // In the list of tests it would delete a file.
   if (code == keys::Delete) return !txtGrd->isVisible() || key.modifiers() & Qt::AltModifier;
-  if (key.text() != "," || property == column::Name || property == column::Comments || !txtGrd->isVisible())
-    return false;
+  if (key.text() != "," || !HoldsNumbers(property) || !txtGrd->isVisible()) return false;
   txtGrd->insert(".");
   return true;
 }

@@ -181,6 +181,11 @@ bool CanEdit(TestId id, int column) {
   return EngineControl && test >= 0 && !Tests.IsReadOnly(test, column) && !(test == 0 && IsRecording());
 }
 
+bool HoldsNumbers(int col) {
+  const bool isShown = col == column::ShownTemperature || col == column::ShownPressure;
+  return FindNumber(col) || isShown || col == column::SlipTable || col == column::Losses;
+}
+
 void StoreProperty(TestId id, int col, const QString& typed) {
   // The list shows them again in the operator's units.
   const std::optional<float> shown = TypedNumber(typed, {});
@@ -192,7 +197,7 @@ void StoreProperty(TestId id, int col, const QString& typed) {
   static const QRegularExpression controlCharacters("[\\x00-\\x1F]+");
   QString text = col == column::Comments ? EncodeCommentText(typed) : typed;
   text.replace(controlCharacters, " ");
-  if (FindNumber(col) || col == column::SlipTable || col == column::Losses) text.replace(',', '.');
+  if (HoldsNumbers(col)) text.replace(',', '.');
   if (col == column::Name) {
     SanitizeFileName(text);
     if (Config.CurrentTestHeader.use_upper_case) text = text.toUpper();

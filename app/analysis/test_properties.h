@@ -7,6 +7,7 @@
 namespace app {
 
 bool CanEdit(TestId id, int column);
+bool HoldsNumbers(int column);                                    // their decimal comma becomes a point
 void StoreProperty(TestId id, int column, const QString& typed);  // limits what it cannot be
 void TakeRatioFromHistogram(TestId id);                           // says so when the test has none
 

@@ -37,7 +37,7 @@ Layout frmCorrections::StaticLossesPage() {
     if (!Cancel) TakeLossesCell(col, valor);
   };
   chkEnableLosses = Check("chkEnableLosses", "Enable Losses Compensation", 506, [this] { EnableLosses(); });
-  txtFormula = Text("txtFormula", Chars{22}, Validate{[this] {
+  txtFormula = Text("txtFormula", Chars{22}, RightAligned, Validate{[this] {
                       if (cargando || txtFormula->text() == shownFormula) return;
                       Config.LossesFormula = txtFormula->text();
                       FillFromCoefficients();

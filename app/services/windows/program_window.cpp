@@ -19,7 +19,9 @@ ProgramWindow::ProgramWindow(const QString& name, const QString& caption, const 
     if (qobject_cast<QPlainTextEdit*>(field)) return;
     const QWidget* container = field ? field->parentWidget() : nullptr;
     const bool inCell = container && qobject_cast<platform::FlexGrid*>(container->parentWidget());
-    if (!inCell || character != platform::keys::Enter) NumericKeyFilter(character);
+    const auto* line = qobject_cast<QLineEdit*>(field);
+    const bool isNumber = inCell || (line && line->alignment() & Qt::AlignRight);
+    if (character == platform::keys::Enter ? !inCell : isNumber) NumericKeyFilter(character);
   });
 }
 

@@ -30,7 +30,7 @@ TEST_F(Comments, NeitherTypedNorPastedTextHoldsTheSeparator) {
   QApplication::clipboard()->setText(" d|e,f");
   memo->paste();
   window.Find<QPushButton>("cmdOK")->click();
-  EXPECT_EQ(box->text(), QString("Run #1, cold\nsecond line a\u00A6b.c d\u00A6e.f"));
+  EXPECT_EQ(box->text(), QString("Run #1, cold\nsecond line a\u00A6b,c d\u00A6e,f"));
   EXPECT_FALSE(ModalWindowOpen());
 }
 

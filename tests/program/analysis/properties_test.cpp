@@ -181,9 +181,9 @@ TEST_F(Properties, TheirWindowEditsTheTestThatItShows) {
   EXPECT_EQ(Tests.Text(0, column::Weight), "1.5");
 
   ClickCell(grid, column::Plate, 1);
-  TypeInto(properties, "txtGrd", "AB 12");
+  TypeInto(properties, "txtGrd", "AB, 12");
   properties->close();
-  EXPECT_EQ(Tests.Text(0, column::Plate) + '|' + Tests.Text(1, column::Plate), "|AB 12");
+  EXPECT_EQ(Tests.Text(0, column::Plate) + '|' + Tests.Text(1, column::Plate), "|AB, 12");
 }
 
 }  // namespace

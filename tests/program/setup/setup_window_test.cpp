@@ -426,7 +426,7 @@ TEST(SetupWindow, TurnsItsPagesRoundByKeys) {
 
 TEST(SetupWindow, RepeatsTheSetupOfAnEarlierTest) {
   SetupBench program;
-  program.Type("txtCustomer", "Miller");
+  program.Type("txtCustomer", "Miller, Joe");
   program.ChooseType(TM_RAMP);
   program.Type("txtRampRPM_ini", "2400");
   program.Type("txtRampTime", "13");
@@ -444,7 +444,7 @@ TEST(SetupWindow, RepeatsTheSetupOfAnEarlierTest) {
   program.Type("txtRampSpeed_ini", "20");
   program.Choose("mnImportTestSetup");
   program.Pass(0.3);
-  EXPECT_EQ(program.Text("txtCustomer"), "Miller");
+  EXPECT_EQ(program.Text("txtCustomer"), "Miller, Joe");
   EXPECT_EQ(program.Text("txtRampRPM_ini"), "2400");
   EXPECT_EQ(program.Text("txtRampRate"), "200");
   EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_TORQUE);
