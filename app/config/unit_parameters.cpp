@@ -235,8 +235,9 @@ void ApplyUnitParameter(int key, float& value, bool isReported) {
     if (int(value) > WD_HUB4_AWD) value = WD_FRONT;
     if (EngineControl) EngineControl->Test(-1, TD_AWD_mode, DriveModeToAwdMode(int(value)));
   }
-  // A drive profile and the road move the target by themselves. Its echo may come when they are over, and would become
-  // the target of the next steady test.
+  if (isReported && key == CMD_PID_TARGET && isRoadTarget) return;  // none that the brake will hold
+  // A drive profile moves the target by itself. Its echo may come when that is over, and would become the target of the
+  // next steady test.
   const bool isLeftOver =
       isReported && key == CMD_PID_TARGET && UnitParameterOr(CMD_MODE, TM_INERTIAL) != float(TM_STEADY);
   TellAll(key, value, !isLeftOver);

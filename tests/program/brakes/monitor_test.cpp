@@ -104,6 +104,21 @@ TEST(PidMonitor, BadGainsSwingAndGoodOnesSettle) {
   EXPECT_TRUE(program.Control("txtSteadyTimer").isHidden());
 }
 
+TEST(PidMonitor, ShowsTheSpeedThatItWillHoldAfterARoadSimulation) {
+  BrakeBench program;
+  program.Connect();
+  program.OpenMonitor();
+  program.Enter("txtSteadyRPM", "3000");
+  program.bench.driver.Cruise(2500);
+  program.Click("cmdMode(3)");
+  program.Pass(8);
+  program.bench.driver.Stop();
+  program.Pass(10);
+  program.Click("cmdMode(0)");
+  program.Pass(1);
+  EXPECT_EQ(program.Shown("txtSteadyRPM"), "3000");
+}
+
 TEST(PidMonitor, KeysAndWheelStepTheField) {
   BrakeBench program;
   program.Preset("pid", "pid_rpm_step", "500");
