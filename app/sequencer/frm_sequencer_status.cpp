@@ -27,7 +27,7 @@ static void KeepRoomOf(std::initializer_list<QWidget*> controls) {
 }
 
 frmSequencerStatus::frmSequencerStatus()
-    : ProgramWindow("frmSequencerStatus", "Sequencer Status", 537, KeepsFontSizes | Placed) {
+    : ProgramWindow("frmSequencerStatus", "Sequencer Status", 537, KeepsFontSizes) {
   const auto disable = [this] {
     if (cargando) return;
     Config.ShowSequencerStatus = !chkDisableSeq->isChecked();
@@ -74,7 +74,7 @@ void frmSequencerStatus::Load() {
   chkDisableSeq->setVisible(SequencerState.SequencerRunning);  // step tests always need this window
   if (!AnyKeyStops()) lblKeysMessage->setText("(Press Esc to stop the Sequencer)");
   if (!SequencerState.SequencerRunning) UpdateTimerStatus();
-  if (!WasPlaced() && MainWindow.window) {
+  if (!RestoreWindowPlacement(this) && MainWindow.window) {
     resize(minimumWidth(), 240);
     const QPoint frame(0, 30);  // its title bar
     // Over the vehicle's data, which nobody needs during a run; Stop and the sliders, on the right, stay in sight.
@@ -100,6 +100,8 @@ void frmSequencerStatus::KeyDown(int& key, int shift) {
 }
 
 void frmSequencerStatus::Unload() {
+  // Which place leaves the controls free is another one at each run: only one that somebody has chosen is kept.
+  if (openedAt.isValid() && Place() != openedAt) SaveWindowPlacement(this);
   if (!stopsTheRun || !EngineControl || ProgramClosing) return;
   StopSequencer();
   if (IsRecording() && RunState() >= WM_RECORD) StopRun();
@@ -112,7 +114,12 @@ void DismissSequencerStatus() {
   status->close();
 }
 
+QRect frmSequencerStatus::Place() const {
+  return {pos(), size()};
+}
+
 void frmSequencerStatus::Blink() {
+  if (!openedAt.isValid()) openedAt = Place();  // by now the desktop has put it where it stays
   // Brings the keyboard back to this window, unless a question or a paused sequence needs it.
   if (!QuestionOpen() && !IsSequencerPaused()) activateWindow();
   lblKeysMessage->setVisible(lblKeysMessage->isHidden());

@@ -31,6 +31,7 @@ class frmSequencerStatus : public ProgramWindow {
   void Blink();
   void ShowControlBar();
   void Highlight(bool on);
+  QRect Place() const;
 
   QWidget* picContainer;
   QLabel *lblTime, *lbletloop, *lblLoop, *lblRPM, *lblTHR;
@@ -40,6 +41,7 @@ class frmSequencerStatus : public ProgramWindow {
   platform::PictureBox *picGPS, *picAUX, *cirStep;
   platform::Timer tmrBlink{this, 1000, [this] { Blink(); }};
   bool blink = false;
+  QRect openedAt;
 };
 
 void DismissSequencerStatus();  // closes it, and stops nothing

@@ -49,6 +49,16 @@ TEST(StepTest, ItsStatusLeavesStopAndTheSlidersOfAnOpenSetUpInSight) {
     const QWidget& control = program.Control(name);
     EXPECT_FALSE(status.intersects(QRect(control.mapToGlobal(QPoint()), control.size()))) << name;
   }
+  const auto storedPlace = [&program] {
+    program.Status()->close();
+    return platform::Settings().Get(settingsOwner, "forms", "frmSequencerStatus_window");
+  };
+  program.Pass(2);
+  EXPECT_EQ(storedPlace(), "");  // the next run may leave other controls in sight
+  ASSERT_TRUE(program.StartsSteps(1));
+  program.Pass(2);
+  program.Status()->move(20, 10);
+  EXPECT_TRUE(storedPlace().startsWith("300,150,"));
 }
 
 TEST(StepTest, ItsStatusShowsTheThrottleOfTheRunWhereTheStepsHaveNone) {
