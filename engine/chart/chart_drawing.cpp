@@ -130,12 +130,12 @@ std::vector<ChartView::Curve> ChartView::CurvesInOrder(const DrawnTest& drawn) {
   ChannelSeries* x = test ? XChannel(*test) : nullptr;
   if (!x || !XChannel(*bound) || !test->header.visible || test->TestSize() == 0) return curves;
   const bool byTest = engine.options.GroupChannelColors == GC_GROUP_BY_TEST;
-  const bool thick = byTest ? drawn.selected : drawn.number == engine.options.TestSelCUR;
+  const bool isSelected = byTest && kind != Report ? drawn.selected : drawn.number == engine.options.TestSelCUR;
+  const bool thick = isSelected && (kind != Report || options.selectedThick);
   const ChannelSeries* xSource = options.graphMode > GM_MODE_RPM ? test->ChannelOf(options.graphMode) : x;
   const auto add = [&](ChannelSeries& channel, bool thickCurve) {
     if (!IsShown(channel) || (options.reportMode && test->leftOut.contains(static_cast<char>(channel.key)))) return;
-    curves.push_back({*test, drawn.number, channel, xSource, PenWidth(thickCurve || options.printPage >= 0),
-                      CurveColour(channel, drawn.number)});
+    curves.push_back({*test, drawn.number, channel, xSource, PenWidth(thickCurve), CurveColour(channel, drawn.number)});
   };
   const int key = SelectedKey();
   for (const auto& channel : test->channels) {

@@ -264,6 +264,7 @@ void PrintGraphs(ReportPage& page, int test) {
   if (type == ScreenshotReport) {
     ReportOption(VO_PRINT_MODE, int(GM_WHATEVER));
     ReportOption(VO_FILTER, EngineControl->ScalesQueue());
+    ReportOption(VO_SEL_KEY, EngineControl->SelKey());
   } else {
     if (type == StandardReport) PrintChartTitle(page, widthShare, LiveName(CH_POWER) + " & " + LiveName(CH_TORQUE));
     page.ReportY = page.sheet.currentY;

@@ -165,6 +165,40 @@ TEST_F(Report, WithoutAShownTestTheOperatorIsTold) {
   EXPECT_FALSE(platform::Loaded<frmPrinter>());
 }
 
+TEST_F(Report, HighlightsTheSelectedTestOnlyWhenAsked) {
+  AddCar("A");
+  AddCar("B", 1.5);
+  const auto page = [](int16_t isHighlighted) {
+    Config.thick_line = isHighlighted;
+    return ComposeReportPages(PreviewPaper(true), 1, 1).sheets.at(0).Image(72);
+  };
+  for (const int16_t grouped : {0, 1}) {
+    Config.group_tests = grouped;
+    EXPECT_FALSE(page(0) == page(1)) << grouped;
+  }
+}
+
+TEST_F(Report, OfTheChartAsItIsLabelsThePeakOfTheSelectedChannel) {
+  AddCar("Run");
+  window.optX->setCurrentIndex(GM_MODE_RPM);
+  Config.report_type = ScreenshotReport;
+  const auto isLabelled = [](int column) {  // on the chart, whose texts are no texts of the page
+    QPicture picture;
+    QPainter painter(&picture);
+    ComposeReportPages(PreviewPaper(true), 1, 1).sheets.at(0).Paint(painter, {0, 0, 800, 600});
+    painter.end();
+    QByteArray text;
+    QDataStream stream(&text, QIODevice::WriteOnly);
+    stream << Tests.Text(0, column).section(' ', 0, 0);
+    return QByteArray::fromRawData(picture.data(), picture.size()).contains(text);
+  };
+  for (const int key : {CH_POWER, CH_TORQUE}) {
+    EngineControl->SelKey(key);
+    EXPECT_EQ(isLabelled(column::PeakPower), key == CH_POWER) << key;
+    EXPECT_EQ(isLabelled(column::PeakTorque), key == CH_TORQUE) << key;
+  }
+}
+
 TEST_F(Report, TheDataTableStepsThroughTheRun) {
   AddCar("Run");
   Config.report_type = StandardReport;
