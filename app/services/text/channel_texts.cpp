@@ -32,7 +32,7 @@ float XAxisValueAt(int test, int position) {
   if (mode == GM_MODE_TIME) return float(SecondsAt(test, position));
   if (mode != GM_MODE_SPEED && mode != GM_MODE_RPM) return 0;
   const int channel = EngineControl->FindCh(test, CH_ROLLER_M);
-  const double value = double(EngineControl->DataMatrixF(test, position, channel)) * EngineControl->Xratio(test);
+  const double value = double(EngineControl->DataMatrix(test, position, channel)) * EngineControl->Xratio(test);
   return float(RoundedTo(value, mode == GM_MODE_SPEED ? 1 : EngineControl->Info(test, channel, ch_decs).toInt()));
 }
 

@@ -234,15 +234,20 @@ TEST_F(Report, TheRowsOfAVeryShortRunStandInOrderAndEachIsRightInItself) {
     EngineControl->DataMatrix(0, i, roller, 600 + 2600 * seconds - 900 * seconds * seconds - float(i) / 20);
   }
   window.UpdateAll(HPC_ALL, 0);
+  window.optX->setCurrentIndex(GM_MODE_RPM);
   Config.report_type = StandardReport;
   Config.print_data_page = DataOnOwnPage;
   Config.column = {};
   const QStringList texts = PageTexts(2);
+  const auto listedSpeed = [](int column) { return Tests.Text(0, column).section(" / ", 1); };
+  const QStringList ofPeaks = {listedSpeed(column::PeakPower), listedSpeed(column::PeakTorque)};
+  EXPECT_THAT(texts, testing::IsSupersetOf(ofPeaks));
   const qsizetype first = texts.indexOf("(N*m)") + 1, end = texts.indexOf("Wheel Power");
   ASSERT_GT(end, first + 30);
   for (qsizetype i = first; i < end; i += 3) {
     const double rpm = texts[i].toDouble(), power = texts[i + 1].toDouble() * 745;
     EXPECT_TRUE(i == first || rpm >= texts[i - 3].toDouble()) << rpm;
+    if (ofPeaks.contains(texts[i])) continue;  // the list tells the speed of the sample before
     EXPECT_NEAR(texts[i + 2].toDouble() * rpm * std::numbers::pi / 30, power, power * 0.01) << rpm;
   }
 }
