@@ -1,6 +1,5 @@
 #include "app/sequencer/script/interpreter.h"
 
-#include <QRegularExpression>
 #include <cmath>
 
 #include "app/services/services.h"
@@ -136,10 +135,9 @@ void ScriptInterpreter::SendOrder(const QString& keyword, const QString& argumen
     if (arguments.isEmpty() || arguments == "ON" || value() != 0) bench.Send(CMD_MAX_RPM, 0);
   } else if (keyword == "SHOW_FILE") {
     bench.ShowFile(arguments);
-  } else if (keyword.startsWith("REL")) {
-    static const QRegularExpression digit("[0-9]");
-    const qsizetype last = keyword.lastIndexOf(digit);
-    bench.Relay(last < 0 ? 0 : keyword[last].digitValue(), arguments.toUpper() == "ON" || value() == 1);
+  } else if (IsRelayKeyword(keyword)) {
+    const auto order = ReadRelayStatement({keyword, arguments});
+    if (order) bench.Relay(order->relay, order->state.toUpper() == "ON" || ScriptArgumentValue(order->state) == 1);
   }
 }
 

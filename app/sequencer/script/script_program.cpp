@@ -24,11 +24,15 @@ static ScriptLine ReadScriptLine(const QByteArray& source) {
   return {code, rest.trimmed(), source};
 }
 
-// What is wrong with a condition: one that can never hold would wait, or crank the engine, for ever.
-static QString ConditionFault(const QString& code) {
+// A condition that can never hold would wait, or crank the engine, for ever, and a guess would switch the wrong relay.
+static QString FaultOfLine(const QString& code) {
+  const ScriptStatement line = SplitStatement(code);
   const auto condition = ConditionOfLine(code);
-  if (!condition || condition->CanBeRead()) return {};
-  return QStringLiteral("\"%1\" has no condition such as \"31 > 800\", with blanks").arg(code.trimmed());
+  QString fault;
+  if (condition && !condition->CanBeRead()) fault = "has no condition such as \"31 > 800\", with blanks";
+  if (IsRelayKeyword(line.keyword) && !ReadRelayStatement(line))
+    fault = "does not say which relay is ON or OFF, as \"RELAY (7) = ON\" does";
+  return fault.isEmpty() ? fault : QStringLiteral("\"%1\" ").arg(code.trimmed()) + fault;
 }
 
 ScriptProgram ReadScriptProgram(const QByteArray& file) {
@@ -46,7 +50,7 @@ ScriptProgram ReadScriptProgram(const QByteArray& file) {
     const QString& code = program.Lines.emplace_back(ReadScriptLine(PlainLine(bytes))).code;
 
     const int number = int(program.Lines.size());
-    const QString fault = ConditionFault(code);
+    const QString fault = FaultOfLine(code);
     if (program.error.isEmpty() && !fault.isEmpty()) program.error = QStringLiteral("Line %1: ").arg(number) + fault;
 
     if (!code.contains(':')) continue;
@@ -100,6 +104,18 @@ float EvaluateExpression(const QString& text, const ScriptVariables& variables) 
     if (sign == '/') result = value / (std::abs(result) < smallestDivisor ? smallestDivisor : result);
   }
   return result;
+}
+
+bool IsRelayKeyword(const QString& keyword) {
+  return keyword.startsWith("REL");
+}
+
+std::optional<RelayStatement> ReadRelayStatement(const ScriptStatement& line) {
+  static const QRegularExpression clear("^REL\\D*0*([0-7])(?!\\d)\\s*\\)?\\s*(ON|OFF|[-+]?[.$&\\d].*)$",
+                                        QRegularExpression::CaseInsensitiveOption);
+  const auto match = clear.match(line.keyword + ' ' + line.arguments);
+  if (!match.hasMatch()) return {};
+  return RelayStatement{match.captured(1).toInt(), match.captured(2)};
 }
 
 bool IsStarterKeyword(const QString& keyword) {

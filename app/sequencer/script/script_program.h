@@ -27,6 +27,14 @@ struct ScriptStatement {
 };
 ScriptStatement SplitStatement(const QString& code);
 
+// "RELAY (7) = ON", "REL7 1": the number belongs to the name, with or without "=".
+struct RelayStatement {
+  int relay = 0;
+  QString state;  // "ON", "OFF" or an expression, which is 1 for on
+};
+bool IsRelayKeyword(const QString& keyword);                                    // "REL", with whatever follows it
+std::optional<RelayStatement> ReadRelayStatement(const ScriptStatement& line);  // nothing when it is not clear
+
 bool IsStarterKeyword(const QString& keyword);  // "START", with whatever follows it but "_"
 
 // Operators have no precedence and group from the right: stored scripts rely on it.

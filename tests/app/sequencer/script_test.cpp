@@ -62,6 +62,7 @@ TEST(Script, DoesWhatItsLinesSay) {
       {"MAX_RPM = 5000|REF = MAX_RPM|THR = MAX_RPM + 10|DO_NOT_HOLD|DO_NOT_HOLD = OFF",
        "200=5100 210=5000 212=10 200=0"},
       {"RELAY (7) = ON|REL2 OFF|RELAY3 = 1|THR  = 40%|MODE = steady|MODE = x", "rel7+ rel2- rel3+ 212=40 mode1 mode-1"},
+      {"$A = 1|RELAY (7) ON|RELAY 6 $A|REL5 = 1 - $A|RELAY (04) = off", "rel7+ rel6+ rel5- rel4-"},
       {"GEAR_LIST = 3.2-2.1|SET_GEARS 4-3|RATIO = 1.25", "3.2-2.1 4-3 ratio1.25"},
       {"start:|release:|start2: THR = 50| RECORD ON|\tTHR = 5|START_PARAMS", "212=5"},
       {"GOTO 3|THR = 1|THR = 2|GOTO end|THR = 3|End:|THR = 4", "212=2 212=4"},
@@ -74,6 +75,25 @@ TEST(Script, DoesWhatItsLinesSay) {
       {"record = on|SCAN_BARCODE|SHOW_FILE a.png|RECORD OFF", "ON scan a.png OFF"},
   };
   for (const auto& [text, expected] : scripts) EXPECT_EQ(PaperBench().Run(text), expected) << text;
+}
+
+// The editor's table has a column for the command and one for its value.
+TEST(Script, DoesTheSameWithAndWithoutAnEqualsSign) {
+  const std::pair<const char*, const char*> lines[] = {
+      {"RELAY (7)", "ON"}, {"RELAY 6", "ON"},  {"RELAY(5)", "1"},       {"REL4", "OFF"},        {"RELAY ( 03 )", "on"},
+      {"THR", "40%"},      {"REF", "3000"},    {"RAMP", "-500"},        {"BRAKE", "20"},        {"MODE", "S"},
+      {"KP", "0.5"},       {"RATIO", "3.05"},  {"MIN_RPM", "2000"},     {"MAX_RPM", "5000"},    {"TIME", "1.5"},
+      {"$X", "5"},         {"LOOP", "2"},      {"GEAR_LIST", "3-2"},    {"DO_NOT_HOLD", "OFF"}, {"RECORD", "ON"},
+      {"AUTO_STOP", "ON"}, {"STOP_MODE", "H"}, {"RAMP_TRANS_TIME", "3"}};
+  for (const auto& [command, value] : lines) {
+    PaperBench with, without;
+    with.Run(QByteArray(command) + " = " + value + "|THR = $X");
+    without.Run(WriteScriptProgram({{command, value, {}, {}}}, false) + "THR = $X");
+    EXPECT_EQ(with.done, without.done) << command;
+    EXPECT_EQ(with.controls, without.controls) << command;
+    EXPECT_EQ(with.now, without.now) << command;
+    EXPECT_TRUE(with.done.size() > 1 || !with.controls.empty() || with.now > 0.02 || *command == '$') << command;
+  }
 }
 
 TEST(Script, WaitsAsLongAsItSays) {
@@ -115,12 +135,14 @@ TEST(Script, OnlyLabelsInCodeCanClash) {
   EXPECT_TRUE(ReadScriptProgram("top:\nTHR = 1\nTOP:\n").error.startsWith("Line 3"));
 }
 
-TEST(Script, AConditionThatCanNotBeReadIsAnError) {
+TEST(Script, AConditionOrRelayThatCanNotBeReadIsAnError) {
   for (const char* line : {"START 31>800", "START", "start of the test", "WAIT_CH 31 3000", "WAIT_CH 31 = 800",
-                           "SKIP_IF 31 >800", "WAIT_CH = 31 == 5", "START rpm > 800"}) {
+                           "SKIP_IF 31 >800", "WAIT_CH = 31 == 5", "START rpm > 800", "RELAY = ON", "RELAY ON",
+                           "RELAY = 1", "RELAY (7)", "RELAY (7) = ONN", "RELAY (12) = ON", "release the clutch"}) {
     EXPECT_TRUE(ReadScriptProgram(QByteArray("THR = 1\n") + line).error.startsWith("Line 2")) << line;
   }
-  for (const char* line : {"START_PARAMS", "start:", " WAIT_CH", "WAIT_CH @ > 50", "WAIT_CH = 0x31 = 2000"}) {
+  for (const char* line :
+       {"START_PARAMS", "start:", " WAIT_CH", "WAIT_CH @ > 50", "WAIT_CH = 0x31 = 2000", "release:"}) {
     EXPECT_EQ(ReadScriptProgram(line).error, "") << line;
   }
 }
