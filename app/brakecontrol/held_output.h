@@ -18,7 +18,8 @@ class HeldOutput {
   ~HeldOutput();
   HeldOutput(const HeldOutput&) = delete;
 
-  void Hold();     // before anything is switched on
+  void Hold();  // before anything is switched on
+  bool IsHeld() const { return isHeld; }
   void Release();  // sends nothing unless it is held
   void End();      // interrupts the owner, then releases
 

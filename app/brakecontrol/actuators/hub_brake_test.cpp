@@ -1,5 +1,7 @@
 #include "app/brakecontrol/actuators/hub_brake_test.h"
 
+#include <cmath>
+
 #include "shared/bench.h"
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
@@ -8,10 +10,17 @@ namespace app {
 
 using namespace shared;
 
+// Whoever has braked otherwise since then keeps the bench.
+bool HubBrakeTest::IsAllThatBrakes() const {
+  const auto isAt = [](int key, float percent) { return std::abs(UnitParameterOr(key, 0) - percent) < 1; };
+  const bool isUnchanged = BrakeMode() == TM_BRAKE && isAt(CMD_BRAKE1, left) && isAt(CMD_BRAKE2, 100 - left);
+  return brakes.IsHeld() && isUnchanged && !RunHasBench();
+}
+
 void HubBrakeTest::TestBrake(int hub) {
   if (!orders.empty()) return;
-  if (!IsBenchFreeFor("a brake test")) return;
-  const float left = hub % 2 == 0 ? 100 : 0;
+  if (!IsAllThatBrakes() && !IsBenchFreeFor("a brake test")) return;
+  left = hub % 2 == 0 ? 100 : 0;
   orders = {{CMD_MODE, TM_INERTIAL, true},  {CMD_DRIVE_MODE, float(hub < 2 ? WD_HUB2_FRONT : WD_HUB2_REAR)},
             {CMD_MODE, TM_BRAKE, true},     {CMD_BRAKE1, left},
             {CMD_BRAKE2, 100 - left, true}, {CMD_DRIVE_MODE, WD_HUB4_AWD}};

@@ -19,10 +19,12 @@ class HubBrakeTest {
     float value;
     bool pauseAfter = false;  // the unit needs a moment for it
   };
+  bool IsAllThatBrakes() const;  // the last test is on, and the next one may take its place
   void SendOrders();
   void Interrupt();
   void LeaveTest();
 
+  float left = 0;  // per cent of the pair's left brake; the right one gets the rest of 100
   std::deque<Order> orders;
   Borrowed borrowed;
   platform::Timer pause{100, [this] { SendOrders(); }};
