@@ -13,6 +13,7 @@
 #include "app/testfiles/testfiles.h"
 #include "engine/engine.h"
 #include "engine/link/daq_link.h"
+#include "shared/bench.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/test_fields.h"
@@ -51,15 +52,16 @@ void LoadAlarms() {
     const AlarmRecord record = ReadAlarmRecord(slot.text).value_or(AlarmRecord());
     if (!slot.isFree && record.key == 0) damaged << QString("Alarm %1: %2").arg(i + 1).arg(slot.text.left(120));
     // A changed alarm begins anew: it must not act on leaving a band that only the old one had entered.
-    if (record != slot.record || !Alarms.alarm_enabled) {
-      slot.warningOn = slot.alarmOn = false;
-      slot.channel = AlarmSlot::Unheard;
-    }
+    if (record != slot.record || !Alarms.alarm_enabled) slot.BeginAnew();
     slot.record = record;
   }
   if (damaged.isEmpty()) return;
   ShowMessage("These alarms are damaged, and OFF until they are corrected in the alarm list:\n\n" + damaged.join('\n'),
               MessageIcon::Warning, LangText(texts::Alarms));
+}
+
+void BeginAlarmsAnew() {
+  for (AlarmSlot& slot : Alarms.slot) slot.BeginAnew();
 }
 
 void SaveAlarms() {

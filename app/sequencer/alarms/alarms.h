@@ -15,6 +15,8 @@ struct AlarmSlot {
   bool warningOn = false, alarmOn = false;
   QString deed{};  // how it has closed the throttle
   enum { Unheard, Live, Silent } channel = Unheard;
+
+  void BeginAnew() { warningOn = alarmOn = false, channel = Unheard; }
 };
 
 struct AlarmTable {
@@ -33,6 +35,7 @@ void SaveAlarms();
 void ConvertAlarms(const UnitChange& units);  // into other units; alarms that are on stay on
 
 void CheckAlarms();                          // one pass: acts on every change, and shows what is on
+void BeginAlarmsAnew();                      // the next pass lets go of what is not due, and acts on what still stands
 void ExecuteAlarmAction(int code, bool on);  // AlarmAction
 void LookAgainAfterLoss(WayOut way);         // checks the emergency brake once the link is back
 bool AlarmClosesThrottle();                  // an alarm that has closed the throttle still stands

@@ -49,9 +49,11 @@ frmAlarms::frmAlarms() : ProgramWindow("frmAlarms", "Alarms", 359, Translated | 
     SaveAlarmGrid();
     LoadAlarms();
   };
+  QCheckBox* enabled = Switch("chkAlarmEnabled", "Enable Alarms", 461, "alarm_enabled", Alarms.alarm_enabled);
+  connect(enabled, &QCheckBox::toggled, BeginAlarmsAnew);
   Content(Column{
       grd = oGrd.Table(this, "grd", "txtGrd"),
-      Row{Column{Switch("chkAlarmEnabled", "Enable Alarms", 461, "alarm_enabled", Alarms.alarm_enabled),
+      Row{Column{enabled,
                  Switch("chkDisplayWarning", "Display messages for Warning Levels", 463, "display_warning",
                         Alarms.display_warning),
                  Switch("chkEmStopRelaysOFF", "On \"Em. Stop\" EVENT turn Relays OFF", {}, "em_stop_relays_off",
