@@ -22,6 +22,16 @@ static std::array<Rollers, 4> AllSets(const Rollers& first, const std::vector<Ro
   return sets;
 }
 
+Vehicle EngineOnShaft(const Rollers& rollers) {
+  Vehicle engine;
+  engine.starter = 250;
+  engine.gears = {1};
+  engine.efficiency = engine.slip = 1;
+  engine.wheelDiameter = rollers.diameter;
+  engine.rolling = engine.rollingPerSpeed = engine.wheelInertia = 0;
+  return engine;
+}
+
 DynoModel::DynoModel(const Rollers& rollers, const std::vector<Rollers>& otherSets, const Vehicle& vehicle)
     : sets(AllSets(rollers, otherSets)), vehicle(vehicle), engineSpeed(vehicle.idle * rpmToSpeed) {}
 
@@ -66,10 +76,14 @@ double DynoModel::EngineTorque(double rpm) {
   double open = std::max({throttle, actuator, idle});
   open *= std::clamp((vehicle.limiter - rpm) / 50, 0.0, 1.0);
   roughness += 0.05 * (std::normal_distribution<>(0, 1)(random) * vehicle.roughness - roughness);
-  return open * (full * (1 + roughness) + friction) - friction;
+  if (vehicle.starter > 0 && (!ignition || rpm < vehicle.starter / 2)) open = 0;
+  const double starter = cranks ? std::max(0.0, vehicle.starter - rpm) : 0;
+  return open * (full * (1 + roughness) + friction) - friction + starter;
 }
 
 void DynoModel::Step(double seconds) {
+  const bool isOnShaft = vehicle.starter > 0;
+  if (isOnShaft) gear = 1, clutchPressed = false;
   const double ratio = Ratio();
   const double engineTorque = EngineTorque(EngineRpm());
   enginePower = engineTorque * engineSpeed;
@@ -95,6 +109,7 @@ void DynoModel::Step(double seconds) {
 
   const bool coupled = ratio > 0 && !clutchPressed;
   if (!coupled || EngineRpm() < vehicle.idle * 0.8) locked = false;
+  if (isOnShaft) locked = true;
   double clutchTorque = 0;
   if (coupled && !locked) {
     // The driver lets the clutch slip as the engine can bear it.

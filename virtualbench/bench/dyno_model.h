@@ -36,8 +36,12 @@ struct Vehicle {
   double slip = 1.01;                                                           // tyre speed to roller speed
   double variator = 0;     // rpm, at which it keeps the engine from the first of the gears to the last; 0 is a gearbox
   double converter = 0;    // N·m·s², of a torque converter that stays open; a small car's has 0.002, 0 is a clutch
+  double starter = 0;      // rpm at which one turns an engine whose shaft turns the rollers; 0 is a car
   double obdInterval = 0;  // s, after which the diagnostics tell the next engine speed, each one as late as that
 };
+
+// An engine on its own bench: nothing between its shaft and the rollers takes power. It stands until it is started.
+Vehicle EngineOnShaft(const Rollers& rollers);
 
 // Rollers, vehicle and brakes as they move.
 class DynoModel {
@@ -52,7 +56,8 @@ class DynoModel {
   double throttle = 0, footBrake = 0;
   double actuator = 0;  // the bench's own hand on the throttle
   bool clutchPressed = false;
-  int gear = 0;  // 0 is neutral
+  int gear = 0;                           // 0 is neutral
+  bool ignition = false, cranks = false;  // of an engine with a starter
   std::array<double, 4> brake{};
   std::array<bool, 4> driven{true};  // the roller sets that the vehicle stands on
 

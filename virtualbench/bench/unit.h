@@ -86,6 +86,7 @@ class Unit {
   std::array<uint16_t, 4> brakeOrders{};  // of the fixed brake mode
   StepperValve valve;
   std::array<double, 4> temperature{25, 20, 20, 22};  // exhaust, water, oil, air: °C
+  double oilPressure = 0;                             // bar, of an engine with a starter; 1 V each
   mutable std::mt19937 random{3};
 };
 

@@ -157,6 +157,9 @@ int main(int argc, char** argv) {
   add("brake", "Torque of a brake at full output in N*m.", "value", "600");
   parser.addOption({"four-sets", "Left and right rollers are measured apart."});
   parser.addOption({"four-hubs", "Four hubs, each with a brake of its own."});
+  parser.addOption({"engine",
+                    "An engine on its own bench. Relay 7 is its ignition and relay 6 its starter; analogue input 7 has "
+                    "its oil pressure, 1 V a bar."});
   parser.addOption({"stepper", "A valve with a stepper motor on the first brake output."});
   parser.addOption({"throttle-stops", "The throttle lever has its stops at 12 and 88 % of its actuator."});
   parser.addOption({"console-relays", "The unit's console owns the relays."});
@@ -182,6 +185,7 @@ int main(int argc, char** argv) {
   options.rollers.diameter = number("diameter") / 1000;
   options.rollers.brakeTorque = number("brake");
   const double strength = number("strength");
+  if (parser.isSet("engine")) options.vehicle = EngineOnShaft(options.rollers);
   for (auto& point : options.vehicle.torque) point.second *= strength;
   options.rollers.fourSets = parser.isSet("four-sets");
   options.fourHubs = parser.isSet("four-hubs");

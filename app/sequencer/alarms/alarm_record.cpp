@@ -8,10 +8,9 @@
 namespace app {
 
 bool AlarmRecord::Warns(float value, bool warnedBefore) const {
-  const bool isHighBand = warningOn > warningOff;
-  if (isHighBand ? value > warningOn : value < warningOn) return true;
+  if (IsHighBand() ? value > warningOn : value < warningOn) return true;
   const float end = warningOff == noEnd ? warningOn : warningOff;
-  if (isHighBand ? value < end : value > end) return false;
+  if (IsHighBand() ? value < end : value > end) return false;
   return warnedBefore;
 }
 

@@ -48,6 +48,7 @@ struct AlarmRecord {
   int16_t tenth = 0;  // meaning unknown: kept as it was read
 
   bool operator==(const AlarmRecord&) const = default;
+  bool IsHighBand() const { return warningOn > warningOff; }  // warns of what is too high
   bool Warns(float value, bool warnedBefore) const;
   bool Alarms(float value) const;
 };

@@ -206,6 +206,21 @@ static bool IsDue(const AlarmRecord& alarm) {
   return !alarm.onlyIfRunning || !IsSpeedCurrent() || EngineControl->ChValue(CH_ROLLER_M) > 0;
 }
 
+// On its own bench an engine turns the rollers as soon as it is cranked, by the starter or by hand. It runs when it is
+// faster than that, and has started when its pump has had time to fill the bearings with oil. That holds until it
+// stands, or is cranked again.
+static bool IsEngineStarting() {
+  constexpr double fillsBearings = 5;
+  static platform::Deadline hasStarted;
+  if (Config.DynoType != DT_ENGINE || !IsSpeedCurrent()) return false;
+  const float shaft = EngineControl->ChValue(CH_ROLLER_M), ratio = Bench.GearRatio;
+  const bool runs = shaft * (ratio > unknownRatio ? ratio : 1) >= engineSpeeds.least;
+  const bool starterTurns = RelayMask() >> RELAY_START & 1;
+  if (runs && !hasStarted.IsSet()) hasStarted.Set(fillsBearings);
+  if (!runs && (starterTurns || shaft <= 0 || !hasStarted.Passed())) hasStarted.Clear();
+  return !hasStarted.Passed();
+}
+
 // Rollers tell their speeds by their teeth: those that stand or have just begun to turn send nothing, and nothing is
 // calculated from them.
 static bool IsOfRollersAtRest(int key) {
@@ -259,6 +274,7 @@ void CheckAlarms() {
   // them a lift.
   if (ProgramClosing || !EngineControl || ConnectionState < LINK_STOPPED) return;
   ForgetDeedsAtStart();
+  const bool isStarting = IsEngineStarting();
   if (!Alarms.alarm_enabled) {
     SwitchBackRelays();
     return ShowNews({});
@@ -288,11 +304,16 @@ void CheckAlarms() {
     if (!isLive && (isDue || IsRunUnderWay())) continue;
     const bool isBack = isLive && std::exchange(slot.channel, AlarmSlot::Live) == AlarmSlot::Silent;
     const float value = EngineControl->ChValue(alarm.key);
+    // What is too low may still rise, such as the oil pressure.
+    const bool isLowDue = isDue && !(alarm.onlyIfRunning && isStarting);
     if (alarm.warningOn != 0) {
-      const bool warns = isDue && alarm.Warns(value, slot.warningOn);
+      const bool warns = (alarm.IsHighBand() ? isDue : isLowDue) && alarm.Warns(value, slot.warningOn);
       change(slot, value, isBack, slot.warningOn, warns, alarm.warningAction);
     }
-    if (alarm.level != 0) change(slot, value, isBack, slot.alarmOn, isDue && alarm.Alarms(value), alarm.action);
+    if (alarm.level != 0) {
+      const bool alarms = (alarm.isHigh ? isDue : isLowDue) && alarm.Alarms(value);
+      change(slot, value, isBack, slot.alarmOn, alarms, alarm.action);
+    }
     show = show || slot.alarmOn || (slot.warningOn && Alarms.display_warning);
   }
   SwitchBackRelays();

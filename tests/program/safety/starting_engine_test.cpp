@@ -1,0 +1,97 @@
+// An engine on its own bench, which has no oil pressure before it is started.
+#include "tests/program/sequencer/sequencer_bench.h"
+
+using namespace app;
+using namespace shared;
+
+namespace {
+
+// Its shaft turns the rollers from the starter on. Relays start it, and the unit measures its oil pressure.
+struct EngineBench : SequencerBench {
+  EngineBench() : SequencerBench({{"dyno1", "dyno_type", "0"}, {"dyno1", "ratio", "1"}}, Engine()) {
+    KeepUnitRunning = true;
+    Pass(1);
+  }
+  static virtualbench::Options Engine() {
+    virtualbench::Options options;
+    options.rollers.inertia = 0.3;
+    options.vehicle = virtualbench::EngineOnShaft(options.rollers);
+    return options;
+  }
+  // "Ignition OFF", and "Only if Running".
+  static void Guard(int key, const char* direction, double level) {
+    const QString text = QString("%1,,0,0,0,%2,%3,1,1,0,").arg(key, 0, 16).arg(direction).arg(level);
+    Alarms.slot[0] = {.text = text, .isFree = false, .record = *ReadAlarmRecord(text)};
+    Alarms.alarm_enabled = 1;
+  }
+  static void GuardOil(double bar) { Guard(CH_ANA7, "Lower", bar); }
+  double Rpm() const { return bench.Now().engineRpm; }
+  bool IsIgnitionOn() const { return bench.Relays() >> RELAY_IGNITION & 1; }
+  void Crank(double seconds) {
+    RequestRelayState(RELAY_IGNITION, true);
+    DriveRelay(RELAY_START, true);
+    Pass(seconds);
+  }
+};
+
+TEST(StartingEngine, IsRunInByAScriptWhoseAlarmGuardsTheOilPressure) {
+  EngineBench program;
+  program.GuardOil(1);
+  SequencerSettings.FileName_seq = program.Written("run_in.seq",
+                                                   "RELAY (7) = ON\nSTART 0x31 > 700\nTIME = 5\nMODE = S\nREF = 2000\n"
+                                                   "THR = 40\nTIME = 20\nREF = 2500\nTIME = 20\nTHR = 0\n");
+  StartSequencer(SEQ_SCRIPT);
+  for (const double rpm : {2000, 2500}) {
+    EXPECT_TRUE(program.Await([&] { return std::abs(program.Rpm() - rpm) < 20; }, 20));
+    program.Pass(15);
+    EXPECT_NEAR(program.Rpm(), rpm, 20);
+  }
+  EXPECT_TRUE(program.Await([&] { return !program.Runs(); }, 20));
+  program.Pass(5);
+  EXPECT_TRUE(program.IsIgnitionOn());
+  EXPECT_EQ(program.Window().estado->Text("alarm"), "");
+}
+
+// Also when nobody lets go of the starter.
+TEST(StartingEngine, IsSwitchedOffWhenNoOilPressureComes) {
+  for (const bool isReleased : {true, false}) {
+    EngineBench program;
+    program.GuardOil(4.5);  // which it never reaches
+    program.Crank(3);
+    if (isReleased) DriveRelay(RELAY_START, false);
+    EXPECT_FALSE(program.Await([&] { return !program.IsIgnitionOn(); }, 2.5)) << "it has just begun to run";
+    EXPECT_TRUE(program.Await([&] { return !program.IsIgnitionOn(); }, 2)) << isReleased;
+  }
+}
+
+TEST(StartingEngine, IsStartedAgainWhenItHasDied) {
+  for (const double ran : {0.5, 15.0}) {
+    for (const double rested : {0.5, 4.5, 15.0}) {
+      SCOPED_TRACE(testing::Message() << "ran for " << ran << " s, rested for " << rested);
+      EngineBench program;
+      program.GuardOil(1);
+      program.Crank(2);
+      DriveRelay(RELAY_START, false);
+      program.Pass(ran);
+      RequestRelayState(RELAY_IGNITION, false);
+      program.Pass(rested);
+      program.Crank(3);
+      DriveRelay(RELAY_START, false);
+      program.Pass(10);
+      EXPECT_TRUE(program.IsIgnitionOn());
+      EXPECT_NEAR(program.Rpm(), 900, 20);
+    }
+  }
+}
+
+// What is too high is so from the first turn on.
+TEST(StartingEngine, IsGuardedAgainstWhatIsTooHighAtOnce) {
+  EngineBench program;
+  program.Guard(CH_AIR_SPEED_OUT, "Higher", 70);
+  SendUnitParameter(CMD_AIR_SPEED_TEST, 90);
+  program.Pass(2);
+  program.Crank(0.7);
+  EXPECT_FALSE(program.IsIgnitionOn());
+}
+
+}  // namespace
