@@ -464,7 +464,7 @@ void frmTestData::HoldTarget(float rpm) {
   SetRampMasterUnit(RAM_ENGINE);
   TakeSteadyTarget(rpm);
   SendByHand(CMD_PID_TARGET, rpm);  // before the mode: a brake that is free now would first hold the last target
-  if (GetUnitParameter(CMD_MODE) != float(TM_STEADY)) SendByHand(CMD_MODE, TM_STEADY);
+  BrakeMode() == TM_STEADY ? hooks::KeepBrakeInHand() : SendByHand(CMD_MODE, TM_STEADY);
 }
 
 // --- Step test and sequencer -----------------------------------------------------------------------------------------

@@ -178,12 +178,18 @@ void ApplySteadyInertia() {
   if (GetUnitParameter(CMD_MIN_RPM) > start) SendOfSetup(CMD_MIN_RPM, start);
 }
 
+// An order by hand, which stays. From whom the brake holds it takes over with a speed only: idle, or against a fixed
+// brake or torque, he would race. A sequence and a drive cycle keep the bench.
 void SetModeNow() {
   if (Config.enable_direct_ratio_mode) return;
-  if (Config.SteadyTarget == 0 && KindOfTest(Config.TestTypeMode).brakesAtOnce) {
-    SendUnitParameter(CMD_MODE, Config.TestTypeMode);
+  const auto isFree = [] { return IsBenchFreeFor("another mode"); };
+  if ((SequencerState.SequencerRunning || hooks::IsDriveCycleRunning()) && !isFree()) return;
+  const bool holdsSpeed = Config.SteadyTarget > 0;
+  const UnitSender send = holdsSpeed || isFree() ? SendByHand : SendUnlessTaken;
+  if (!holdsSpeed && KindOfTest(Config.TestTypeMode).brakesAtOnce) {
+    send(CMD_MODE, Config.TestTypeMode);
   } else {
-    SendTestModeToUnit();
+    SendTestModeToUnit(send);
   }
 }
 
