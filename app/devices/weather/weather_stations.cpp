@@ -55,6 +55,13 @@ bool Answers(int station) {
   return GetWeatherStationStatus(station) && devicelib::ChannelSlot(device, devicelib::WEATHER_PRESSURE)->Load() != 0;
 }
 
+// Open windows list its channels as soon as it answers.
+void OfferWeatherChannels() {
+  const QVariant before = EngineControl->GchKey(CH_WS_TEMP, ch_available);
+  RegisterWeatherChannels(TEST_GRD);
+  if (EngineControl->GchKey(CH_WS_TEMP, ch_available) != before) OfferAvailableChannels();
+}
+
 }  // namespace
 
 StationReadings WeatherReadings(int station) {
@@ -109,7 +116,7 @@ bool OpenWeatherStation(int station, int port) {
     COMM_Open_Connection(opened.device, int16_t(port), 0);
   }
   UpdateWeatherStatus(station);
-  RegisterWeatherChannels(TEST_GRD);
+  OfferWeatherChannels();
   for (int channel = 0; channel < 3; ++channel) {
     EngineControl->SetChPeekAddr(opened.keys.at(channel), devicelib::ChannelSlot(opened.device, channel));
   }
@@ -126,7 +133,7 @@ void CloseWeatherStation(int station) {
     EngineControl->SetChPeekAddr(key, nullptr);
     EngineControl->ChValue(key, 0);
   }
-  RegisterWeatherChannels(TEST_GRD);
+  OfferWeatherChannels();
 }
 
 void ChooseWeatherPort(int station, int port) {
@@ -175,7 +182,7 @@ void PollWeatherStation(int station) {
   const bool connected = Answers(0);
   if (connected != weatherStations[0].shownConnected) UpdateWeatherStatus(0);
   // Also after a unit has connected: it brings a new list of channels.
-  if (connected != (EngineControl->GchKey(CH_WS_TEMP, ch_available) == AVAIL_HW)) RegisterWeatherChannels(TEST_GRD);
+  if (connected != (EngineControl->GchKey(CH_WS_TEMP, ch_available) == AVAIL_HW)) OfferWeatherChannels();
 }
 
 void UpdateWeatherStatus(int station) {

@@ -31,6 +31,8 @@ TEST_F(WeatherBench, ReadingsHaveTheirOffsetsAndAreRecordedWithTheRun) {
   EXPECT_NEAR(WeatherReadings(0).weather.temperature, 30, 0.001);
   EXPECT_NEAR(WeatherReadings(0).weather.humidity, 40, 0.001);
   EXPECT_EQ(Window().Find<QAction>("mnWeatherConnect")->text(), "Weather Station: COM 4");
+  Pass(1);
+  EXPECT_FALSE(Window().lstChannels->findItems("WS Pressure", Qt::MatchExactly).isEmpty()) << "before any test";
   RecordPull(3);
   const int channel = EngineControl->FindCh(0, CH_WS_PRESS);
   ASSERT_GE(channel, 0);
