@@ -249,7 +249,6 @@ bool BuildAveragedTest(const AverageRequest& request) {
   }
   EngineControl->TestSelCUR(0);
   EngineControl->SelCh(EngineControl->SelCh());
-  UpdateTestColours();
   hooks::UpdateAll(HPC_NONE, -1);
   return true;
 }

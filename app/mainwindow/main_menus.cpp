@@ -204,6 +204,7 @@ void Commands::ConfigureChannels() {
   if (ProgramClosing) return;
   window.channels.LoadChannelListCtrl();
   LoadMainWindowGauges();
+  UpdateTestColours();
   CopyChannelDecimalsToTests();
   window.tests.ActualizaGrid(false);
   UpdateGaugeScales(0);

@@ -88,7 +88,7 @@ void TestGrid::ShowCell(int test, int column) {
   const int colour = Tests.BackColour(test, column);
   window.grd->CellBack(test + 1, column, colour == lockedCell ? lockedShade : colour);
   window.grd->CellFore(test + 1, column, Tests.TextColour(test, column));
-  FitResult(column);
+  FitResult(test, column);
 }
 
 void TestGrid::ShowCaption(int column) {
@@ -226,17 +226,15 @@ void TestGrid::LoadDefaultColWidths() {
 }
 
 // A result is never cut off, also not in a column that was hidden.
-void TestGrid::FitResult(int column) {
+void TestGrid::FitResult(int test, int column) {
   const bool isAlwaysShown = column == column::PeakPower || (column == column::PeakTorque && !Config.show_only_whp) ||
                              (column == column::PeakAuxTorque && Config.show_only_whp);
   const bool isResult = (column >= column::PeakPower && column <= column::AverageTorque) ||
                         (column >= column::MaxSpeed && column <= column::MaxEngineRpm);
   if (!isAlwaysShown && !(isResult && window.grd->ColWidth(column) > 0)) return;
   constexpr int room = 200;
-  for (int test = 0; test < Tests.Count(); ++test) {
-    const int width = window.grd->fontMetrics().horizontalAdvance(Tests.Text(test, column)) * platform::twipsPerPixel;
-    if (width > window.grd->ColWidth(column) - room) window.grd->ColWidth(column, width + room);
-  }
+  const int width = window.grd->fontMetrics().horizontalAdvance(Tests.Text(test, column)) * platform::twipsPerPixel;
+  if (width > window.grd->ColWidth(column) - room) window.grd->ColWidth(column, width + room);
 }
 
 // --- Rows ------------------------------------------------------------------------------------------------------------
@@ -247,7 +245,9 @@ void TestGrid::ActualizaGrid(bool originals) {
     const Loading loading(&window);
     window.grd->Redraw(false);
     RefreshTestResults(originals);
-    for (int column = column::PeakPower; column <= column::MaxEngineRpm; ++column) FitResult(column);
+    for (int test = 0; test < Tests.Count(); ++test) {
+      for (int column = column::PeakPower; column <= column::MaxEngineRpm; ++column) FitResult(test, column);
+    }
     ShowMarks();
     SelectRow();
     window.grd->Redraw(true);

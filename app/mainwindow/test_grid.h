@@ -28,7 +28,7 @@ class TestGrid : public QObject {
   void InsertRow();
   void ShowCell(int test, int column);
   void ShowCaption(int column);
-  void FitResult(int column);
+  void FitResult(int test, int column);
   void RowChosen();
   void Click();
   void ToggleOnChart(int test);

@@ -41,7 +41,7 @@ void RemoveSelectedTest(frmMain& window) {
   const int test = EngineControl->TestSelCUR();
   if (!MayRemove(test)) return;
   RemoveTestFromList(test);
-  window.tests.UpdateGridTestColors();
+  EngineControl->TestSelCUR(0);
   ShowWhatIsLeft(window);
 }
 

@@ -309,7 +309,6 @@ static void FinishTest() {
     AddTestNameSuffixes(0);
     if (IsAutoSaveOrManagedFolders()) SaveTest(0);
   }
-  UpdateTestColours();
   hooks::ActualizaGrid();
   AppendTestToDatabase(0);
   const QString note = NoteOnLosses(0);

@@ -197,13 +197,14 @@ void LockCorrections(int test) {
   }
 }
 
-static void ColourTest(int test) {
+void UpdateTestColours() {
   constexpr int white = 0xFFFFFF, almostBlack = 1;
-  const int fromOldest = Tests.Count() - 1 - test;
   for (const auto& [column, key] :
        {std::pair(column::PeakPower, CH_POWER), {column::PeakTorque, CH_TORQUE}, {column::PeakAuxTorque, CH_AUX_TQ}}) {
-    const int colour = int(ChannelColour(fromOldest, key));
-    Tests.Colours(test, column, colour, ColourBrightness(colour) < 128 ? white : almostBlack);
+    for (int test = 0; test < Tests.Count(); ++test) {
+      const int colour = int(ChannelColour(Tests.Count() - 1 - test, key));
+      Tests.Colours(test, column, colour, ColourBrightness(colour) < 128 ? white : almostBlack);
+    }
   }
 }
 
@@ -241,7 +242,7 @@ void AddTestToList(const QString& name) {
   Set(column::Mark, "n");
 
   LockCells();
-  ColourTest(0);
+  UpdateTestColours();
   if (MainWindow.estado) {
     MainWindow.estado->Text("tests", QString::number(EngineControl->TestCount()) + ' ' + LangText(texts::DynoRuns));
   }
@@ -285,6 +286,7 @@ void RemoveTestFromList(int test) {
   hooks::CloseCommentWindow();
   EngineControl->RemoveTest(test);
   Tests.Remove(test);
+  UpdateTestColours();
   if (test >= EngineControl->TestCount()) EngineControl->TestSelCUR(EngineControl->TestCount() - 1);
 }
 
@@ -294,14 +296,9 @@ void RemoveAllTests() {
   while (Tests.Count() > 0) Tests.Remove(Tests.Count() - 1);
 }
 
-void UpdateTestColours() {
-  for (int test = 0; test < Tests.Count(); ++test) ColourTest(test);
-}
-
 void SelectFirstTest() {
   EngineControl->TestSelCUR(0);
   if (EngineControl->TestCount() > 0) EngineControl->TestSelCUR2(1);
-  UpdateTestColours();
   EngineControl->SelKey(CH_POWER);
   SelectNextVisibleChannel(0);
   hooks::UpdateAll(HPC_NONE, -1);

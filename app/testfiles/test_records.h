@@ -19,7 +19,8 @@ void SelectFirstTest();  // shows the newest test
 // After a change of the filter settings. Each run may keep the low-pass filter that its length asked for.
 void ApplyFiltersToTests(bool replacesLowPass = true);
 
-// One colour for each test, or those of the channels.
+// Gives the results in the list the colours of their curves, after a change of these. Each test may have one by its
+// place, so whenever one comes or goes this is done already.
 void UpdateTestColours();
 
 QString DateTimeText(const QDateTime& moment);  // as the list shows it, with one blank

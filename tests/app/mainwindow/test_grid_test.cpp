@@ -1,6 +1,7 @@
 // The list of tests, and what the operator does with it.
 #include <QTest>
 
+#include "shared/chart_options.h"
 #include "tests/app/mainwindow/opened_window.h"
 
 using namespace app;
@@ -20,6 +21,15 @@ class TestGridTest : public OpenedWindow {
   }
   void Click(int row, int column, Qt::MouseButton button = Qt::LeftButton) {
     QTest::mouseClick(window.grd->viewport(), button, {}, Cell(row, column));
+  }
+  bool ChartHas(int colour) const {
+    const QImage chart = window.oGraphs->grab().toImage();
+    for (int x = 0; x < chart.width(); ++x) {
+      for (int y = 0; y < chart.height(); ++y) {
+        if (chart.pixelColor(x, y) == platform::Colour(colour)) return true;
+      }
+    }
+    return false;
   }
   QString Shown() const {  // as the list marks them, the newest first
     QString marks;
@@ -136,15 +146,31 @@ TEST_F(TestGridTest, TheMarkedTestIsTheSelectedOneAlsoWhenTheChartHidesIt) {
   expectMarked("new", "a new test");
 }
 
-TEST_F(TestGridTest, EachTestHasItsColourWhenTheyAreToldApart) {
+TEST_F(TestGridTest, EachTestHasTheColourOfItsCurveWhicheverComesOrGoes) {
   if (!EngineControl->GroupChannelColors()) Press("group_colors");
-  std::set<int> colours;
-  for (int row = 1; row < window.grd->Rows(); ++row) {
-    const int back = window.grd->CellBack(row, column::PeakPower);
-    colours.insert(back);
-    EXPECT_EQ(window.grd->CellFore(row, column::PeakPower), ColourBrightness(back) < 128 ? 0xFFFFFF : 1);
+  window.optX->setCurrentIndex(GM_MODE_TIME);
+  const auto remove = [this](int row) { return [this, row] { Click(row, column::Name), Press("mnRemoveTest"); }; };
+  const std::pair<const char*, std::function<void()>> events[] = {
+      {"three runs", [] {}},
+      {"the oldest goes", remove(3)},
+      {"one comes", [this] { AddRun("last", 1.3); }},
+      {"hidden ones go", [this] { Click(2, column::OnChart), Press("mnRemoveHiddenTests"); }},
+      {"the newest goes", remove(1)},
+  };
+  for (const auto& [event, happen] : events) {
+    SCOPED_TRACE(event);
+    happen();
+    std::set<int> colours;
+    for (int test = 0; test < Tests.Count(); ++test) {
+      window.tests.ShowOnly(test);
+      const int back = window.grd->CellBack(test + 1, column::PeakPower);
+      colours.insert(back);
+      EXPECT_EQ(window.grd->CellFore(test + 1, column::PeakPower), ColourBrightness(back) < 128 ? 0xFFFFFF : 1);
+      EXPECT_TRUE(ChartHas(back)) << test;
+    }
+    EXPECT_EQ(int(colours.size()), Tests.Count());
+    for (int test = 0; test < Tests.Count(); ++test) EngineControl->Test(test, TD_Visible, -1);
   }
-  EXPECT_EQ(colours.size(), 3u);
 }
 
 TEST(UnitConfigurationTip, NamesWhatMattersOfTheController) {
