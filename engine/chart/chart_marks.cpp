@@ -155,7 +155,7 @@ void ChartView::DrawAverages(QPainter& painter, const DrawnTest& drawn, int32_t 
   DynoTest& test = *engine.Test(drawn.number);
   TestDataT& header = test.header;
   const bool overTime = options.averageMode == 2;
-  if (!overTime && options.averageMode != 1) return;
+  if (engine.stored.empty() || (!overTime && options.averageMode != 1)) return;
   const float from = overTime ? options.averageTimeStart : options.averageRpmStart;
   const float to = overTime ? options.averageTimeEnd : options.averageRpmEnd;
   const RangeEnds ends = test.RangeAverages(options.averageMode, from, to, start);
@@ -184,7 +184,7 @@ void ChartView::DrawAverages(QPainter& painter, const DrawnTest& drawn, int32_t 
     float x = isAxisValue ? value : reached;
     if (options.graphMode == GM_MODE_SPEED) x = (overTime ? reached : value) / test.EffectiveRatio() * test.xRatio;
     const int pixel = options.graphMode > GM_MODE_RPM ? 0 : xMap.ToPixel(x);
-    if (pixel <= plotLeft) return pixel;
+    if (pixel <= plotLeft || pixel >= plotRight) return pixel;
     painter.drawLine(pixel, topMargin, pixel, zero);
     if (drawn.selected) {
       const QString label = QString::fromLatin1((overTime ? "time " : "rpm ") + QByteArray(text));

@@ -173,6 +173,20 @@ TEST_F(QVView41Test, AveragesOfAHiddenTestFollowTheRange) {
   EXPECT_FLOAT_EQ(view.Test(0, TD_AvTimeHP).toFloat(), 4);
 }
 
+TEST_F(QVView41Test, TheRangeOfAveragesIsMarkedOnlyWhereItIsSeen) {
+  view.Mode(GM_MODE_RPM);
+  view.avRPMini(6000);
+  view.avRPMend(9000);
+  for (const bool hasRun : {false, true}) {
+    if (hasRun) AddSteadyRun(10);
+    if (hasRun) view.AddCh(0, CH_TORQUE, 0);
+    view.EnableAverageHP(0);
+    const QImage plain = Picture();
+    view.EnableAverageHP(1);
+    EXPECT_EQ(Picture(), plain) << hasRun;
+  }
+}
+
 TEST_F(QVView41Test, ChartBearsWhatAHostMaySet) {
   view.AddTest(551);
   view.AddCh(0, CH_ROLLER_M, 60);  // ends before the peak
