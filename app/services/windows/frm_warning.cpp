@@ -18,12 +18,13 @@ int16_t DoNotShowRollersBlocked = 0;
 QString DefaultFolder;
 
 constexpr int red = 0x0000FF, white = 0xFFFFFF;
+constexpr double largeText = 36;
 
 frmWarning::frmWarning() : ProgramWindow("frmWarning", "Form1", {}, EscCloses | BenchKeys, Border::None) {
   BackColour(this, red);
   Content(Column{
       Row{Spring, Button("lblClose", "X", Width{32}, [this] { close(); })},
-      lblWarning = Label("lblWarning", "", Fore{white}, FontSize{36}, Bold, Centred, Wrapped, Growing),
+      lblWarning = Label("lblWarning", "", Fore{white}, FontSize{largeText}, Bold, Centred, Wrapped, Growing),
       chkDoNotShow =
           Check("chkDoNotShow", "Do Not Show This Message Again", Fore{white}, Hidden, [this] { DoNotShowAgain(); }),
       Row{Spring, txtBarcode = Text("txtBarcode", FontSize{20}, Chars{24}, Hidden), Spring},
@@ -31,9 +32,29 @@ frmWarning::frmWarning() : ProgramWindow("frmWarning", "Form1", {}, EscCloses | 
 }
 
 void frmWarning::Load() {
-  resize(760, 320);
-  move(screen()->availableGeometry().center() - rect().center());
+  FitText();
   Timer1.start();  // it was opened for nothing
+}
+
+// As large as its text needs, as long as the bench can be seen beside it. Then the letters give way.
+void frmWarning::FitText() {
+  const QRect desk = screen()->availableGeometry();
+  const QSize most = desk.size() * 0.7;
+  QSize size = QSize(760, 320).boundedTo(most);
+  double points = largeText;
+  const auto isCutOff = [&] {
+    Give(lblWarning, FontSize{points});
+    layout()->invalidate();
+    return layout()->totalMinimumSize().width() > size.width() ||
+           layout()->totalHeightForWidth(size.width()) > size.height();
+  };
+  while (isCutOff() && points > 8) {
+    if (size == most) --points;
+    size = (size * 1.1).boundedTo(most);
+  }
+  if (isMaximized()) return;
+  resize(size);
+  move(desk.center() - rect().center());
 }
 
 void frmWarning::ShowWarning(const QString& text) {
@@ -43,6 +64,7 @@ void frmWarning::ShowWarning(const QString& text) {
   lblWarning->show();
   lblWarning->setText(QString(text).remove('\r'));
   picture = {};
+  FitText();
   Resize();
   BackColour(this, red);
   Timer1.start(10000);
@@ -80,6 +102,7 @@ void frmWarning::ShowBarCode() {
   lengthBefore = 0;
   txtBarcode->clear();
   txtBarcode->show();
+  FitText();
   txtBarcode->setFocus();
   Timer1.stop();  // it waits for the code
   Timer2.start();

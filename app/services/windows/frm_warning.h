@@ -28,6 +28,7 @@ class frmWarning : public ProgramWindow {
   QLineEdit* txtBarcode;
 
  private:
+  void FitText();
   void ShowOrClose();
   void PollBarCode();
   void DoNotShowAgain();

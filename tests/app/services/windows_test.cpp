@@ -127,6 +127,9 @@ TEST_F(Windows, AWarningGoesByItself) {
 
   form = Get<frmWarning>();
   EXPECT_EQ(form->show_warning_code, 0);
+  form->ShowWarning(
+      QString("A warning that says all about what has happened, and where to set it otherwise. ").repeated(3));
+  EXPECT_TRUE(LooksRight(*form, "warning_long"));
   form->ShowWarning("EMERGENCY STOP");
   EXPECT_FALSE(form->chkDoNotShow->isVisible());
   form->timer0.start();
