@@ -200,7 +200,7 @@ void StoreProperty(TestId id, int col, const QString& typed) {
   if (HoldsNumbers(col)) text.replace(',', '.');
   if (col == column::Name) {
     SanitizeFileName(text);
-    if (Config.CurrentTestHeader.use_upper_case) text = text.toUpper();
+    text = InChosenCase(text);
     if (text.trimmed().isEmpty()) return;
   }
   if (col == column::CorrectionFactor && text.trimmed().isEmpty()) text = "0";

@@ -8,6 +8,7 @@
 #include "app/testfiles/test_backups.h"
 #include "app/testfiles/test_list.h"
 #include "platform/places.h"
+#include "platform/text.h"
 #include "shared/test_fields.h"
 
 namespace app {
@@ -24,11 +25,20 @@ static bool IsTestFile(const QString& extension) {
   return extension == ".qvx" || extension == ".qv1";
 }
 
+QString InChosenCase(QString name) {
+  if (!Config.CurrentTestHeader.use_upper_case) return name;
+  for (QChar& letter : name) {
+    const QChar capital = letter.toUpper();
+    if (platform::ToBytes(QStringView(&capital, 1)) != "?") letter = capital;
+  }
+  return name;
+}
+
 QString StripTestExtension(const QString& name) {
   QString rest = name, folder;
   SplitFolderAndFile(rest, folder);
   if (IsTestFile(GetTestExtension(rest))) rest.chop(4);
-  return folder + (Config.CurrentTestHeader.use_upper_case ? rest.toUpper() : rest);
+  return folder + InChosenCase(rest);
 }
 
 static bool CleanFileName(QString& text) {
@@ -72,7 +82,7 @@ QString BuildTestName() {
   if (!next.plate.isEmpty()) name += next.plate + '_';
   name += next.year;
   CleanFileName(name);
-  if (next.use_upper_case) name = name.toUpper();
+  name = InChosenCase(name);
   if (Config.ManageFolders) name.prepend(platform::FindPath(DefaultFolder + folder) + '/');
   return next.test_name = name;
 }

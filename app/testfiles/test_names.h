@@ -7,6 +7,10 @@ namespace app {
 QString GetTestExtension(const QString& name);    // ".qvx", ".qv1_bak", ...; in lower case
 QString StripTestExtension(const QString& name);  // in upper case when the operator wants that; never the folder
 
+// In capitals, if the operator wants that. A letter that has none, such as the German sharp s, stays: written as two it
+// would be the name of another file.
+QString InChosenCase(QString name);
+
 void NameTest(int test, const QString& name);  // in the list and on the chart
 
 // Replaces what no file name can hold and says so. The argument is changed too.

@@ -55,14 +55,18 @@ TEST_F(Names, FollowVehicleAndCustomer) {
 }
 
 TEST_F(Names, FindTheFileInAnyCase) {
-  Record("run1");
-  ASSERT_TRUE(SaveTest(0));
-  Config.CurrentTestHeader.use_upper_case = 1;
-  ASSERT_TRUE(LoadTestFile(Path("RUN1.qvx").replace('/', '\\')));
-  EXPECT_EQ(Cell(0, column::Name), "RUN1");
-  EXPECT_EQ(Cell(0, column::Path), Path("run1.qvx"));
-  ASSERT_TRUE(SaveTest(0));
-  EXPECT_EQ(Files(), QStringList("run1.qvx"));
+  for (const auto& [name, capitals] : {std::pair("run1", "RUN1"), {"Groß für µC", "GROß FÜR µC"}}) {
+    Config.CurrentTestHeader.use_upper_case = 0;
+    Record(name);
+    ASSERT_TRUE(SaveTest(0));
+    Config.CurrentTestHeader.use_upper_case = 1;
+    ASSERT_TRUE(LoadTestFile(Path(QString(capitals) + ".qvx").replace('/', '\\')));
+    EXPECT_EQ(Cell(0, column::Name), capitals);
+    EXPECT_EQ(Cell(0, column::Path), Path(QString(name) + ".qvx"));
+    ASSERT_TRUE(SaveTest(0));
+    EXPECT_EQ(Files(), QStringList(QString(name) + ".qvx"));
+    QFile::remove(Path(QString(name) + ".qvx"));
+  }
   EXPECT_EQ(Shown(), QStringList());
 }
 
