@@ -82,10 +82,12 @@ void frmMain::KeyDown(int& key, int shift) {
   if (chart.CutToolActive) chart.ShowCutPointer("cut_right");
   if (pressed == keys::Escape) {
     // It still stops what runs, but does not ask to end the program.
-    const bool leavesMenus = menuBar->hasFocus(), closesResults = results.IsShown();
+    const bool leavesMenus = menuBar->hasFocus(), closesWarning = WarningWindowOpen();
+    const bool closesResults = !closesWarning && results.IsShown();
     if (!leavesMenus) key = 0;
+    if (closesWarning) UnloadSafe(platform::Loaded<frmWarning>());
     if (closesResults) results.showResults();
-    return HandleEscape(leavesMenus || closesResults);
+    return HandleEscape(leavesMenus || closesWarning || closesResults);
   }
   if (pressed == keys::F5 && !shift) {  // the menu is locked while a test records
     if (!keys::IsRepeat()) NextRunState(0);

@@ -98,7 +98,9 @@ TEST(HotKeys, EachDoesItsOwnAndNothingElse) {
       {Qt::Key_F11, withBoth, "", [&] { return !window.IsChartOnly(); }},
       {Qt::Key_F2, withBoth, "128=22000"},
 
-      {Qt::Key_F6, withCtrl, "", [&] { return window.results.IsShown(); }},
+      {Qt::Key_F6, withCtrl, "",
+       [&] { return platform::Get<frmWarning>()->ShowWarning("!"), window.results.IsShown(); }},
+      {Qt::Key_Escape, plainKey, "", [&] { return !WarningWindowOpen() && window.results.IsShown(); }},
       {Qt::Key_Escape, plainKey, "", [&] { return !window.results.IsShown(); }},
       {Qt::Key_F7, withCtrl, "mnRatio"},
       {Qt::Key_F8, withCtrl, "", [] { return platform::Loaded<frmRemotePopup>(); }},
