@@ -39,12 +39,13 @@ void StatusBar::Remove(const QString& key) {
   delete Panel(key);
 }
 
+// A button takes a single "&" for the mark of an Alt key.
 QString StatusBar::Text(const QString& key) const {
-  return Has(key) ? Panel(key)->text() : QString();
+  return Has(key) ? Panel(key)->text().replace("&&", "&") : QString();
 }
 
 void StatusBar::Text(const QString& key, const QString& text) {
-  if (Has(key)) Panel(key)->setText(text);
+  if (Has(key)) Panel(key)->setText(QString(text).replace('&', "&&"));
 }
 
 void StatusBar::Picture(const QString& key, const QIcon& picture) {

@@ -80,6 +80,11 @@ TEST_F(TestGridTest, AClickSelectsATestAndComparesItWithTheOneBefore) {
   EXPECT_EQ(EngineControl->TestSelCUR(), 2);
   EXPECT_EQ(EngineControl->TestSelCUR2(), 0);
   EXPECT_EQ(window.estado->Text("name"), "oldest");
+  Tests.Text(0, column::Name, "Tom & Jerry");
+  Click(1, column::Name);
+  EXPECT_EQ(window.estado->Text("name"), "Tom & Jerry");
+  const QString drawn = window.estado->findChild<QToolButton*>("name")->text();
+  EXPECT_TRUE(QKeySequence::mnemonic(drawn).isEmpty()) << "the & marks a letter of " << drawn.toStdString();
 }
 
 TEST_F(TestGridTest, TheStatusBarNamesTheTestThatIsCompared) {
