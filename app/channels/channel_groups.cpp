@@ -33,6 +33,11 @@ void BuildChannelGroups() {
   if (Config.enable_external_sources) std::copy(std::begin(external), std::end(external), next);
 }
 
+// A single "&" would mark an Alt key. Names that came with the program have theirs doubled already.
+static QString TabText(QString name) {
+  return name.replace("&&", "&").replace('&', "&&");
+}
+
 void LoadChannelGroupTabs(QTabBar* tabs) {
   const QSignalBlocker blocker(tabs);
   while (tabs && tabs->count()) tabs->removeTab(0);
@@ -45,7 +50,7 @@ void LoadChannelGroupTabs(QTabBar* tabs) {
     group.keys = platform::ToBytes(
         Settings().Get(settingsOwner, groupSection, "ch_group" + number, platform::FromBytes(group.keys)));
     if (group.name.isEmpty() && i > 1) isShown = false;
-    if (tabs && isShown && !group.name.isEmpty() && i != 1) tabs->setTabData(tabs->addTab(group.name), i);
+    if (tabs && isShown && !group.name.isEmpty() && i != 1) tabs->setTabData(tabs->addTab(TabText(group.name)), i);
   }
   hooks::optGroups_Click();
 }
@@ -63,7 +68,7 @@ void RenameChannelGroup() {
   const QString name = AskText(LangText(texts::AskGroupName), LangText(texts::Groups), group.name).value_or("");
   if (name.isEmpty()) return;
   group.name = name;
-  if (MainWindow.optGroups) MainWindow.optGroups->setTabText(CurrentGroupTab - 1, name);
+  if (MainWindow.optGroups) MainWindow.optGroups->setTabText(CurrentGroupTab - 1, TabText(name));
   SaveChannelGroups();
 }
 

@@ -74,6 +74,7 @@ frmMain::frmMain() : Form("frmMain", "Torvane") {
     tabs->setDrawBase(false);
     tabs->setExpanding(false);
   }
+  optGroups->setFocusPolicy(Qt::StrongFocus);  // also by a click, for F2
   BackColour(picREC, colours::warning);
   ForeColour(lblREC, 0xFFFFFF);
   constexpr double large = 24;

@@ -93,6 +93,11 @@ void frmMain::KeyDown(int& key, int shift) {
     if (!keys::IsRepeat()) NextRunState(0);
     return;
   }
+  if (pressed == keys::F2 && !shift && optGroups->hasFocus()) {
+    // The first tab, of all channels, is never the current group's.
+    if (optGroups->currentIndex() + 1 == CurrentGroupTab) RenameChannelGroup();
+    return;
+  }
   if (focusWidget() != txtComments) {
     if (pressed == keys::Add) chart.ZoomIn();
     if (pressed == keys::Subtract) chart.ZoomOut();

@@ -273,6 +273,17 @@ TEST_F(ChartTest, ADoubleClickRenamesAGroup) {
   EXPECT_EQ(groups->tabText(1), "Mixture");
 }
 
+TEST_F(ChartTest, F2RenamesTheGroupThatWasClicked) {
+  QTabBar* groups = window.optGroups;
+  const TextAnswers answer("Tom & Jerry");
+  for (const auto& [tab, text] : {std::pair(2, "Tom && Jerry"), {0, "All"}}) {
+    QTest::mouseClick(groups, Qt::LeftButton, {}, groups->tabRect(tab).center());
+    QTest::keyClick(window.focusWidget(), Qt::Key_F2);
+    EXPECT_EQ(groups->tabText(tab), text);
+  }
+  EXPECT_EQ(answer.asked.size(), 1u);
+}
+
 TEST_F(ChartTest, RemovesAChannelFromTheSelectedTestOnly) {
   EngineControl->SelKey(CH_ENGINE);
   {
