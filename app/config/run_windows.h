@@ -11,7 +11,7 @@ class TestSetupWindow {
   virtual void SetEnable(bool enabled) = 0;     // its fields and its Start button, which are locked while a test runs
   virtual void OfferUnblock() = 0;              // Start turns green, reads "Unblock" and frees the fields only
   virtual bool OffersUnblock() const = 0;       // until SetEnable
-  virtual void FocusStart() = 0;                // cmdEmpezar
+  virtual void PrepareStart() = 0;              // takes what is being typed
   virtual void AskTestName() = 0;               // the first tab, with the focus in txtTestName
   virtual void ShowTestName() = 0;              // that of the next test, and its number
   virtual void LoadControls() = 0;              // all that identifies the next test

@@ -132,7 +132,7 @@ void GoOnWithRun(float step) {
   if (step > 3) return ShowRatioWindow(false);
   if (auto* wizard = OpenWindow<LoadCellWindow>()) return wizard->Press(ConsoleButton::Start);
   if (TestSetupWindow* setup = OpenTestSetup()) {
-    setup->FocusStart();
+    setup->PrepareStart();
     if (Config.enable_direct_ratio_mode && IsGaugeFrameOpen() && setup->OffersUnblock()) {
       return setup->SetEnable(true);
     }

@@ -203,14 +203,30 @@ void frmTestData::KeyPress(int&) {
 
 // --- The lock during a run -------------------------------------------------------------------------------------------
 
+// Locked fields would lose the keys, so Start has them meanwhile. Later it would take a space bar for its own.
+void frmTestData::LendKeyboard() {
+  QWidget* now = window()->focusWidget();
+  if (now == cmdEmpezar || !isAncestorOf(now)) return;
+  keyboard = now;
+  cmdEmpezar->setFocus(Qt::ActiveWindowFocusReason);  // the text keeps its caret
+}
+
+void frmTestData::ReturnKeyboard() {
+  QWidget* before = std::exchange(keyboard, nullptr);
+  if (!before || window()->focusWidget() != cmdEmpezar) return;
+  const bool isThere = before->isVisibleTo(this) && before->isEnabled();
+  (isThere ? before : stab->tabBar())->setFocus(Qt::ActiveWindowFocusReason);
+}
+
 void frmTestData::SetEnable(bool enabled) {
   isLocked = !enabled;
   offersUnblock = false;
   if (isLocked) StopWheelBaseDrive();
-  if (isLocked && isAncestorOf(QApplication::focusWidget())) cmdEmpezar->setFocus();  // or the keys would be lost
+  if (isLocked) LendKeyboard();
   for (Timer* timer : {&tmrRatio, &tmrWeather}) enabled ? timer->start() : timer->stop();
   ShowStart(enabled ? LangText(texts::Start) : "Stop", enabled ? goodColour : red);
   ShowEnables();
+  if (enabled) ReturnKeyboard();
   ShowWheelBaseDrive();
 }
 

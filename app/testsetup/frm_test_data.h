@@ -49,7 +49,7 @@ class frmTestData : public ProgramWindow,
   void SetEnable(bool enabled) override;
   void OfferUnblock() override;
   bool OffersUnblock() const override { return offersUnblock; }
-  void FocusStart() override;
+  void PrepareStart() override;
   void AskTestName() override;
   void ShowTestName() override;
   void LoadControls() override;
@@ -99,6 +99,8 @@ class frmTestData : public ProgramWindow,
   void ReserveRoom();
   QToolButton* HelpButton(int text);
   void ShowEnables();
+  void LendKeyboard();
+  void ReturnKeyboard();
   void StoreSetupFields();
   void TurnPage(int pages);
   void EchoMode(int mode);
@@ -106,6 +108,7 @@ class frmTestData : public ProgramWindow,
 
   std::vector<std::pair<QCheckBox*, int16_t*>> flags;
   bool isLocked = false, offersUnblock = false;
+  QPointer<QWidget> keyboard;  // that has it again after the lock
   int helpButtons = 0;
   platform::Deadline modeEchoFollows;  // until then a second echo of the mode counts
   app::Resize resizer;

@@ -104,6 +104,7 @@ QWidget* frmTestData::RecordFrame() {
                                  Tip{"Tests that stay loaded; 0 keeps all"})},
                    picEGA});
   cmdEmpezar = Button("cmdEmpezar", "Start", FontSize{24}, Bold, Growing, Tip{"F5"}, [this] { cmdEmpezar_Click(); });
+  cmdEmpezar->setFocusPolicy(Qt::TabFocus);  // whoever types on after a click does not start again
   lblNoRatio = Label("lblNoRatio", "", Centred, Hidden, Back{colours::paleWaiting});
   QGroupBox* frame = Frame("fraRecord", "Record", 281, Column{picRunOptions, lblNoRatio, cmdEmpezar});
   frame->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
@@ -125,11 +126,10 @@ void frmTestData::cmdEmpezar_Click() {
 }
 
 // Whatever Start was pressed on: the run takes what is being typed, and a ramp never runs the wrong way.
-void frmTestData::FocusStart() {
+void frmTestData::PrepareStart() {
   const QPointer<frmTestData> self = this;
   CommitField();
   if (!self) return;
-  cmdEmpezar->setFocus();
   if (RunState() > WM_GAUGES) return;
   if (!StartsDirectly()) tmrRatio_Timer();  // the brake goes by the newest ratio
   if (IsRampTurnedRound()) StoreRamp();

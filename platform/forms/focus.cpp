@@ -188,11 +188,9 @@ class Watcher : public QObject {
 
   void FocusOut(QWidget* control, Qt::FocusReason reason) {
     // A menu or another window takes the keys, but the field is not left.
-    if (control != field || reason == Qt::PopupFocusReason || reason == Qt::MenuBarFocusReason ||
-        reason == Qt::ActiveWindowFocusReason) {
-      return;
-    }
     const QWidget* next = QApplication::focusWidget();
+    const bool toOtherWindow = reason == Qt::ActiveWindowFocusReason && !(next && next->window() == control->window());
+    if (control != field || reason == Qt::PopupFocusReason || reason == Qt::MenuBarFocusReason || toOtherWindow) return;
     if (reason != Qt::TabFocusReason && next && next->property("cancels").toBool()) DropTyping();
     if (CommitField() || !control->isVisible() || !control->isEnabled()) {
       if (field == control) field = nullptr;

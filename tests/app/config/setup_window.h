@@ -9,7 +9,7 @@ struct SetupWindow : platform::Form, app::TestSetupWindow {
   void SetEnable(bool enabled) override { isEnabled = enabled, offersUnblock = false; }
   void OfferUnblock() override { offersUnblock = true; }
   bool OffersUnblock() const override { return offersUnblock; }
-  void FocusStart() override {}
+  void PrepareStart() override {}
   void AskTestName() override { ++askedForName; }
   void ShowTestName() override {}
   void LoadControls() override {}
