@@ -6,6 +6,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenuBar>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QScopedValueRollback>
 #include <QTabBar>
@@ -215,6 +216,12 @@ class Watcher : public QObject {
     if (!typed) KeepConfirmed();
   }
 
+  // In a text of several lines these keys only page.
+  static bool IsPaging(const QWidget* control, const QKeyEvent& event) {
+    return qobject_cast<const QPlainTextEdit*>(control) &&
+           (event.key() == Qt::Key_PageUp || event.key() == Qt::Key_PageDown);
+  }
+
   bool IsSeenFirst(const QKeyEvent& event) const {
     const bool repeats = event.isAutoRepeat() || heldKey.Repeats(event);
     return seeFirst && !repeats && seeFirst(KeyCode(event), ShiftBits(event.modifiers()));
@@ -236,7 +243,7 @@ class Watcher : public QObject {
       if (!target) return true;
     }
     if (passedOn || replacing || !form || !form->keyPreview || event->key() == Qt::Key_Tab ||
-        event->key() == Qt::Key_Backtab) {
+        event->key() == Qt::Key_Backtab || IsPaging(control, *event)) {
       return false;
     }
     int key = KeyCode(*event);
