@@ -157,6 +157,7 @@ void frmTestData::Unload() {
 // --- Keys ------------------------------------------------------------------------------------------------------------
 
 void frmTestData::TurnPage(int pages) {
+  stab->tabBar()->setFocus();  // which keeps the keys where the page is locked
   stab->setCurrentIndex((stab->currentIndex() + pages + stab->count()) % stab->count());
   if (stab->currentIndex() == VehicleTab) txtTestName->setFocus();
   if (stab->currentIndex() == WeatherTab) cmbWSCorrection->setFocus();

@@ -333,6 +333,8 @@ void OptionGroup::Index(int index) {
 
 QTabWidget* NewTabs(const std::vector<Page>& pages) {
   auto* tabs = new QTabWidget;
+  // A slider beside the pages would keep the arrow keys, and a page that goes would hand them to any control.
+  tabs->tabBar()->setFocusPolicy(Qt::StrongFocus);
   for (const Page& page : pages) {
     auto* content = new QWidget;
     Give(content, page.tag);
