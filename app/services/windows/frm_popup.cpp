@@ -16,7 +16,7 @@ static QSizeF ScreenTwips(const QWidget* window) {
   return QSizeF(window->screen()->size()) * twipsPerPixel;
 }
 
-frmPopup::frmPopup() : ProgramWindow("frmPopup", "Results", "*", EscCloses, Border::None) {
+frmPopup::frmPopup() : ProgramWindow("frmPopup", "Results", "*", EscCloses | BenchKeys, Border::None) {
   BackColour(this, 0);
   lblPopup = Label("lblPopup", "", Fore{0x00FF00}, Centred);
   lblPopup->setParent(this);
