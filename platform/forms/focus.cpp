@@ -145,7 +145,10 @@ class Watcher : public QObject {
         if (control->isWindow() && control->isModal()) RiseAboveTopmost(control);
         return false;
       case QEvent::MouseButtonPress:
-        return Press(control);
+      case QEvent::MouseButtonDblClick:
+      case QEvent::MouseMove:
+      case QEvent::MouseButtonRelease:
+        return Mouse(control, static_cast<QMouseEvent*>(event));
       case QEvent::KeyPress:
       case QEvent::KeyRelease:
         return Key(control, static_cast<QKeyEvent*>(event));
@@ -183,8 +186,7 @@ class Watcher : public QObject {
     auto* text = qobject_cast<QLineEdit*>(control);
     if (!text || !FormOf(control)) return;
     if (reason == Qt::OtherFocusReason) text->selectAll();
-    // A click still moves the caret.
-    if (reason == Qt::MouseFocusReason) QTimer::singleShot(0, text, &QLineEdit::selectAll);
+    if (reason == Qt::MouseFocusReason) entered = text;
   }
 
   void FocusOut(QWidget* control, Qt::FocusReason reason) {
@@ -208,6 +210,40 @@ class Watcher : public QObject {
     // These act without taking the focus.
     const bool acts = qobject_cast<QTabBar*>(control) || qobject_cast<QMenuBar*>(control);
     return refused || (acts && !CommitField());
+  }
+
+  static bool HoldsNumber(const QLineEdit* text) {
+    bool isNumber = false;
+    if (text) text->text().replace(',', '.').toDouble(&isNumber);
+    return isNumber;
+  }
+
+  // A hand trembles: only one that drags marks a part of a text.
+  bool Trembles(const QMouseEvent& event) {
+    const bool isStill = pressedAt && event.buttons() != Qt::NoButton &&
+                         (event.globalPosition() - *pressedAt).manhattanLength() < QApplication::startDragDistance();
+    if (!isStill) pressedAt.reset();
+    return isStill;
+  }
+
+  bool Mouse(QWidget* control, QMouseEvent* event) {
+    auto* text = qobject_cast<QLineEdit*>(control);
+    // The pressed wheel would insert what was marked elsewhere.
+    if (event->button() == Qt::MiddleButton && HoldsNumber(text)) return true;
+    if (event->type() == QEvent::MouseMove) return text && Trembles(*event);
+    if (event->type() == QEvent::MouseButtonRelease || marking) return false;
+    pressedAt = event->globalPosition();
+    const bool isDouble = event->type() == QEvent::MouseButtonDblClick;
+    const bool enters = std::exchange(entered, nullptr) == control;
+    if (!isDouble && Press(control)) return true;
+    // A click that enters a text marks all of it, as the Tab key does, and so does a double click in a number, of which
+    // Qt marks what lies between two points.
+    if (!text || !(isDouble ? HoldsNumber(text) : enters)) return false;
+    const QPointer<QLineEdit> self = text;
+    const QScopedValueRollback once(marking, true);
+    QCoreApplication::sendEvent(text, event);  // it places the caret
+    if (self) self->selectAll();
+    return true;
   }
 
   void BeforeTyping(QWidget* control, const QKeyEvent& event) {
@@ -282,6 +318,9 @@ class Watcher : public QObject {
   const QEvent* seen = nullptr;
   QPointer<QWidget> seenBy;
   bool replacing = false;
+  QPointer<QWidget> entered;         // by the click that is on its way
+  std::optional<QPointF> pressedAt;  // until the hand moves
+  bool marking = false;
 };
 
 void WatchFocusAndKeys() {

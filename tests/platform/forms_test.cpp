@@ -261,6 +261,7 @@ TEST_F(Forms, AFieldIsValidatedBeforeTheFocusOrAnActionGoesOn) {
   EXPECT_TRUE(form.txtWeight->hasFocus());
   form.Find<QAction>("mnImport")->trigger();
   QTest::mouseClick(form.stab->tabBar(), Qt::LeftButton, {}, form.stab->tabBar()->tabRect(1).center());
+  RunEvents();
   EXPECT_EQ(form.stab->currentIndex(), 0);
   EXPECT_FALSE(form.close());
   EXPECT_EQ(form.log, QStringList(5, "weigh bad"));
@@ -344,6 +345,36 @@ TEST_F(Forms, WhatIsPastedIntoATextBecomesOneLine) {
       EXPECT_EQ(text->text(), c.after);
     }
   }
+}
+
+// "1.00", of which only "1" was marked, would become 2.00 or 200 by the next key. A hand trembles.
+TEST_F(Forms, AClickIntoANumberMarksAllOfIt) {
+  frmSample form;
+  form.show();
+  form.activateWindow();
+  RunEvents();
+  const auto marked = [&](const char* text, int clicks) {
+    form.cmdGo->setFocus();
+    form.txtYear->setText(text);
+    const QPoint at(8, form.txtYear->height() / 2);
+    QTest::mousePress(form.txtYear, Qt::LeftButton, {}, at);
+    if (clicks > 1) {
+      QTest::mouseRelease(form.txtYear, Qt::LeftButton, {}, at);
+      QTest::mouseDClick(form.txtYear, Qt::LeftButton, {}, at);
+    }
+    RunEvents();
+    QMouseEvent tremor(QEvent::MouseMove, at + QPoint(2, 1), form.txtYear->mapToGlobal(at + QPoint(2, 1)), Qt::NoButton,
+                       Qt::LeftButton, {});
+    QApplication::sendEvent(form.txtYear, &tremor);
+    QTest::mouseRelease(form.txtYear, Qt::LeftButton, {}, at + QPoint(2, 1));
+    return form.txtYear->selectedText();
+  };
+  for (const int clicks : {1, 2}) {
+    for (const char* number : {"1.00", "1,00", "-0.5", "3400"}) {
+      EXPECT_EQ(marked(number, clicks), number) << clicks;
+    }
+  }
+  EXPECT_EQ(marked("Garage North", 2), "Garage") << "a word";
 }
 
 TEST_F(Forms, AValueSetByCodeRunsItsHandler) {
