@@ -39,7 +39,7 @@ Item frmTestData::PresetButtons(const Presets& presets, int first, int count, st
 }
 
 static QSlider* PercentSlider(const char* name, const char* tip, const std::function<void()>& moved) {
-  return Slider(name, Vertical, Range{0, 100}, ScrollSteps{1, 20}, Growing, Tip{tip}, moved);
+  return Slider(name, Vertical, Deliberate, Range{0, 100}, ScrollSteps{1, 20}, Growing, Tip{tip}, moved);
 }
 
 static QLabel* PercentLabel(const char* name) {

@@ -80,7 +80,8 @@ enum Trait {
   Confirms,   // the button that Enter clicks
   Closes,     // the button that Esc clicks
   Cancels,    // the same, and like Esc it drops what is being typed
-  Deliberate,  // a button that moves something or overwrites a calibration: Space presses it, not Enter or an Alt key
+  Deliberate,  // moves something or overwrites a calibration: a button that Space presses, not Enter or an Alt key, or
+               // a slider that no mouse wheel moves
 };
 // clang-format on
 constexpr double liveValueScale = 1.8;  // times the type of the body

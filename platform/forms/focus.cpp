@@ -144,6 +144,10 @@ class Watcher : public QObject {
       case QEvent::Show:
         if (control->isWindow() && control->isModal()) RiseAboveTopmost(control);
         return false;
+      case QEvent::Wheel:
+        if (!IsDeliberateSlider(control)) return false;
+        event->ignore();  // the page scrolls
+        return true;
       case QEvent::MouseButtonPress:
       case QEvent::MouseButtonDblClick:
       case QEvent::MouseMove:
@@ -212,6 +216,10 @@ class Watcher : public QObject {
     return refused || (acts && !CommitField());
   }
 
+  static bool IsDeliberateSlider(QWidget* control) {
+    return qobject_cast<QAbstractSlider*>(control) && control->property("deliberate").toBool();
+  }
+
   static bool HoldsNumber(const QLineEdit* text) {
     bool isNumber = false;
     if (text) text->text().replace(',', '.').toDouble(&isNumber);
@@ -228,8 +236,8 @@ class Watcher : public QObject {
 
   bool Mouse(QWidget* control, QMouseEvent* event) {
     auto* text = qobject_cast<QLineEdit*>(control);
-    // The pressed wheel would insert what was marked elsewhere.
-    if (event->button() == Qt::MiddleButton && HoldsNumber(text)) return true;
+    // The pressed wheel would move the one, and insert into the other what was marked elsewhere.
+    if (event->button() == Qt::MiddleButton && (IsDeliberateSlider(control) || HoldsNumber(text))) return true;
     if (event->type() == QEvent::MouseMove) return text && Trembles(*event);
     if (event->type() == QEvent::MouseButtonRelease || marking) return false;
     pressedAt = event->globalPosition();

@@ -26,6 +26,8 @@ class CalmStyle : public QProxyStyle {
   using QProxyStyle::polish;
   void polish(QWidget* widget) override {
     QProxyStyle::polish(widget);
+    // The page is scrolled while somebody types.
+    if (widget->focusPolicy() == Qt::WheelFocus) widget->setFocusPolicy(Qt::StrongFocus);
     KeepMnemonics(widget);
   }
 

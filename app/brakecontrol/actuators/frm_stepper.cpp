@@ -35,7 +35,7 @@ frmStepper::frmStepper()
               {option(1, "Set Pos min"), NumberBox("txtSTPmin", BoundToItem(CTRL_STP_min_pos), NumberDecimals{1})},
               {option(2, "Set Pos max"), NumberBox("txtSTPmax", BoundTo(Config.StepperMaxPos), NumberDecimals{1}, sendMaximum)}}),
           Frame("fraPosition", "Position", Row{
-              vscr = Slider("vscr", Vertical, [this] { MoveValve(); }),
+              vscr = Slider("vscr", Vertical, Deliberate, [this] { MoveValve(); }),
               Fields{{"Commanded", lblCommanded = Label("lblCommanded", "", LiveValue, Chars{5})},
                      {"Current", lblCurrent = Label("lblCurrent", "", LiveValue, Chars{5})},
                      {ToEnd("(Use Arrows Up and Down)")}}})},

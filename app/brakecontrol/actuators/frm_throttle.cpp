@@ -28,7 +28,7 @@ frmThrottle::frmThrottle()
               {optThrottle.Add(SetMaximum, Option(At("optThrottle", SetMaximum), "Set THR max")),
                txtTHR1max = box("txtTHR1max", CMD_THR1_MAX), box("txtTHR2max", CMD_THR2_MAX), "%"},
               {Item(), ToEnd("(Use Arrows Up and Down)")}}),
-          vThrottle = Slider("vThrottle", Vertical, Range{0, 100}, slide),
+          vThrottle = Slider("vThrottle", Vertical, Deliberate, Range{0, 100}, slide),
           lblTHR = Label("lblTHR", NumberOrDash(missingNumber, 0), LiveValue, Chars{5})},
       Frame("fraRates", "THR open / close rate", 336, Fields{
           {Caption("THR open rate", 338), box("txtThr1_opr", CMD_THR1_OPR), "0 .. 255"},

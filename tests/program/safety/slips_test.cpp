@@ -1,0 +1,178 @@
+// Movements of a hand that lies on the mouse or the keyboard for something else, and what the unit may receive.
+#include <QtTest/qtestspontaneevent.h>
+
+#include "app/brakecontrol/brakecontrol.h"
+#include "app/sequencer/sequencer.h"
+#include "tests/program/setup/setup_bench.h"
+
+using namespace app;
+using namespace shared;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::Pair;
+
+namespace {
+
+void TurnWheel(QWidget& under, QPoint angle = {0, 120}) {
+  const QPointF middle = under.rect().center();
+  for (int notch = 0; notch < 5; ++notch) {
+    QWheelEvent turn(middle, under.mapToGlobal(middle), {}, angle, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase,
+                     false);
+    QSpontaneKeyEvent::setSpontaneous(&turn);  // as from the desktop: what a control leaves goes to its page
+    QApplication::sendEvent(&under, &turn);
+  }
+}
+
+void ClickTab(const Hands& hands, int page) {
+  QTabBar* tabs = hands.Control<QTabWidget>("stab").tabBar();
+  QTest::mouseClick(tabs, Qt::LeftButton, {}, tabs->tabRect(page).center());
+}
+
+// To what has the keyboard.
+void Press(Qt::Key key, Qt::KeyboardModifiers with = {}) {
+  QTest::keyClick(QApplication::focusWidget(), key, with);
+}
+
+// A window beside the set-up.
+platform::Form& Front(const char* name) {
+  platform::Form& window = *platform::LoadedForm(name);
+  window.activateWindow();
+  EXPECT_TRUE(platform::WaitUntil([&] { return window.isActiveWindow(); }, 5));
+  return window;
+}
+
+struct HandBench : SetupBench {
+  explicit HandBench(const Presets& presets = {})
+      : SetupBench([&] {
+          Presets all = {{"main", "keep_gauges_open", "1"}, {"enables", "show_throttle", "1"}};
+          all.insert(all.end(), presets.begin(), presets.end());
+          return all;
+        }()) {
+    KeepUnitRunning = true;
+  }
+};
+
+TEST(Slips, MoveNoBench) {
+  platform::ApplyLooks(*qApp);
+  HandBench program({{"dyno1", "dyno_type", "5"}, {"dyno1", "AWD_MODE", "2"}});
+  auto& setup = static_cast<frmTestData&>(*program.window);
+  const auto over = [&](const char* slider, QPoint angle = {0, 120}) {
+    return [&program, slider, angle] { TurnWheel(program.Control(slider), angle); };
+  };
+  const auto pressedWheel = [&](const char* slider) {
+    return [&program, slider] { QTest::mouseClick(&program.Control(slider), Qt::MiddleButton); };
+  };
+  const auto reach = [&](const char* control) { return [&program, control] { program.Reach(control).setFocus(); }; };
+  const auto nothing = [] {};
+  const struct {
+    const char* hand;
+    std::function<void()> before, moves;
+    SetupBench::Sent sent = {};
+  } table[] = {
+      {"wheel over the throttle", nothing, over("vThrottle")},
+      {"wheel over the brake", nothing, over("vBrake")},
+      {"wheel sideways", nothing, over("vBrake", {120, 0})},
+      {"two fingers on a touchpad", nothing, over("vBrake", {0, 30})},
+      {"wheel over the fan", nothing, over("vAir")},
+      {"wheel over the throttle's window", ShowThrottleSetup,
+       [] { TurnWheel(hands::Control(Front("frmThrottle"), "vThrottle")); }},
+      {"wheel over the valve", ShowStepperSetup, [] { TurnWheel(hands::Control(Front("frmStepper"), "vscr")); }},
+      {"pressed wheel on the throttle", nothing, pressedWheel("vThrottle")},
+      {"pressed wheel on the brake", nothing, pressedWheel("vBrake")},
+      {"typing on, the pointer over a list", reach("txtComentario"),
+       [&] {
+         TurnWheel(program.Control("cmbAWDmode"));
+         Press(Qt::Key_Down);
+       }},
+      {"arrow key after a click on a tab", reach("vThrottle"),
+       [&] {
+         ClickTab(program, frmTestData::TestTypeTab);
+         Press(Qt::Key_Up);
+       }},
+      {"arrow key on the slider", reach("vThrottle"), [] { Press(Qt::Key_Up); }, {{CMD_THR1, 1}}},
+      {"speed chosen",
+       [&] { program.ChooseType(TM_STEADY); },
+       [&] { program.Click("cmdTarget(3)"); },
+       {{CMD_PID_TARGET, 3000}, {CMD_MODE, TM_STEADY}}},
+      {"Page Down in the comments", reach("txtComentario"), [] { Press(Qt::Key_PageDown); }},
+      {"Page Down elsewhere", reach("txtCustomer"), [] { Press(Qt::Key_PageDown); }, {{CMD_PID_TARGET, 3100}}},
+      {"space bar after a click on a locked page",
+       [&] {
+         setup.SetEnable(false);
+         program.Reach("txtSteadyRPM").setFocus();
+       },
+       [&] {
+         ClickTab(program, frmTestData::VehicleTab);
+         Press(Qt::Key_Space);
+         setup.SetEnable(true);
+       }},
+      {"double click in a number",
+       ShowPIDMonitor,
+       [&] {
+         auto& gain = hands::Control<QLineEdit>(Front("frmPIDMonitor"), "txtP");
+         gain.setCursorPosition(1);  // before the point
+         const QPoint at = gain.inputMethodQuery(Qt::ImCursorRectangle).toRect().center() + QPoint(1, 0);
+         QTest::mouseClick(&gain, Qt::LeftButton, {}, at);
+         QTest::mouseDClick(&gain, Qt::LeftButton, {}, at);
+         QTest::keyClicks(&gain, "2");
+         Press(Qt::Key_Tab);
+       },
+       {{CMD_KP, 2}}},
+      {"fan key over the results",
+       [] { platform::Get<frmPopup>()->show(); },
+       [] {
+         Front("frmPopup");
+         Press(Qt::Key_F12, Qt::ShiftModifier);
+       },
+       {{CMD_AIR_SPEED_TEST, 50}}},
+  };
+  for (const auto& row : table) {
+    row.before();
+    program.Pass(0.3);
+    EXPECT_EQ(program.SentBy(row.moves), row.sent) << row.hand;
+  }
+}
+
+// The space bar would press Start again, and open the throttle.
+TEST(Slips, WhoTypesOnAfterAStartWasCalledOffStartsNothing) {
+  HandBench program({{"modes", "inertial_auto_start", "1"}, {"modes", "auto_rpm_ini", "2000"}});
+  auto& comments = program.Control<QPlainTextEdit>("txtComentario");
+  const std::pair<const char*, std::function<void()>> starts[] = {
+      {"F5", [] { Press(Qt::Key_F5); }},
+      {"button", [&] { QTest::mouseClick(&program.Control("cmdEmpezar"), Qt::LeftButton); }}};
+  const std::pair<const char*, std::function<void()>> ways[] = {
+      {"Esc", [] { Press(Qt::Key_Escape); }},
+      {"lights closed", [] { platform::LoadedForm("frmSemaphore")->close(); }},
+      {"alarm", [] { ExecuteAlarmAction(ALARM_THROTTLE_CLOSED, true); }},
+      {"link lost",
+       [&] {
+         program.bench.Unplug();
+         ASSERT_TRUE(program.Await([] { return !UnitConnected; }));
+         program.bench.Plug();
+         ASSERT_TRUE(program.AwaitConnection());
+       }},
+  };
+  for (const auto& [button, start] : starts) {
+    for (const auto& [name, callOff] : ways) {
+      SCOPED_TRACE(testing::Message() << button << ", " << name);
+      program.Reach("txtComentario").setFocus();
+      comments.setPlainText("cold");
+      comments.moveCursor(QTextCursor::End);
+      start();
+      ASSERT_TRUE(program.Await([] { return RunState() > WM_GAUGES; }, 3));
+      program.Pass(0.6);
+      callOff();
+      program.Pass(0.6);
+      ASSERT_LE(RunState(), WM_GAUGES);
+      program.window->activateWindow();
+      ASSERT_TRUE(program.Await([&] { return program.window->isActiveWindow(); }, 5));
+      QTest::keyClicks(QApplication::focusWidget(), " engine");
+      program.Pass(1);
+      EXPECT_LE(RunState(), WM_GAUGES);
+      EXPECT_EQ(program.bench.Parameter(CMD_THR1), 0);
+      EXPECT_EQ(comments.toPlainText(), "cold engine");
+    }
+  }
+}
+
+}  // namespace
