@@ -67,14 +67,25 @@ void ChannelList::LoadChannelListCtrl() {
     const bool isWanted = Config.show_internal_channels || !item(ch_IsInternal).toInt() || item(ch_visible).toInt();
     const bool isListed = item(ch_available).toInt() >= 1 && !item(ch_hide).toInt() && isWanted;
     if (!isListed) continue;
-    auto* row = new QTreeWidgetItem({item(ch_name).toString(), {}, item(ch_key).toString()});
+    auto* row = new QTreeWidgetItem({{}, {}, item(ch_key).toString()});
     row->setCheckState(NameColumn, item(ch_visible).toInt() ? Qt::Checked : Qt::Unchecked);
     row->setSizeHint(NameColumn, {0, list->fontMetrics().height() + 5});
     row->setTextAlignment(ValueColumn, Qt::AlignRight | Qt::AlignVCenter);
     rows << row;
   }
   list->addTopLevelItems(rows);
+  ShowNames();
   ShowSelected();
+}
+
+void ChannelList::ShowNames() {
+  QTreeWidget* list = window.lstChannels;
+  const QSignalBlocker filling(list);
+  for (int i = 0; i < list->topLevelItemCount(); ++i) {
+    QTreeWidgetItem* row = list->topLevelItem(i);
+    const QString name = ChannelItem(window.oGraphs->TestSelCUR(), KeyOf(row), ch_name).toString();
+    if (row->text(NameColumn) != name) row->setText(NameColumn, name);
+  }
 }
 
 void ChannelList::ShowSelected() {

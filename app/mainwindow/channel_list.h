@@ -16,6 +16,7 @@ class ChannelList : public QObject {
   explicit ChannelList(frmMain& window);
 
   void LoadChannelListCtrl();
+  void ShowNames();  // those of the selected test
   void ShowValues();
 
   // Shows the listed channels with these keys and hides the other listed ones, or all others.

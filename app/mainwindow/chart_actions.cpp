@@ -49,15 +49,15 @@ void ChartActions::MoveMouse(int buttons, int y) {
 
 void ChartActions::ShowCursor() {
   const QVView41& engine = *window.oGraphs;
-  const int test = engine.TestSelCUR(), key = engine.curKey(), channel = engine.FindGch(key);
+  const int test = engine.TestSelCUR(), key = engine.curKey();
   ShowSelection();
 
   const int coastStart = engine.Test(test, TD_pos_negative).toInt();
   const double value = engine.ValueAtCursor(key).value_or(missingNumber);
+  const auto item = [test, key](int item) { return ChannelItem(test, key, item); };
   window.estado->Text("channel", QStringLiteral("%1= %2 %3  [%4:%5]")
-                                     .arg(engine.Gch(channel, ch_name).toString(),
-                                          NumberOrDash(value, engine.Gch(channel, ch_decs).toInt()),
-                                          engine.Gch(channel, ch_unit).toString(), QString::number(coastStart),
+                                     .arg(item(ch_name).toString(), NumberOrDash(value, item(ch_decs).toInt()),
+                                          item(ch_unit).toString(), QString::number(coastStart),
                                           PlainNumber(float(coastStart / 50.0 - 1))));
   window.estado->Text("x_val", engine.Xname() + "= " + NumberOrDash(engine.curValueX(), 1));
   window.channels.ShowValues();
@@ -73,6 +73,7 @@ void ChartActions::FollowSelection() {
 }
 
 void ChartActions::ShowSelection() {
+  window.channels.ShowNames();
   window.estado->Text("name", Tests.Text(window.oGraphs->TestSelCUR(), column::Name));
   window.estado->Text("test2", Tests.Text(window.oGraphs->TestSelCUR2(), column::Name));
   ShowGpsPosition();

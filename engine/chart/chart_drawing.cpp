@@ -204,7 +204,11 @@ void ChartView::DrawScale(QPainter& painter, const ScalePlace& place) {
   const int divisor = LabelDivisor(top);
   const QString suffix = divisor == 1 ? QString() : " x" + QString::number(divisor);
   painter.setPen(ToColor(ReadableColour(colour, behind)));
-  DrawScaleName(painter, place, channel->name + " (" + channel->unit + suffix + ")", bottom);
+  // The bench may measure something else there by now.
+  const DynoTest* selected = bound->IsLive() ? engine.Test(engine.options.TestSelCUR) : nullptr;
+  const ChannelSeries* own = selected ? selected->ChannelOf(place.key) : nullptr;
+  const ChannelSeries& named = own ? *own : *channel;
+  DrawScaleName(painter, place, named.name + " (" + named.unit + suffix + ")", bottom);
   if (!place.labelled) return;
   const int axis = place.right ? place.x - 1 : place.x + place.width - 1;
   Fill(painter, axis, 0, PixelFactor(), bottom, colour);

@@ -129,7 +129,7 @@ void ExportPowerSummary(int test, const QString& path) {
   for (const int key : AdditionalColumns()) {
     if (key <= timeKey) continue;
     keys.push_back(key);
-    text += live(key, ch_name) + '(' + live(key, ch_unit) + ");";
+    text += ChannelItem(test, key, ch_name).toString() + '(' + ChannelItem(test, key, ch_unit).toString() + ");";
   }
   text = AsPlainCells(text) + "\r\n";
 

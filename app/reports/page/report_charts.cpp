@@ -183,7 +183,7 @@ void PrintSecondChart(ReportPage& page, int test, double widthShare) {
   QStringList names;
   for (const int key : Config.report_channel) {
     if (key == 0) break;
-    names << LiveName(key);
+    names << ChannelItem(test, key, ch_name).toString();
   }
   page.sheet.currentY = page.ReportY + page.DrawHeight * 0.006;
   PrintChartTitle(page, widthShare, names.isEmpty() ? "(none)" : names.join(", "));

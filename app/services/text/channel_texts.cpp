@@ -36,6 +36,11 @@ float XAxisValueAt(int test, int position) {
   return float(RoundedTo(value, mode == GM_MODE_SPEED ? 1 : EngineControl->Info(test, channel, ch_decs).toInt()));
 }
 
+QVariant ChannelItem(int test, int key, int item) {
+  const int channel = EngineControl->FindCh(test, key);
+  return channel >= 0 ? EngineControl->Info(test, channel, item) : EngineControl->GchKey(key, item);
+}
+
 QString ChannelLabelText(int test, int key) {
   const bool hasTests = EngineControl->TestCount() != 0;
   const auto item = [&](int channel, int item) {
