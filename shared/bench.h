@@ -20,6 +20,8 @@ float CommonDiameter(int rollers, const Diameters& ofRollers) {
   return count > 0 ? count / turns : ofRollers[0];
 }
 
+inline constexpr float unknownRatio = 0.05f;  // engine to roller; or less: no gear ratio yet
+
 // Models of the acquisition unit; 0 is unknown.
 enum DeviceModes : int {
   DEVICE_QV1 = 1,

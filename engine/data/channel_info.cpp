@@ -120,7 +120,7 @@ void ChannelSeries::Info(int item, const QVariant& value) {
           }
         },
         field->second);
-    if (item == ch_formula && test.IsLive()) CompileFormula();  // a stored test compiles when it is calculated
+    if (item == ch_formula) test.IsLive() ? CompileFormula() : formulaEngine.Compile(formula);
     return;
   }
   switch (item) {

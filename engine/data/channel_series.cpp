@@ -1,5 +1,8 @@
 #include "engine/data/channel_series.h"
 
+#include <QScopedValueRollback>
+#include <utility>
+
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "shared/channel_fields.h"
@@ -48,11 +51,18 @@ bool ChannelSeries::Resize(int32_t count) {
 // what the engine gave, and a difference where one of both has nothing to compare. A run without losses has the power
 // at the wheels once more where that at the engine would stand.
 bool ChannelSeries::HasValue(int32_t at) const {
+  if (isAsked) return true;
+  if (HasFormula() && !test.IsLiveOrSimulation() && !HasInputs(at)) return false;
   const bool isOfEngine = key == CH_ENGINE_HP || key == CH_LOSSES_HP;
   if (isOfEngine && !test.IsLiveOrSimulation() && !test.IsEnginePowerKnown()) return false;
   const bool isOutside = key >= CH_OBD_BASE && key < CH_MAX_PEEK && key != CH_OBD_LAST;
   const bool isOfAverage = !test.header.recalculable && (IsPower() || IsTorque());
   return !(isOutside || isOfAverage || IsDifference()) || Raw(at) != 0 || Filtered(at) != 0;
+}
+
+bool ChannelSeries::HasInputs(int32_t at) const {
+  const QScopedValueRollback asked(isAsked, true);
+  return formulaEngine.HasValue(at);
 }
 
 void ChannelSeries::Write(int32_t at, float value) {
@@ -86,11 +96,11 @@ void ChannelSeries::Finalise() {
 }
 
 float ChannelSeries::Step(int32_t at, bool skipFormula) {
-  if (IsPower() || IsAnyTorque() || !InRange(at)) return 0;
-  position = at;
-  if (!skipFormula && HasFormula()) {
-    // What the formula reads lags behind by the filters' delay.
-    position = at - test.header.delay_comp;
+  const bool calculates = !skipFormula && HasFormula();
+  const int32_t delay = calculates ? test.header.delay_comp : 0;  // of the filters, behind which lags what it reads
+  if (IsPower() || IsAnyTorque() || at < 0 || at - delay >= size) return 0;
+  position = at - delay;
+  if (calculates) {
     float result = formulaEngine.Compute(position);
     if (maxv > 0) result = std::min(result, maxv);
     if (position < 2 || result < minimum) minimum = result;
@@ -98,7 +108,6 @@ float ChannelSeries::Step(int32_t at, bool skipFormula) {
       smallestPositive = result;
     Write(position, result);
   }
-  if (position >= size) return 0;
   const float value = Raw(position);
   const float smoothed = Smooth(value);
   if (position > samplesBeforeStart && smoothed > maximum) SetMaximum(smoothed, lastFilteredPosition);

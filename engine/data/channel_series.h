@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "engine/data/formula_engine.h"
+#include "engine/link/numbers.h"
 
 namespace engine {
 
@@ -35,7 +36,14 @@ class ChannelSeries {
     return InRange(at) ? raw[at] : 0;
   }
   float Filtered(int32_t at) const { return InRange(at) ? filtered[at] : 0; }
-  bool HasValue(int32_t at) const;      // false where nothing was measured
+  // While a run is calculated or recorded, the smoothing has not yet come to its last samples.
+  bool IsSmoothed(int32_t at) const {
+    return Filtered(at) != 0 || IsPower() || IsAnyTorque() || Unmarked(Raw(at)) == 0;
+  }
+  float Smoothed(int32_t at) const { return IsSmoothed(at) ? Filtered(at) : Raw(at); }
+  bool HasValue(int32_t at) const;   // false where nothing was measured
+  bool HasInputs(int32_t at) const;  // of its formula
+  bool IsAsked() const { return isAsked; }
   void Write(int32_t at, float value);  // raw and filtered
   void WriteFiltered(int32_t at, float value) {
     if (!InRange(at)) return;
@@ -100,7 +108,6 @@ class ChannelSeries {
   float drawDot = 0;
   int32_t position = 0;  // the sample reached so far
   float heldOutput = 0;
-  int32_t framesWithoutInput = 0;  // for which its formula will still read what was not measured
   FormulaEngine formulaEngine;
 
  private:
@@ -116,7 +123,8 @@ class ChannelSeries {
   const bool isRing;
   Samples raw, filtered;
   int32_t capacity = 0;
-  int32_t used = 0;  // behind it all samples are 0
+  int32_t used = 0;              // behind it all samples are 0
+  mutable bool isAsked = false;  // whether its formula has a value; that may read the channel itself
   std::array<float, 200> stages{};
 };
 

@@ -1,6 +1,4 @@
 // How samples come into a test.
-#include <bitset>
-
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "engine/link/daq_link.h"
@@ -24,42 +22,28 @@ static void RepeatFirstFrame(DynoTest& test, const float* frame) {
   }
 }
 
-// For how many frames a formula will still read what is missing now; 0 when nothing is. Only instruments can be
-// missing: what the bench tells of itself, and what is calculated from that, is 0 while it stands.
-static int32_t FramesWithoutInput(const DynoTest& test, const ChannelSeries& channel, std::bitset<256>& seen) {
-  int32_t longest = 0;
-  seen.set(channel.key);  // a formula may read itself
-  for (const auto& listed : test.engine.Live().channels) {
-    if (seen[listed->key] || !channel.formulaEngine.Uses(listed->key)) continue;
-    const ChannelSeries* input = test.ChannelOf(listed->key);
-    const bool isThere = listed->channelType < CT_A5V || (input && test.engine.link->Timeout(listed->key) > 0);
-    const int32_t frames = input && input->HasFormula() ? FramesWithoutInput(test, *input, seen)
-                           : isThere                    ? 0
-                                                        : std::max(input ? input->filter : 0, 1);
-    if (frames > 0) longest = std::max(longest, frames + 1);
-  }
-  return longest;
-}
-
 // The unit sends no values for the user's calculated channels, but gauges and alarms read them as live values too.
-static void PublishFormulas(const DynoTest& test) {
-  for (const auto& channel : test.channels) {
+static void PublishFormulas(const DynoTest& live) {
+  for (const auto& channel : live.channels) {
     if (channel->channelType != CT_UCC || channel->formula.isEmpty() || channel->position < 0) continue;
-    std::bitset<256> seen;
-    channel->framesWithoutInput = std::max(channel->framesWithoutInput - 1, FramesWithoutInput(test, *channel, seen));
-    if (channel->framesWithoutInput > 0) {
-      test.engine.link->ForgetValue(channel->key);
+    if (channel->HasInputs(channel->position)) {
+      live.engine.link->SetKeyValue(channel->key, channel->Raw(channel->position));
     } else {
-      test.engine.link->SetKeyValue(channel->key, channel->Raw(channel->position));
+      live.engine.link->ForgetValue(channel->key);
     }
   }
 }
 
-// The live test goes on while another one records: it alone has every formula, what each of them reads, and no delay.
-static void FollowRecording(DynoTest& live, const float* frame) {
+// The live test goes on while another one records: it alone has every formula, and no delay. Powers and torques are
+// what the recorded test has worked out last.
+static void FollowRecording(DynoTest& live, const DynoTest& recorded, const float* frame) {
   RepeatFirstFrame(live, frame);
   const int32_t at = live.posRecord % ChannelSeries::ringSize;
-  for (const auto& channel : live.channels) channel->Write(at, frame[channel->key]);
+  for (const auto& channel : live.channels) {
+    const bool isWorkedOut = channel->IsPower() || channel->IsAnyTorque();
+    const ChannelSeries* result = isWorkedOut ? recorded.ChannelOf(channel->key) : nullptr;
+    channel->Write(at, result ? result->Filtered(recorded.calculators[0].outputPosition) : frame[channel->key]);
+  }
   for (const auto& channel : live.channels) channel->Step(at, false);
   PublishFormulas(live);
   live.posRecord = (at + 1) % ChannelSeries::ringSize;
@@ -78,7 +62,6 @@ void DynoTest::StoreFrame(const float* frame) {
   const bool stored = !IsLiveOrSimulation();
   if (stored) {
     if (posRecord >= channels[0]->size || engine.link->RecCtrl(CTRL_datarec) == 0) return EndWhenFull();
-    FollowRecording(engine.Live(), frame);
   } else {
     if (header.precount <= 0) header.precount = ChannelSeries::ringSize;
     posRecord %= header.precount;
@@ -96,7 +79,7 @@ void DynoTest::StoreFrame(const float* frame) {
     channel->position = calculators[0].outputPosition;
   }
   Process(at, HPC_ALL);
-  if (!stored) PublishFormulas(*this);
+  stored ? FollowRecording(engine.Live(), *this, frame) : PublishFormulas(*this);
   engine.link->SampleStep(header.test_mode, frame[CH_ROLLER_M], calculators[0].torque, at);
 
   if (!stored) {

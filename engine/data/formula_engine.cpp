@@ -8,10 +8,14 @@
 #include "engine/data/channel_series.h"
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
+#include "engine/link/daq_link.h"
 #include "engine/link/hex_byte.h"
+#include "shared/bench.h"
 #include "shared/channel_keys.h"
 
 namespace engine {
+
+using namespace shared;
 
 namespace {
 
@@ -195,13 +199,21 @@ float FormulaEngine::Compute(int32_t position) {
     return 0;
   }
   tokenPosition = 0;
-  const float result = ComputeGroup(position);
+  const float result = ComputeGroup(position).number;
   reset = false;
   return result;
 }
 
-float FormulaEngine::ComputeGroup(int32_t position) {
-  float result = 0;
+bool FormulaEngine::HasValue(int32_t position) const {
+  if (position < 0 || !test) return false;
+  FormulaEngine asked = *this;  // its sums stay as they are
+  asked.asksForSources = true;
+  asked.tokenPosition = 0;
+  return asked.ComputeGroup(position).source != Missing;
+}
+
+FormulaEngine::Value FormulaEngine::ComputeGroup(int32_t position) {
+  Value result;
   unsigned pending = none;
   while (tokenPosition < program.size()) {
     const unsigned token = program[tokenPosition++];
@@ -211,52 +223,77 @@ float FormulaEngine::ComputeGroup(int32_t position) {
       pending = token % 32;
       continue;
     }
-    const float value = token == groupStart ? ComputeGroup(position) : Operand(token, position);
+    const Value value = token == groupStart ? ComputeGroup(position) : Operand(token, position);
     result = pending == none ? value : Apply(pending, result, value);
     pending = none;
   }
   return result;
 }
 
-float FormulaEngine::Operand(unsigned token, int32_t position) {
-  if (token >= firstNumber && token < firstConstant) return numbers[token - firstNumber];
-  if (token >= firstConstant && token < firstOperator) return test->header.constants[token % 16];
-  const TestDataT& header = test->header;
+FormulaEngine::Value FormulaEngine::Operand(unsigned token, int32_t position) {
+  // While a test records, the live one tells of its vehicle and its time.
+  const DynoTest& run = test->IsLive() ? test->engine.link->ReceivingTest() : *test;
+  const TestDataT& header = run.header;
+  if (token >= firstNumber && token < firstConstant) return {numbers[token - firstNumber]};
+  if (token >= firstConstant && token < firstOperator) return {header.constants[token % 16]};
   switch (token & 255) {
     case Inertia:
-      return header.inertia[0];
+      return {header.inertia[0]};
     case RearInertia:
-      return header.inertia[2];
+      return {header.inertia[2]};
     case SamplePeriod:
-      return 1.0f / header.freq0;
+      return {1.0f / header.freq0};
     case Diameter:
-      return header.diameter[0];
+      return {header.diameter[0]};
     case FirstDiameter:
-      return header.diameter[1];
+      return {header.diameter[1]};
     case Ratio:
-      return header.ratio_ * header.slip_comp;
+      return {header.ratio_ * header.slip_comp, header.ratio_ > unknownRatio ? Given : Missing};
     case Time:
-      return static_cast<float>(position - header.precount) / header.freq0;
+      return {static_cast<float>((&run == test ? position : run.posRecord) - header.precount) / header.freq0};
     case Weight:
-      return header.weight;
+      return {header.weight};
     case Correction:
-      return header.ws_corr_fact;
+      return {header.ws_corr_fact};
     case AirDensity:
-      return header.air_density;
+      return {header.air_density};
     case SurfaceSpeed:
-      return Speed(position);
+      return {Speed(position), Measured};
     case Distance:
       if (reset) distance = 0;
       distance += Speed(position) * 0.02f;
-      return distance;
+      return {distance, Measured};
     case WheelDiameter:
-      return header.wheel_diameter;
+      return {header.wheel_diameter};
     default:
-      return Channel(token & 255, position);
+      return {Channel(token & 255, position), asksForSources ? SourceOf(token & 255, position) : Measured};
   }
 }
 
-float FormulaEngine::Apply(unsigned operation, float x, float y) {
+// Which of two is chosen counts, not the condition: "(C91 > 0) ? C91 : C31" takes the clamp where nothing else
+// measures. But a number of the formula itself tells nothing more than the condition that chose it.
+FormulaEngine::Value FormulaEngine::Apply(unsigned operation, Value x, Value y) {
+  const float number = Calculate(operation, x.number, y.number);
+  switch (operation) {
+    case 7:  // the functions read only what stands behind them
+    case 8:
+    case 9:
+    case 12:
+    case 13:
+      return {number, y.source};
+    case 17:
+      sourceOfCondition = x.source;
+      return {number, y.source};
+    case 18: {
+      const Source chosen = condition ? x.source : y.source;
+      return {number, chosen == Given ? sourceOfCondition : chosen};
+    }
+    default:
+      return {number, std::max(x.source, y.source)};
+  }
+}
+
+float FormulaEngine::Calculate(unsigned operation, float x, float y) {
   switch (operation) {
     case 1:
       return x + y;
@@ -304,12 +341,24 @@ float FormulaEngine::Apply(unsigned operation, float x, float y) {
 float FormulaEngine::Channel(unsigned key, int32_t position) const {
   const ChannelSeries* channel = test->header.pChannels[key];
   if (!channel) return 0;
-  return channel->Filtered(test->IsLive() ? position % ChannelSeries::ringSize : position);
+  return channel->Smoothed(test->IsLive() ? position % ChannelSeries::ringSize : position);
+}
+
+// A live value is there until it times out. What the bench tells of itself, and what is calculated from that, is 0
+// where it is missing; an instrument is not.
+FormulaEngine::Source FormulaEngine::SourceOf(unsigned key, int32_t position) const {
+  const ChannelSeries* channel = test->header.pChannels[key];
+  if (channel && !test->IsLive()) return channel->HasValue(position) ? Measured : Missing;
+  const ChannelSeries* listed = test->engine.Live().ChannelOf(static_cast<int>(key));
+  const bool isOfBench = !listed || listed->channelType < CT_A5V;
+  if (isOfBench && channel && channel->HasFormula())
+    return channel->IsAsked() || channel->HasInputs(position) ? Measured : Missing;
+  return isOfBench || (channel && (channel->IsAsked() || test->engine.link->Timeout(key) > 0)) ? Measured : Missing;
 }
 
 // Of the roller's surface, in m/s.
 float FormulaEngine::Speed(int32_t position) const {
-  return Channel(shared::CH_ROLLER_M, position) * test->header.RollerDiameter() * 0.00005235988f;
+  return Channel(CH_ROLLER_M, position) * test->header.RollerDiameter() * 0.00005235988f;
 }
 
 }  // namespace engine

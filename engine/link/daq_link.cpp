@@ -237,6 +237,10 @@ float DaqLink::BrakeOutput() const {
   return Unmarked(count > 0 ? sum / static_cast<float>(count) : live[CH_BRAKE1]);
 }
 
+DynoTest& DaqLink::ReceivingTest() const {
+  return parts->recording.ReceivingTest();
+}
+
 int32_t DaqLink::LastSample() const {
   return (engine.Live().posRecord + ChannelSeries::ringSize - 1) % ChannelSeries::ringSize;
 }

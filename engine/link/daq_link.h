@@ -10,6 +10,7 @@
 
 namespace engine {
 
+class DynoTest;
 class Engine;
 struct UnitIdentity;
 struct UnitMessage;
@@ -92,6 +93,7 @@ class DaqLink {
   void LastSent(int key, float value) { lastSent[key & 255] = value; }
   void SendOnce(int key, float value);  // without a second try or a trace in the last values sent
   void EnterState(int state);           // within a frame; its event follows when the frame is stored
+  DynoTest& ReceivingTest() const;      // what the next frame goes into
   int32_t LastSample() const;           // the live test's newest whole one
   float Load() const;                   // N·m, of the cells at the rollers in use together
   float BrakeOutput() const;            // average of the rollers in use

@@ -240,18 +240,21 @@ void NarrowLowPass(DynoTest& test) {
   test.RecomputeDelays();
 }
 
-void StepWhole(ChannelSeries& channel, int32_t end, bool skipFormula) {
+// Formulas lag behind by the filters' delay. In a whole run they go on to its last sample.
+void StepWhole(const DynoTest& test, ChannelSeries& channel, int32_t end, bool skipFormula) {
+  const int32_t behind = end < test.header.testsize ? 0 : test.header.delay_comp;
+  channel.hold = 0;
   if (!skipFormula) channel.CompileFormula();                             // sums and extremes start anew
   if (!channel.IsPower() && !channel.IsAnyTorque()) channel.maximum = 0;  // that of a recording is not smoothed
-  for (int32_t n = 0; n < end; ++n) channel.Step(n, skipFormula);
+  for (int32_t n = 0; n < end + behind; ++n) channel.Step(n, skipFormula);
 }
 
 // After the channels that its formula reads.
-void RecalculateFormula(DynoTest& test, ChannelSeries& channel, std::set<const ChannelSeries*>& done) {
+void RecalculateFormula(DynoTest& test, ChannelSeries& channel, int32_t end, std::set<const ChannelSeries*>& done) {
   if (!channel.recalculateAfterTest || !done.insert(&channel).second) return;
   for (const auto& other : test.channels)
-    if (channel.formulaEngine.Uses(other->key)) RecalculateFormula(test, *other, done);
-  StepWhole(channel, test.header.testsize, false);
+    if (channel.formulaEngine.Uses(other->key)) RecalculateFormula(test, *other, end, done);
+  StepWhole(test, channel, end, false);
 }
 
 }  // namespace
@@ -328,7 +331,7 @@ void DynoTest::Recalculate(int options) {
     if (!channel->IsPower() && !channel->IsAnyTorque()) continue;
     for (int32_t n = header.precount; n < end; ++n) channel->TrackExtremes(channel->Filtered(n), n);
   }
-  for (const auto& channel : channels) StepWhole(*channel, end, options == HPC_CHECK);
+  for (const auto& channel : channels) StepWhole(*this, *channel, end, options == HPC_CHECK);
   header.hasAuxTorqueOfEngine = HasAuxTorqueOfEngine(*this);
   ChooseRollers(*this);
   const bool keepsPower = options == HPC_CHECK || !header.recalculable;
@@ -355,7 +358,7 @@ void DynoTest::Recalculate(int options) {
   CalculateTotals(*this);
   FinaliseOutputs(*this);
   std::set<const ChannelSeries*> done;
-  for (const auto& channel : channels) RecalculateFormula(*this, *channel, done);
+  for (const auto& channel : channels) RecalculateFormula(*this, *channel, end, done);
 }
 
 }  // namespace engine

@@ -159,8 +159,7 @@ float RollerPowerCalc::LowPass(float newest) {
 }
 
 float RollerPowerCalc::SpeedAt(int32_t position) const {
-  const float smoothed = speedChannel->Filtered(position);
-  return (smoothed != 0 ? smoothed : speedChannel->Raw(position)) * test.header.slip;  // 0: not smoothed yet
+  return speedChannel->Smoothed(position) * test.header.slip;
 }
 
 float RollerPowerCalc::Pull(int32_t position) const {

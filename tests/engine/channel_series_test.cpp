@@ -6,6 +6,7 @@
 #include "engine/engine.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
+#include "shared/slot.h"
 
 using namespace engine;
 using namespace shared;
@@ -178,6 +179,37 @@ TEST_F(ChannelSeriesTest, AttributesReadAsTheyWereWritten) {
   ChannelSeries& stored = Add(CH_ANA3, 10);
   stored.Info(ch_color, 0x123456);
   EXPECT_EQ(stored.Info(ch_color), QVariant(0));
+}
+
+TEST_F(ChannelSeriesTest, AFormulaHasAValueWhereWhatItTakesHas) {
+  constexpr int missing = 60, measured = 70;
+  for (const int key : {int(CH_ROLLER_M), int(CH_OBD_ENGINE_TEMP)}) Add(key, 100);
+  ValueSlot coolant;
+  coolant.Store(90);
+  engine.Test(0)->ChannelOf(CH_OBD_ENGINE_TEMP)->Write(measured, coolant.Load());
+  Add(129, 100).Info(ch_formula, "C92 + 1");
+  Add(130, 100).Info(ch_formula, "C82 + C80");  // over itself, and over one that reads it
+  ChannelSeries& channel = Add(128, 100);
+  const struct {
+    const char* formula;
+    bool whileMissing, whileMeasured;
+  } rows[] = {
+      {"C92 * 1.8 + 32", false, true},
+      {"C81 * 2", false, true},
+      {"(C92 > 100) ? 1 : 0", false, true},
+      {"(C92 > 0) ? C92 : C30", true, true},  // another one stands in
+      {"(C30 > 1000) ? C92 : C30", true, true},
+      {"7 + K1", true, true},
+      {"C93 + 1", false, false},  // an instrument that the test lacks
+      {"C2D + 1", true, true},    // a roller set that the bench lacks
+      {"C80 * 0 + 5", true, true},
+      {"C82 + 1", true, true},
+  };
+  for (const auto& row : rows) {
+    channel.Info(ch_formula, row.formula);  // as a file that is opened: nothing is calculated
+    EXPECT_EQ(channel.HasValue(missing), row.whileMissing) << row.formula;
+    EXPECT_EQ(channel.HasValue(measured), row.whileMeasured) << row.formula;
+  }
 }
 
 TEST_F(ChannelSeriesTest, NewChannelIsNamedByItsKey) {

@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "app/services/text/numbers.h"
+#include "shared/bench.h"
 
 namespace app {
 
@@ -17,7 +18,7 @@ constexpr Plausible engineSpeeds{450, highestRpm};
 Plausible HeldSpeeds();
 Plausible HeldSpeedOrNone();
 
-inline constexpr float unknownRatio = 0.05F;      // or less: no gear ratio yet
+using shared::unknownRatio;
 inline constexpr float highestRatio = 127;        // that the unit can be told
 inline constexpr float unsetParameter = -999999;  // of the unit: it has no value yet
 

@@ -250,6 +250,7 @@ void ApplyUnitScaleFactors() {
   const float powerScale = correction / units.powerFactor;
   float torqueScale = correction / units.torqueFactor;
   if (Bench.GearRatio > unknownRatio) torqueScale /= Bench.GearRatio;
+  EngineControl->Test(TEST_GRD, TD_Ratio, Bench.GearRatio);  // for formulas
 
   // The same scales as in stored tests: at the roller, as the force on its surface, else at the engine.
   float auxScale = torqueScale;

@@ -1,6 +1,7 @@
 // What a run shows is what the vehicle did.
 #include "app/channels/channels.h"
 #include "app/mainwindow/file_commands.h"
+#include "engine/link/daq_link.h"
 #include "tests/program/safety/safety_bench.h"
 
 using namespace app;
@@ -97,6 +98,82 @@ TEST(MeasuredRatio, IsThatOfTheRunItselfWhileItRecordsAndAfterwards) {
     program.bench.driver.Stop();
     program.Await([&] { return program.bench.Now().rollerRpm < 1; });
   }
+}
+
+// An alarm on one of them must not act on a torque or a weight that nobody has.
+TEST(CalculatedChannels, TellOfTheVehicleAndItsRunLiveAndInTheFile) {
+  SafetyBench program;
+  program.Preset("TestData", "weight", "250");
+  program.Preset("TestData", "tyre_diameter", "600");
+  program.Preset("alarms", "alarm_enabled", "1");
+  program.Preset("alarms", "alarm1", "80,Torque,0,0,0,Higher,80,2-Throttle 0%,0,,");  // N·m; the rollers have up to 250
+  program.Connect();
+  const auto live = [](int key) { return double(EngineControl->Core().link->LiveValue(key)); };  // as formulas read it
+  const auto sample = [](int key, int at) {
+    return double(EngineControl->DataMatrixF(0, at, EngineControl->FindCh(0, key)));
+  };
+  const auto always = [](double value) { return [value](int) { return value; }; };
+  const struct {
+    const char* formula;
+    std::function<double()> now;
+    std::function<double(int)> inFile;
+  } rows[] = {
+      {"C33 / R", [&] { return live(CH_TORQUE) / app::Bench.GearRatio; },
+       [&](int at) { return sample(CH_TORQUE, at) / TestValue(0, TD_Ratio); }},
+      {"R", [] { return double(app::Bench.GearRatio); }, [](int) { return double(TestValue(0, TD_Ratio)); }},
+      {"W", [] { return 250; }, always(250)},
+      {"A", [] { return Tests.Number(0, column::AirDensity); },
+       [](int) { return Tests.Number(0, column::AirDensity); }},
+      {"w", [] { return 600; }, always(600)},
+      {"T", [] { return (TestValue(0, TD_PosRecord) - 1 - samplesBeforeStart) / 50.; },
+       [](int at) { return (at - TestValue(0, TD_PreCount)) / 50.; }},
+      {"C34", [&] { return live(CH_ENGINE_HP); }, [&](int at) { return sample(CH_ENGINE_HP, at); }},
+      {"C3B", [&] { return live(CH_TORQUE); }, [&](int at) { return sample(CH_AUX_TQ, at); }},
+  };
+  const int first = 128, count = std::size(rows);
+  for (int i = 0; i < count; ++i) EngineControl->GchKey(first + i, ch_formula, rows[i].formula);
+  for (const bool isRecorded : {true, false}) {
+    SCOPED_TRACE(isRecorded);
+    for (int i = 0; i < count; ++i) EngineControl->GchKey(first + i, ch_available, isRecorded ? AVAIL_HW : AVAIL_NONE);
+    program.Record();
+    program.bench.driver.Pull();
+    program.Pass(4);
+    for (int i = 0; i < count; ++i) {
+      const double value = rows[i].now();
+      EXPECT_NEAR(live(first + i), value, std::abs(value) * 0.01) << rows[i].formula;
+    }
+    NextRunState(0);
+    EXPECT_FALSE(program.Window().estado->Text("alarm").contains("throttle"));
+    for (const int at : {1, 100, EngineControl->testsize(0) - 2}) {
+      for (int i = 0; isRecorded && i < count; ++i)
+        EXPECT_NEAR(sample(first + i, at), rows[i].inFile(at), 0.01) << rows[i].formula << " at " << at;
+    }
+    program.Pass(0.5);
+    EXPECT_NEAR(live(first), live(CH_TORQUE) / app::Bench.GearRatio, 1) << "after the run";
+    program.bench.driver.Stop();
+    program.Await([&] { return program.bench.Now().rollerRpm < 1; });
+  }
+}
+
+TEST(ChannelList, NamesChannelsAsTheSelectedTestDoes) {
+  SafetyBench program;
+  program.Connect();
+  program.RecordPull(3);
+  EngineControl->GchKey(CH_OBD_ENGINE_TEMP, ch_name, "OBD Coolant");
+  EngineControl->AddCh(0, CH_OBD_ENGINE_TEMP, 0);
+  program.bench.driver.Stop();
+  program.RecordPull(3);
+  EngineControl->GchKey(CH_OBD_ENGINE_TEMP, ch_name, "CAN Oil");  // another source is chosen
+  frmMain& window = program.Window();
+  const auto name = [&](int test) {
+    EngineControl->TestSelCUR(test);
+    window.chart.FollowSelection();
+    const auto rows = window.lstChannels->findItems(QString::number(CH_OBD_ENGINE_TEMP), Qt::MatchExactly, 2);
+    return rows.isEmpty() ? "none" : rows[0]->text(0).toStdString();
+  };
+  window.channels.LoadChannelListCtrl();
+  EXPECT_EQ(name(1), "OBD Coolant");
+  EXPECT_EQ(name(0), "CAN Oil");
 }
 
 TEST(ChannelList, ShowsNoValueBesideTheRun) {
