@@ -406,6 +406,11 @@ void ChartView::DrawCurve(QPainter& painter, const Curve& curve, int32_t start) 
   const bool hidesNegative = options.hideNegative || (scale->chartBottom < 0 && options.verticalPosition == 1);
   if (hidesNegative && header.pos_negative > 0 && header.pos_negative < end) end = header.pos_negative + 1;
 
+  // After a pause the last results before it hold torque from behind it, until they are calculated again.
+  const ChannelSeries* speed = XChannel(curve.test);
+  const int32_t pause = (channel.IsPower() || channel.IsAnyTorque()) && speed ? speed->SmoothedFrom() : 0;
+  const auto isMixed = [&](int32_t at) { return at < pause && at >= pause - header.delay_comp; };
+
   const PixelsOf x = XPixels(curve);
   if (x.samples) end = std::min(end, curve.x->size);
   const PixelsOf y{channel.FilteredData() + shift, yMap.Factor() * channel.graphScale,
@@ -433,6 +438,8 @@ void ChartView::DrawCurve(QPainter& painter, const Curve& curve, int32_t start) 
       first = true;
       continue;
     }
+    if (!channel.IsSmoothed(position + shift) || (x.samples && !curve.x->IsSmoothed(position))) continue;
+    if (isMixed(position + shift)) continue;
     const QPointF point(x(position), std::clamp(y(position), -farAway, farAway));
     if (!(std::abs(point.x()) <= farAway && std::abs(point.y()) <= farAway)) continue;  // no number
     const bool inside = point.x() >= plotLeft && point.x() <= right;

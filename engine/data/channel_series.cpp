@@ -121,27 +121,32 @@ float ChannelSeries::Smooth(float value) {
     lastFilteredPosition = position;
     return value;
   }
+  const auto flush = [&] {
+    for (int32_t i = last - 1; i >= 0; --i) WriteFiltered(++lastFilteredPosition, stages[i]);
+  };
   if (hold) {
+    if (std::exchange(smoothedFrom, position) != position) flush();
     WriteFiltered(position, heldOutput);
     lastFilteredPosition = position;
     return heldOutput;
   }
   stages[0] = value;
   if (position == 0) {
-    std::fill_n(stages.begin(), last + 1, value);
+    smoothedFrom = 0;
     std::fill_n(filtered.get(), used, 0.0f);
+  }
+  if (position == smoothedFrom) {
+    std::fill_n(stages.begin(), last + 1, value);
   } else {
     for (int32_t i = 1; i <= last; ++i) stages[i] = (stages[i - 1] + stages[i]) * 0.5f;
   }
   heldOutput = stages[last];
 
   // The output lags, so it goes back to where it belongs.
-  lastFilteredPosition = std::max(position - last - 1, 0);
+  lastFilteredPosition = std::max(position - last - 1, smoothedFrom);
   WriteFiltered(lastFilteredPosition, heldOutput);
   if (last > 1) WriteFiltered(lastFilteredPosition + 1, stages[last - 1]);
-  if (!isRing && position == size - 1) {
-    for (int32_t i = last - 1; i >= 0; --i) WriteFiltered(++lastFilteredPosition, stages[i]);
-  }
+  if (!isRing && position == size - 1) flush();
   return heldOutput;
 }
 

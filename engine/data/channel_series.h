@@ -63,6 +63,8 @@ class ChannelSeries {
   QVariant Info(int item) const;
   void Info(int item, const QVariant& value);
 
+  int32_t SmoothedFrom() const { return smoothedFrom; }  // behind the last pause of a recording
+
   // What a sample passes on its way in.
   float Step(int32_t position, bool skipFormula);
   float Smooth(float value);
@@ -126,6 +128,7 @@ class ChannelSeries {
   int32_t used = 0;              // behind it all samples are 0
   mutable bool isAsked = false;  // whether its formula has a value; that may read the channel itself
   std::array<float, 200> stages{};
+  int32_t smoothedFrom = 0;  // where the smoothing has begun anew, last after a pause
 };
 
 }  // namespace engine

@@ -27,6 +27,7 @@ void DynoTest::TestSize(int32_t size) {
   if (size < 0 || size > ChannelSeries::maxSize) return;
   header.testsize = size;
   for (const auto& channel : channels) channel->Resize(size);
+  RecomputeDelays();  // and up to where peaks count
 }
 
 float DynoTest::EffectiveRatio() {

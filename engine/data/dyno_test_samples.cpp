@@ -69,7 +69,9 @@ void DynoTest::StoreFrame(const float* frame) {
 
   RepeatFirstFrame(*this, frame);
   const int32_t at = posRecord;
+  const bool pauses = stored && engine.link->RecCtrl(CTRL_rec_pause) != 0;
   for (const auto& channel : channels) {
+    channel->hold = pauses;  // a sample that will be replaced must not reach those before it
     const float value = frame[channel->key];
     channel->Write(at, value);
     if (stored && channel->position > samplesBeforeStart) {
@@ -86,7 +88,7 @@ void DynoTest::StoreFrame(const float* frame) {
     posRecord = (posRecord + 1) % header.precount;
     return;
   }
-  if (engine.link->RecCtrl(CTRL_rec_pause) == 0) ++posRecord;
+  if (!pauses) ++posRecord;
   Q_EMIT engine.RedrawNeeded();
   EndWhenFull();
 }

@@ -326,7 +326,7 @@ void DynoTest::Recalculate(int options) {
 
   RollerPowerCalc& main = calculators[0];
   const bool isRecorded = engine.options.running && engine.Test(0) == this;
-  const int32_t end = isRecorded && main.speedChannel ? main.speedChannel->position : header.testsize;
+  const int32_t end = isRecorded && main.speedChannel ? main.speedChannel->position + 1 : header.testsize;
   for (const auto& channel : channels) {
     if (!channel->IsPower() && !channel->IsAnyTorque()) continue;
     for (int32_t n = header.precount; n < end; ++n) channel->TrackExtremes(channel->Filtered(n), n);

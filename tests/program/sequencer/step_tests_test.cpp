@@ -2,6 +2,8 @@
 #include <numbers>
 
 #include "app/sequencer/steps/step_settings.h"
+#include "platform/forms/colours.h"
+#include "shared/chart_options.h"
 #include "tests/program/sequencer/sequencer_bench.h"
 
 using namespace app;
@@ -130,6 +132,45 @@ TEST(StepTest, KeepsTheStepsAfterItsFastestWhenReopenedAndRecalculated) {
   RecalculateTests(HPC_ALL, 0);
   EXPECT_EQ(TestValue(0, TD_pos_negative), turn);
   EXPECT_NEAR(lastStep(), power, power * 0.01);
+}
+
+TEST(StepTest, ItsLiveChartGoesStraightFromSpeedToSpeed) {
+  StepBench program;
+  ASSERT_TRUE(program.StartsSteps(1));
+  EngineControl->Mode(GM_MODE_RPM);
+  EngineControl->SetViewOptions(VI_MAIN, VO_LINE_THICKNESS, 3);  // else it blends with the background
+  // The lower edge of a channel's curve, between the scales.
+  const auto edge = [](int key) {
+    constexpr int colour = 0x12CD34;
+    HideAllChannels();
+    EngineControl->GchKey(key, ch_visible, 1);
+    EngineControl->GchKey(key, ch_color, colour);
+    EngineControl->Refresh();
+    const QImage chart = EngineControl->grab().toImage();
+    SavePicture(*EngineControl, QString("steps %1 %2").arg(RecCtrl(CTRL_rec_pause)).arg(key));
+    std::vector<QPoint> found;
+    for (int x = chart.width() / 4; x < chart.width() * 9 / 10; ++x) {
+      int y = chart.height() - 1;
+      while (y >= 0 && platform::ColourNumber(chart.pixelColor(x, y)) != colour) --y;
+      if (y >= 0) found.emplace_back(x, y);
+    }
+    return found;
+  };
+  const auto expectStraight = [&] {
+    for (const int key : {CH_POWER, CH_CALC_RPM}) {
+      const std::vector<QPoint> points = edge(key);
+      ASSERT_GT(points.size(), 100u) << key;
+      const QPointF from = points.front(), way = points.back() - from;
+      for (const QPoint& point : points)
+        ASSERT_NEAR(point.y(), from.y() + way.y() * (point.x() - from.x()) / way.x(), 30) << key << " at " << point.x();
+    }
+  };
+  ASSERT_TRUE(program.Await([] { return StepTarget() == 4500; }));
+  program.Pass(1);
+  expectStraight();
+  ASSERT_TRUE(program.Await([] { return RecCtrl(CTRL_rec_pause) == 0; }));
+  program.Pass(0.6);
+  expectStraight();
 }
 
 TEST(StepTest, EndsAtItsLastStepWithoutCoasting) {
