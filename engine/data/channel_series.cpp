@@ -116,6 +116,8 @@ float ChannelSeries::Step(int32_t at, bool skipFormula) {
 
 float ChannelSeries::Smooth(float value) {
   const int32_t last = std::min<int32_t>(filter, stages.size() - 1) - 1;  // of the stages, each a two-point average
+  if (position == 0) smoothedFrom = 0;
+  const bool isNewPause = hold && std::exchange(smoothedFrom, position) != position;
   if (last < 0 || IsPower() || IsAnyTorque()) {
     WriteFiltered(position, value);
     lastFilteredPosition = position;
@@ -125,16 +127,13 @@ float ChannelSeries::Smooth(float value) {
     for (int32_t i = last - 1; i >= 0; --i) WriteFiltered(++lastFilteredPosition, stages[i]);
   };
   if (hold) {
-    if (std::exchange(smoothedFrom, position) != position) flush();
+    if (isNewPause) flush();
     WriteFiltered(position, heldOutput);
     lastFilteredPosition = position;
     return heldOutput;
   }
   stages[0] = value;
-  if (position == 0) {
-    smoothedFrom = 0;
-    std::fill_n(filtered.get(), used, 0.0f);
-  }
+  if (position == 0) std::fill_n(filtered.get(), used, 0.0f);
   if (position == smoothedFrom) {
     std::fill_n(stages.begin(), last + 1, value);
   } else {

@@ -180,6 +180,7 @@ static void ClearAverageTimes() {
 
 void StartSteadyTest() {
   PrepareStepTest();
+  StepRun.segmentStart = 0;
   if (!Config.steady_show_comments) return;
   ClearAverageTimes();  // left over, they would count for a run at the same speed
   StepRun.target = ToInteger(UnitParameterOr(CMD_PID_TARGET, Config.SteadyTarget));
@@ -358,13 +359,13 @@ static void UpdateStepStability() {
 static void MoveLiveMarkers(int pos) {
   constexpr int lag = 10;
   engine::QVView41& engine = *EngineControl;
-  if (const int view = engine.Test(0, TD_pos_view).toInt(); view > 0) {
-    // Every curve gets a dot, and with it a value: without one the dot would read 0.
-    for (int channel = engine.Test(0, TD_Channels).toInt() - 1; channel >= 0; --channel)
-      engine.Info(0, channel, ch_draw_dot, engine.DataMatrix(0, view - lag, channel));
-    for (const int key : {CH_ROLLER_M, CH_CALC_RPM, CH_LCELL1})
-      engine.Info(0, engine.FindCh(0, key), ch_draw_dot, engine.DataMatrix(0, pos, engine.FindCh(0, key)));
-  }
+  const int last = pos - 2 * lag;            // sample with a result
+  if (last <= StepRun.segmentStart) return;  // it is of the last speed, where the dots stay
+  // Every curve gets a dot, and with it a value: without one the dot would read 0.
+  for (int channel = engine.Test(0, TD_Channels).toInt() - 1; channel >= 0; --channel)
+    engine.Info(0, channel, ch_draw_dot, engine.DataMatrix(0, last, channel));
+  for (const int key : {CH_ROLLER_M, CH_CALC_RPM, CH_LCELL1})
+    engine.Info(0, engine.FindCh(0, key), ch_draw_dot, engine.DataMatrix(0, pos, engine.FindCh(0, key)));
   engine.Test(0, TD_pos_view, pos - lag);
 }
 
