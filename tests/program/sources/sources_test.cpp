@@ -132,6 +132,9 @@ TEST(OutsideSources, OneThatIsUnpluggedIsMissedAndGuardsAgainWithinTheRun) {
   const auto news = [&] { return program.Window().estado->Text("alarm"); };
   sensor->Answer("C\r\n", peers::InfraredAnswer(61.5));
   const Hands sources = program.DataSources();
+  constexpr int fahrenheit = 128;
+  EngineControl->GchKey(fahrenheit, ch_formula, "CD0 * 1.8 + 32");
+  EngineControl->GchKey(fahrenheit, ch_available, AVAIL_HW);
   program.RunByItself();
   program.Click("chkAutomaticStop");
   ASSERT_TRUE(program.Record());
@@ -157,9 +160,18 @@ TEST(OutsideSources, OneThatIsUnpluggedIsMissedAndGuardsAgainWithinTheRun) {
 
   HandleEscape(true);
   ASSERT_TRUE(program.Await([] { return !IsRecording(); }, 10));
-  const int channel = EngineControl->FindCh(0, CH_IR_0);
-  EXPECT_FALSE(EngineControl->HasValue(0, gap, channel));
-  EXPECT_TRUE(EngineControl->HasValue(0, gap - 100, channel));
+  const auto expectGap = [gap] {
+    for (const int key : {int(CH_IR_0), fahrenheit}) {
+      const int channel = EngineControl->FindCh(0, key);
+      EXPECT_FALSE(EngineControl->HasValue(0, gap, channel)) << key;
+      EXPECT_TRUE(EngineControl->HasValue(0, gap - 100, channel)) << key;
+    }
+  };
+  expectGap();
+  const QString path = Tests.Text(0, column::Path);
+  RemoveAllTests();
+  ASSERT_TRUE(LoadTestFile(path));
+  expectGap();
 }
 
 // The heat may have melted its cable.
