@@ -237,6 +237,65 @@ TEST(RunParts, TellACoastDownFromTheFootBrake) {
   }
 }
 
+// Many benches have no brake of their own: he stops the rollers with his foot, harder or lighter, and may ease it. Some
+// units go on telling the last speed when they stand.
+TEST(RunParts, HaveACoastDownUnlessTheRollersAreStoppedRightAfterThePull) {
+  const virtualbench::Vehicle motorcycle = {.torque = {{1000, 40}, {6000, 80}, {9500, 70}, {12500, 32}},
+                                            .idle = 1600,
+                                            .limiter = 10500,
+                                            .roughness = 0,
+                                            .engineInertia = 0.015,
+                                            .gears = {16, 10, 7},
+                                            .wheelDiameter = 0.62,
+                                            .wheelInertia = 0.5,
+                                            .rolling = 60,
+                                            .rollingPerSpeed = 0.8};
+  struct Driver {
+    double closes, clutch, brakes;  // s, until the throttle has closed, and from the end of the pull to each pedal
+    double foot, eased;             // on the brake at first, and a second later
+  };
+  for (const int type : {DT_MOTORCYCLE, DT_CAR_SINGLE_AXLE}) {
+    for (const Driver& driver : {Driver{0, 0, 0, 0, 0},
+                                 {0.3, 0.7, 0, 0, 0},
+                                 {0, 0, 0, 0.3, 0.3},
+                                 {0, 0.7, 0.3, 0.6, 0.6},
+                                 {0, 0, 0.5, 0.25, 0.25},
+                                 {0, 0, 0.5, 0.6, 0.3},
+                                 {0, 0, 0.8, 0.6, 0.6}}) {
+      SCOPED_TRACE(testing::Message() << "type " << type << ", throttle closes in " << driver.closes
+                                      << " s, clutch after " << driver.clutch << " s, brake " << driver.foot
+                                      << " after " << driver.brakes << " s");
+      const bool isCar = type == DT_CAR_SINGLE_AXLE;
+      virtualbench::DynoModel model({.inertia = isCar ? 60. : 19, .diameter = 0.5}, {},
+                                    isCar ? virtualbench::Vehicle{.roughness = 0} : motorcycle);
+      SpeedsAndLoads samples(50);
+      const auto pass = [&](double seconds) {
+        for (int i = 0; i < seconds * 50; ++i) {
+          for (int step = 0; step < 10; ++step) model.Step(0.002);
+          samples.emplace_back(model.RollerRpm() > 40 ? model.RollerRpm() : samples.back().first, 0);
+        }
+      };
+      model.throttle = 1;
+      model.gear = 3;
+      while (model.RollerRpm() * model.Ratio() < model.vehicle.limiter * 0.97) pass(0.02);
+      for (double after = 0; !model.Stands(); after += 0.1) {
+        model.throttle = std::max(1 - (after + 0.1) / std::max(driver.closes, 0.1), 0.);
+        model.clutchPressed = after >= driver.clutch;
+        model.footBrake = after < driver.brakes ? 0 : after < driver.brakes + 1 ? driver.foot : driver.eased;
+        pass(0.1);
+      }
+      pass(3);
+      Engine engine;
+      DynoTest& test = Record(engine, samples);
+      test.header.dyno_type = type;
+      test.header.inertia.fill(float(model.rollers.inertia));
+      test.header.diameter.fill(500);
+      test.CalculatePower(HPC_ALL);
+      EXPECT_EQ(test.parts.Coasts(), driver.foot == 0);
+    }
+  }
+}
+
 // He stays at the limiter, or lifts his foot before he presses the clutch; and he may brake soon.
 TEST(RunParts, CoastDownFromWhereTheClutchOpens) {
   struct Driver {
