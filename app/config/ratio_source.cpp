@@ -13,11 +13,7 @@ using namespace shared;
 
 bool IsRpmMeasured() {
   const int mode = RecCtrlInt(CTRL_RatioMode);
-  return IsRpmLate() || (mode == RM_USE_CLAMP && RecCtrl(CTRL_simulateRPM) == 0);
-}
-
-bool IsRpmLate() {
-  return RecCtrlInt(CTRL_RatioMode) == RM_OBDII_KLN;
+  return mode == RM_OBDII_KLN || (mode == RM_USE_CLAMP && RecCtrl(CTRL_simulateRPM) == 0);
 }
 
 void SetFixedRatio(float ratio) {

@@ -4,7 +4,6 @@
 namespace app {
 
 bool IsRpmMeasured();  // by clamp or diagnostics, not worked out from the speed of the rollers
-bool IsRpmLate();      // the vehicle's diagnostics tell it late: it is too low while the vehicle accelerates
 
 // The operator's ratio goes to the unit, and none is measured from now on.
 void SetFixedRatio(float ratio);

@@ -1,6 +1,8 @@
 #include "engine/link/gear_ratio.h"
 
 #include <algorithm>
+#include <cmath>
+#include <iterator>
 #include <vector>
 
 #include "engine/link/daq_link.h"
@@ -13,20 +15,23 @@ using namespace shared;
 
 namespace engine {
 
-static constexpr float latest = 0.6f;  // seconds, that the vehicle's diagnostics need
-static constexpr float turning = 10;   // rpm, at which the rollers tell a speed
+static constexpr float turning = 10;  // rpm, at which the rollers tell a speed
 
-void GearReader::Add(double time, float engine, float roller, bool isLate) {
-  float slowest = roller, fastest = roller;
-  for (auto then = samples.rbegin(); isLate && then != samples.rend() && then->time > time - latest; ++then) {
-    slowest = std::min(slowest, then->roller);
-    fastest = std::max(fastest, then->roller);
-  }
-  // The first engine speeds that come late belong to roller speeds from before the first sample.
-  const bool isUnknown = isLate && (samples.empty() || samples.front().time > time - latest);
-  if (isUnknown || roller < turning) engine = 0;
-  samples.push_back(
-      {time, roller, {slowest, engine / std::max(fastest, turning), engine / std::max(slowest, turning)}});
+void GearReader::Add(double time, float engine, float roller, Delay delay) {
+  samples.push_back({time, roller, {}});
+  const float latest = RollerAt(time - delay.least), earliest = RollerAt(time - delay.most);
+  const auto [slowest, fastest] = std::minmax({latest, earliest});
+  if (slowest < turning) engine = 0;
+  samples.back().told = {latest, engine / std::max(fastest, turning), engine / std::max(slowest, turning)};
+}
+
+// 0 before the first sample.
+float GearReader::RollerAt(double time) const {
+  const auto next = std::ranges::upper_bound(samples, time, {}, &Sample::time);
+  if (next == samples.begin()) return 0;
+  const auto last = std::prev(next);
+  if (next == samples.end()) return last->roller;
+  return std::lerp(last->roller, next->roller, float((time - last->time) / (next->time - last->time)));
 }
 
 void GearReader::ForgetBefore(double time) {
@@ -71,7 +76,10 @@ void GearRatioEstimate::Step() {
   constexpr double remembered = 2;  // seconds
   const double now = platform::Now();
   gears.ForgetBefore(now - remembered);
-  gears.Add(now, MeasuredEngineSpeed(link), link.LiveValue(CH_ROLLER_M), link.Choice(CTRL_RatioMode) == RM_OBDII_KLN);
+  const float speed = MeasuredEngineSpeed(link);
+  // That of the diagnostics also stands in for a missing clamp.
+  const bool isLate = speed > 0 && speed == link.LiveValue(CH_OBD_ENGINE);
+  gears.Add(now, speed, link.LiveValue(CH_ROLLER_M), isLate ? delayOfDiagnostics : Delay{});
   const GearReading gear = gears.Before(gears.Size());
   float& measured = link.Item(CTRL_get_calc_ratio);
   const float ratio = gear.Ratio(measured > 0 ? measured : link.RecCtrl(CTRL_fixed_ratio));

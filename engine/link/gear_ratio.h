@@ -18,10 +18,16 @@ inline bool Differs(float one, float other) {
 
 inline constexpr float gearChange = 0.5f;  // seconds that it takes, until the clutch is closed
 
+// Seconds for which an engine speed is under way until it comes, at least and at most. That of the clamp comes at once.
+struct Delay {
+  float least = 0, most = 0;
+};
+inline constexpr Delay delayOfDiagnostics{0, 0.6f};  // by adapter and vehicle
+
 // How engine and rollers went together for that long. Only medians count, as single readings may be false.
 struct GearReading {
   struct Medians {
-    float roller;       // rpm; the slowest that may belong to a late engine speed
+    float roller;       // rpm; the latest that may belong to the engine speed
     float least, most;  // turns of the engine for one of the rollers: the range in which they lie
     float Ratio() const { return (least + most) / 2; }
     float EngineSpeed() const { return Ratio() * roller; }
@@ -29,8 +35,13 @@ struct GearReading {
   Medians all{};
   std::array<Medians, 4> quarters{};
 
-  // A clutch that slips passes through many ratios, and rollers that nobody drives get slower.
-  bool IsGear() const { return all.least > 0 && !Differs(quarters[0].Ratio(), quarters[3].Ratio()); }
+  // A clutch that slips passes through many ratios, and rollers that nobody drives get slower. A range as wide as the
+  // step to the next gear tells neither of them.
+  bool IsGear() const {
+    constexpr float nextGear = 1.25f;
+    return all.least > 0 && all.most < all.least * nextGear && !IsMore(quarters[0].least, quarters[3].most) &&
+           !IsMore(quarters[3].least, quarters[0].most);
+  }
   bool IsDriven() const {
     return IsGear() && quarters[3].roller >= std::ranges::max(quarters, {}, &Medians::roller).roller;
   }
@@ -44,14 +55,14 @@ struct GearReading {
 // Reads them from the frames as they come and from the samples of a test.
 class GearReader {
  public:
-  // An engine speed of 0 is none. One that is late, by the vehicle's diagnostics, belongs to a roller speed of some
-  // tenths of a second before.
-  void Add(double time, float engine, float roller, bool isLate);
+  // An engine speed of 0 is none. One that is late belongs to a roller speed from before.
+  void Add(double time, float engine, float roller, Delay delay);
   void ForgetBefore(double time);
   int Size() const { return static_cast<int>(samples.size()); }
   GearReading Before(int end) const;  // the one that ends there
 
  private:
+  float RollerAt(double time) const;
   GearReading::Medians Median(int first, int end) const;
 
   struct Sample {

@@ -53,8 +53,9 @@ void RecordingControl::StartStep(float speed, float filteredSpeed) {
 // Whether the engine is still below its limit, as the clamp measures it: the vehicle's diagnostics lag behind, and the
 // limits of the rollers go by the last gear ratio, which may be that of another vehicle or a lower gear.
 bool RecordingControl::IsEngineSlow(int limit) const {
-  const bool isMeasured = link.Choice(CTRL_RatioMode) == RM_USE_CLAMP && link.LiveValue(CH_ENGINE) > 0;
-  return isMeasured && link.Choice(CTRL_ramp_rpm_mode) == RAM_ENGINE && link.LiveValue(CH_ENGINE) < link.RecCtrl(limit);
+  const float speed = link.LiveValue(CH_ENGINE);
+  const bool isOfClamp = link.Choice(CTRL_RatioMode) == RM_USE_CLAMP && speed != link.LiveValue(CH_OBD_ENGINE);
+  return isOfClamp && speed > 0 && link.Choice(CTRL_ramp_rpm_mode) == RAM_ENGINE && speed < link.RecCtrl(limit);
 }
 
 void RecordingControl::StopStep(float speed) {

@@ -275,16 +275,21 @@ TEST_F(ControlTest, TakesNoSlippingClutchForAGear) {
 
 // The samples of a test begin while the vehicle is getting faster.
 TEST(GearReader, KnowsBetweenWhatALateEngineSpeedLeavesTheRatio) {
-  for (const double delay : {0.0, 0.3, 0.5}) {
-    SCOPED_TRACE(delay);
+  const auto read = [](double late, Delay delay, double gain = 230, double seconds = 4) {
     GearReader gears;
-    const auto roller = [](double time) { return static_cast<float>(600 + 230 * time); };
-    for (double time = 0; time < 4; time += 0.02) gears.Add(time, roller(time - delay) * 3, roller(time), true);
-    const GearReading gear = gears.Before(gears.Size());
+    const auto roller = [gain](double time) { return static_cast<float>(600 + gain * time); };
+    for (double time = 0; time < seconds; time += 0.02) gears.Add(time, roller(time - late) * 3, roller(time), delay);
+    return gears.Before(gears.Size());
+  };
+  for (const float late : {0.f, 0.3f, 0.5f}) {
+    SCOPED_TRACE(late);
+    const GearReading gear = read(late, delayOfDiagnostics);
     EXPECT_TRUE(gear.IsDriven());
     EXPECT_NEAR(gear.Ratio(0), 3, 0.3);
     EXPECT_NEAR(gear.Ratio(9), 3, 0.5);
     EXPECT_FLOAT_EQ(gear.Ratio(3), 3) << "was known";
+    EXPECT_NEAR(read(late, {late, late}).Ratio(0), 3, 0.001);
+    EXPECT_FALSE(read(late, delayOfDiagnostics, 2000, 1.5).IsGear()) << "so quick that it may be another one";
   }
 }
 

@@ -351,27 +351,38 @@ TEST(VehicleOnTheRollers, HasItsRatioMeasuredInAWarmUp) {
   }
 }
 
-// Its engine speed comes five times a second, and 0.2 s late.
-TEST(VehicleOnTheRollers, KeepsItsRatioWhileItsDiagnosticsLagBehind) {
-  DeliveredProgram program;
-  std::deque<float> speeds(20);
-  platform::Timer adapter{20, [&] {
-                            speeds.push_back(float(program.bench.Now().engineRpm));
-                            if (speeds.size() < 20) return;
-                            EngineControl->ChValue(CH_OBD_ENGINE, speeds.front());
-                            speeds.erase(speeds.begin(), speeds.begin() + 10);
-                          }};
-  adapter.start();
-  program.Click(platform::At("optRatioMode", RM_OBDII_KLN));
-  program.Drive(3);
-  program.Press(Qt::Key_F5);
-  ASSERT_TRUE(program.AwaitState(WM_RECORD, 2));
-  program.bench.driver.Pull(3);
-  program.Await([&] { return program.bench.driver.Coasts(); });
-  program.Press(Qt::Key_F5);
-  program.Rest();
-  EXPECT_NEAR(Bench.GearRatio, program.bench.model.Ratio(3), 0.05);
-  EXPECT_NEAR(Tests.Number(0, column::Ratio), program.bench.model.Ratio(3), 0.05);
+// Its engine speed comes ten times a second from the diagnostics, which stand in for a missing clamp, too. He presses
+// the clutch before he closes the throttle.
+TEST(VehicleOnTheRollers, HasItsRatioHoweverLateItsDiagnosticsAre) {
+  for (const int source : {RM_OBDII_KLN, RM_USE_CLAMP}) {
+    for (const size_t late : {2, 22}) {
+      SCOPED_TRACE(testing::Message() << source << " " << late * 0.02 << " s");
+      DeliveredProgram program;
+      program.bench.faults.missedSparks = 1;
+      EngineControl->GchKey(CH_OBD_ENGINE, ch_available, int(AVAIL_HW));
+      std::deque<float> speeds(late);
+      platform::Timer adapter{20, [&, frame = 0]() mutable {
+                                speeds.push_back(float(program.bench.Now().engineRpm));
+                                if (++frame % 5 == 0) EngineControl->ChValue(CH_OBD_ENGINE, speeds.front());
+                                speeds.pop_front();
+                              }};
+      adapter.start();
+      program.Click(platform::At("optRatioMode", source));
+      program.Drive(3);
+      program.Press(Qt::Key_F5);
+      ASSERT_TRUE(program.AwaitState(WM_RECORD, 2));
+      program.bench.driver.Drive({{.seconds = 1e9, .throttle = 1, .gear = 3}});
+      ASSERT_TRUE(program.Await([&] { return program.bench.Now().engineRpm > 5200; }, 60));
+      program.bench.driver.Drive(
+          {{.seconds = 1, .throttle = 1, .gear = 3, .clutchPressed = true}, {.seconds = 1e9, .clutchPressed = true}});
+      program.Pass(4);
+      program.Press(Qt::Key_F5);
+      program.Rest();
+      const double ratio = program.bench.model.Ratio(3);
+      EXPECT_NEAR(Tests.Number(0, column::Ratio), ratio, ratio * 0.01);
+      EXPECT_NEAR(Bench.GearRatio, ratio, ratio * 0.03);
+    }
+  }
 }
 
 TEST(VehicleOnTheRollers, KeepsItsRatioWhileItsEngineSpeedIsSimulated) {
