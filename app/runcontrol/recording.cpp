@@ -311,7 +311,7 @@ static void FinishTest() {
   }
   hooks::ActualizaGrid();
   AppendTestToDatabase(0);
-  const QString note = NoteOnLosses(0);
+  const QString note = NoteOnRun(0);
   ShowResultsPopup(0, note);
   if (!note.isEmpty() && MainWindow.estado) MainWindow.estado->Text("comment", note);
 
@@ -351,7 +351,7 @@ static void TellThatTestWasFull(int room) {
 static void TellOfAutomaticStop() {
   const QString news =
       "Automatic Stop at " + NumberOrDash(RecCtrl(CTRL_auto_rpm_end), 0) + " rpm ended the recording. ";
-  if (MainWindow.estado) MainWindow.estado->Text("comment", news + NoteOnLosses(0));
+  if (MainWindow.estado) MainWindow.estado->Text("comment", news + NoteOnRun(0));
 }
 
 static void RestAfterTest() {

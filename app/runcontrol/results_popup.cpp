@@ -6,6 +6,7 @@
 #include "app/runcontrol/recording.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
+#include "app/testsetup/testsetup.h"
 #include "engine/data/run_parts.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
@@ -63,7 +64,18 @@ static bool HasCoastedInGear(int test) {
   return inGear > (parts.coastEnd - parts.end) * 0.9;  // a spark may be missed
 }
 
-QString NoteOnLosses(int test) {
+// A few readings tell none: a clamp that lies beside the vehicle may count a spark now and then.
+static bool HasEngineSpeed(int test) {
+  const int engine = EngineControl->FindCh(test, ToLong(TestValue(test, TD_histo_ch)));
+  int balance = 0;
+  for (int at = samplesBeforeStart; at < EngineControl->testsize(test); ++at)
+    balance += EngineControl->DataMatrix(test, at, engine) > 0 ? 1 : -1;
+  return balance > 0;
+}
+
+QString NoteOnRun(int test) {
+  const bool goesByRatio = IsRpmMeasured() && IsOfVehicle(test) && TestValue(test, TD_Ratio) > unknownRatio;
+  if (goesByRatio && !HasEngineSpeed(test)) return QString(LastRatioKept()).simplified();
   const bool hasLosses = EngineControl->Info(test, EngineControl->FindCh(test, CH_LOSSES_HP), ch_max).toFloat() > 0;
   return hasLosses && HasCoastedInGear(test) ? "Coasted in gear: the losses include the engine's drag." : QString();
 }

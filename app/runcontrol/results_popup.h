@@ -4,8 +4,8 @@
 
 namespace app {
 
-// What the operator has to know of the losses of the run that has just ended; empty when they are the usual ones.
-QString NoteOnLosses(int test);
+// What the operator has to know of the ratio or the losses of the run that has just ended; empty when all is as usual.
+QString NoteOnRun(int test);
 
 // Power and torque of a finished run, to be read from the driver's seat, and the note on them.
 void ShowResultsPopup(int test, const QString& note = {});

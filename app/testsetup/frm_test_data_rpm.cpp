@@ -146,7 +146,7 @@ void frmTestData::tmrRatio_Timer() {
   BackColour(lblCalcRatio, updates ? red : isHeld ? 0 : windowColour);
   ForeColour(lblCalcRatio, isHeld ? 0x00FF00 : 0);
   lblGearVal->setText(NumberOrDash(updates ? double(EngineControl->ChValue(CH_CURRENT_GEAR)) : missingNumber, 0));
-  lblNoRatio->setText(AwaitsRatio() ? NoRatioYet() : DoubtOfRpmFactor());
+  lblNoRatio->setText(AwaitsRatio() ? NoRatioYet() : KeepsLastRatio() ? LastRatioKept() : DoubtOfRpmFactor());
   lblNoRatio->setVisible(!lblNoRatio->text().isEmpty());
   ShowWheelBaseDrive();
 }

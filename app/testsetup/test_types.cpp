@@ -50,6 +50,16 @@ const char* NoRatioYet() {
              : "No ratio yet: press \"Test Ratio Now\",\nor choose a fixed ratio.";
 }
 
+bool KeepsLastRatio() {
+  const int speed = RecCtrlInt(CTRL_RatioMode) == RM_OBDII_KLN ? CH_OBD_ENGINE : CH_ENGINE;
+  const bool isKnown = Bench.GearRatio > unknownRatio && Config.DynoType != DT_ENGINE;
+  return UnitConnected && isKnown && IsRpmMeasured() && EngineControl->ChValue(speed) <= 0;
+}
+
+const char* LastRatioKept() {
+  return "No engine speed: rpm and torque go\nby the ratio of the last run.";
+}
+
 TestTypeOffer OfferOfTestType(int type) {
   const bool brakes = HasBrakes(), commands = RecCtrl(CTRL_has_commands) != 0;
   const int model = RecCtrlInt(CTRL_qvx_device);

@@ -9,6 +9,8 @@ bool StartsDirectly();         // and the operator has not asked for one
 bool HasBrakes();              // and a unit that takes orders for them
 bool AwaitsRatio();            // the run goes by an engine speed, and that by a ratio that nobody knows yet
 const char* NoRatioYet();      // and what the operator can do about it
+bool KeepsLastRatio();         // no engine speed tells that of the vehicle on the rollers
+const char* LastRatioKept();   // and what follows from that
 
 struct TestTypeOffer {
   bool shown = true, enabled = true;

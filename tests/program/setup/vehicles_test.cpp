@@ -385,6 +385,26 @@ TEST(VehicleOnTheRollers, HasItsRatioHoweverLateItsDiagnosticsAre) {
   }
 }
 
+// He has forgotten the clamp.
+TEST(VehicleOnTheRollers, GoesByTheRatioOfTheLastRunWhileItsEngineSpeedIsMissing) {
+  DeliveredProgram program;
+  program.RunInGear(3);
+  EXPECT_FALSE(program.Control("lblNoRatio").isVisible());
+  program.bench.faults.missedSparks = 1;
+  program.Pass(4);
+  EXPECT_TRUE(program.Control("lblNoRatio").isVisible());
+  EXPECT_THAT(program.Text("lblNoRatio"), testing::HasSubstr("No engine speed"));
+  EXPECT_TRUE(LooksRight(*program.window, "frmTestData_no_engine_speed"));
+  program.Press(Qt::Key_F5);
+  ASSERT_TRUE(program.AwaitState(WM_RECORD, 5));
+  program.bench.driver.Pull(4);
+  program.Await([&] { return program.bench.driver.Stops(); });
+  program.Press(Qt::Key_F5);
+  program.Pass(0.5);
+  EXPECT_THAT(MainWindow.estado->Text("comment").toStdString(), testing::HasSubstr("No engine speed"));
+  EXPECT_NEAR(Tests.Number(0, column::Ratio), program.bench.model.Ratio(3), 0.05);
+}
+
 TEST(VehicleOnTheRollers, KeepsItsRatioWhileItsEngineSpeedIsSimulated) {
   DeliveredProgram program;
   program.Drive(3);
