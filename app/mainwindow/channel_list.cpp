@@ -41,10 +41,9 @@ ChannelList::ChannelList(frmMain& window) : window(window) {
   connect(window.oGraphs, &engine::QVView41::Drawn, this, &ChannelList::ShowSelected, Qt::QueuedConnection);
   connect(list, &QWidget::customContextMenuRequested, this,
           [this] { this->window.mnShowChannels->exec(QCursor::pos()); });
+  connect(window.optGroups, &QTabBar::currentChanged, this, &ChannelList::optGroups_Click);
   connect(window.optGroups, &QTabBar::tabBarClicked, this, [this](int tab) {
-    if (tab < 0) return;  // beside them
-    this->window.optGroups->setCurrentIndex(tab);
-    optGroups_Click();
+    if (tab == this->window.optGroups->currentIndex()) optGroups_Click();
   });
 }
 

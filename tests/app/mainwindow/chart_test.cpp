@@ -257,6 +257,8 @@ TEST_F(ChartTest, AGroupGetsAChartOfItsOwn) {
   QTest::mouseClick(groups, Qt::LeftButton, {}, groups->tabRect(0).center());
   EXPECT_EQ(EngineControl->ChGroupFilter2(), "");
   EXPECT_EQ(CurrentChannelGroup, chosen);
+  QTest::keyClick(groups, Qt::Key_Right);
+  EXPECT_EQ(EngineControl->ChGroupFilter2().toLatin1(), ChannelGroups[size_t(groups->tabData(1).toInt())].keys);
 }
 
 TEST_F(ChartTest, ADoubleClickRenamesAGroup) {
