@@ -41,8 +41,8 @@ platform::Form& Front(const char* name) {
   return window;
 }
 
-struct HandBench : SetupBench {
-  explicit HandBench(const Presets& presets = {})
+struct SlipsBench : SetupBench {
+  explicit SlipsBench(const Presets& presets = {})
       : SetupBench([&] {
           Presets all = {{"main", "keep_gauges_open", "1"}, {"enables", "show_throttle", "1"}};
           all.insert(all.end(), presets.begin(), presets.end());
@@ -54,7 +54,7 @@ struct HandBench : SetupBench {
 
 TEST(Slips, MoveNoBench) {
   platform::ApplyLooks(*qApp);
-  HandBench program({{"dyno1", "dyno_type", "5"}, {"dyno1", "AWD_MODE", "2"}});
+  SlipsBench program({{"dyno1", "dyno_type", "5"}, {"dyno1", "AWD_MODE", "2"}});
   auto& setup = static_cast<frmTestData&>(*program.window);
   const auto over = [&](const char* slider, QPoint angle = {0, 120}) {
     return [&program, slider, angle] { TurnWheel(program.Control(slider), angle); };
@@ -135,7 +135,7 @@ TEST(Slips, MoveNoBench) {
 
 // The space bar would press Start again, and open the throttle.
 TEST(Slips, WhoTypesOnAfterAStartWasCalledOffStartsNothing) {
-  HandBench program({{"modes", "inertial_auto_start", "1"}, {"modes", "auto_rpm_ini", "2000"}});
+  SlipsBench program({{"modes", "inertial_auto_start", "1"}, {"modes", "auto_rpm_ini", "2000"}});
   auto& comments = program.Control<QPlainTextEdit>("txtComentario");
   const std::pair<const char*, std::function<void()>> starts[] = {
       {"F5", [] { Press(Qt::Key_F5); }},
