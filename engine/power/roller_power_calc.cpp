@@ -47,6 +47,11 @@ void SetPosition(ChannelSeries* channel, int32_t position) {
   if (channel) channel->position = position;
 }
 
+// The recording of a step test pauses between its steps, and marks their end.
+bool IsInSteps(const TestDataT& header, int32_t position) {
+  return header.test_mode == TM_STEP_TEST && (header.pos_negative <= 0 || position <= header.pos_negative);
+}
+
 }  // namespace
 
 void PublishValue(Engine& engine, int key, float value) {
@@ -164,10 +169,8 @@ float RollerPowerCalc::SpeedAt(int32_t position) const {
 
 float RollerPowerCalc::Pull(int32_t position) const {
   if (!speedChannel) return 0;
-  // The recording pauses between steps, and marks their end.
-  const bool isInSteps =
-      test.header.test_mode == TM_STEP_TEST && (test.header.pos_negative <= 0 || position <= test.header.pos_negative);
-  const float gained = isInSteps ? 0 : speedChannel->Raw(position) - speedChannel->Raw(position - 1);
+  const float gained =
+      IsInSteps(test.header, position) ? 0 : speedChannel->Raw(position) - speedChannel->Raw(position - 1);
   const bool cellCounts = HasTrueCell() && (Brakes(position) || IsCellTrueWithoutBrake());
   return test.header.inertia[roller] * gained * radPerSecond / samplePeriod +
          (cellCounts ? (loadChannel->Raw(position - 1) + loadChannel->Raw(position)) / 2 : 0);
@@ -222,7 +225,7 @@ bool RollerPowerCalc::OnlyLoadCellCounts(int32_t n) const {
   const bool mayHold = test.parts.end == RunParts::open || !test.parts.held.empty();
   const bool steady =
       header.qvx_device > DEVICE_QV3 && header.test_mode == TM_STEADY && header.steady_only_cell != 0 && mayHold;
-  return (steady || header.test_mode == TM_STEP_TEST) && n < test.parts.end;
+  return (steady || IsInSteps(header, n)) && n < test.parts.end;
 }
 
 // What accelerates the roller, what the engine needs for itself, what the brake takes and what the rollers lose.

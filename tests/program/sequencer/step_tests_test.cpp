@@ -171,6 +171,16 @@ TEST(StepTest, ItsLiveChartGoesStraightFromSpeedToSpeed) {
   ASSERT_TRUE(program.Await([] { return RecCtrl(CTRL_rec_pause) == 0; }));
   program.Pass(0.6);
   expectStraight();
+
+  // The curve ends with its fall at the last speed, and does not follow the rollers back along the axis.
+  ASSERT_TRUE(program.Await([] { return RunState() == WM_COASTING; }, 30));
+  program.bench.driver.Coast();
+  ASSERT_TRUE(program.Await([] { return EngineControl->ChValue(CH_CALC_RPM) < 3500; }, 30));
+  ASSERT_TRUE(IsRecording());
+  const std::vector<QPoint> points = edge(CH_POWER);
+  ASSERT_GT(points.size(), 100u);
+  const int lowest = std::ranges::max(points, {}, &QPoint::y).y();
+  EXPECT_LT(std::ranges::count(points, lowest, &QPoint::y), 20);
 }
 
 TEST(StepTest, EndsAtItsLastStepWithoutCoasting) {
