@@ -27,11 +27,21 @@ class DataTable {
  public:
   DataTable(ReportPage& page, int test) : page(page), sheet(page.sheet), test(test) {}
 
+  // The lowest place where it may begin and still show every row.
+  double LowestTop() const {
+    ReportPage trial = page;
+    trial.sheet.currentY = 0;
+    DataTable(trial, test).PrintTableHeader();
+    const double rowsOfBlock = std::ceil(double(rows.size()) / (HasNextBlock() ? 2 : 1));
+    return Bottom() - trial.sheet.currentY - (rowsOfBlock - 1) * sheet.TextHeight();  // the last may reach beyond
+  }
+
   void Print() {
+    top = sheet.currentY;
     PrintTableHeader();
-    for (const Row& row : Rows()) {
+    for (const Row& row : rows) {
       PrintTableRow(row);
-      if (sheet.currentY > 0.85 * page.PageHeight && !StartNextBlock()) break;
+      if (sheet.currentY > Bottom() && &row != &rows.back() && !StartNextBlock()) break;
     }
     PrintSummary();
   }
@@ -42,6 +52,7 @@ class DataTable {
     RowKind kind = Step;
   };
 
+  double Bottom() const { return 0.85 * page.PageHeight; }  // the summary follows
   int Channel(int key) const { return EngineControl->FindCh(test, key); }
   double Edge(int number) const { return page.HeaderX + page.DrawWidth * (number ? 0.06 + 0.081 * (number - 1) : 0); }
   double Shown(int channel, int position) const {
@@ -142,13 +153,16 @@ class DataTable {
     sheet.Print();
   }
 
+  bool HasNextBlock() const {
+    return Config.print_data_page >= DataOnOwnPage && Edge(5) + blockShift <= page.DrawWidth;
+  }
+
   bool StartNextBlock() {
-    const double shift = ToLong(0.434 * page.DrawWidth);
-    if (Config.print_data_page < DataOnOwnPage || Edge(5) + shift > page.DrawWidth) {
+    if (!HasNextBlock()) {
       page.WriteEndingAt(page.HeaderX + 0.0766 * page.DrawWidth, moreMark);
       return false;
     }
-    page.HeaderX += shift;
+    page.HeaderX += blockShift;
     sheet.currentY = top;
     PrintTableHeader();
     return true;
@@ -187,7 +201,9 @@ class DataTable {
   const int roller = Channel(CH_ROLLER_M), power = Channel(powerKey), torque = Channel(CH_TORQUE);
   const std::vector<int> additional = AdditionalColumns();
   static constexpr int extras = 2;  // of them; the page has no room for more
-  const double top = sheet.currentY;
+  const double blockShift = ToLong(0.434 * page.DrawWidth);
+  const std::vector<Row> rows = Rows();
+  double top = 0;
 };
 
 }  // namespace
@@ -210,6 +226,8 @@ void PrintTestData(ReportPage& page, int test) {
     const std::vector<int> shown = PrintableTests();
     test = std::ranges::count(shown, EngineControl->TestSelCUR()) ? EngineControl->TestSelCUR() : shown.front();
   }
+  const bool hasNote = IsTestInverted(test) && Config.print_dyno_details;
+  DataTable table(page, test);
   const double indent = page.HeaderX + ToLong(0.017 * page.DrawWidth);
 
   sheet.fontBold = true;
@@ -221,14 +239,15 @@ void PrintTestData(ReportPage& page, int test) {
     sheet.fontBold = true;
     page.PrintAt(page.HeaderX, LangText(texts::CommentsOfTest));
     sheet.fontBold = false;
-    page.PrintComments(test, indent, page.DrawWidth);
+    const int linesBetween = hasNote ? 5 : 3;  // the last two of the comments, the note, and an empty one after each
+    page.PrintComments(test, indent, page.DrawWidth, table.LowestTop() - linesBetween * sheet.TextHeight());
     sheet.Print();
   }
-  if (IsTestInverted(test) && Config.print_dyno_details) {
+  if (hasNote) {
     page.PrintAt(indent, "NOTE: this test is inverted");
     sheet.Print();
   }
-  DataTable(page, test).Print();
+  table.Print();
   sheet.currentY = entry;
 }
 

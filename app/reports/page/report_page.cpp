@@ -75,15 +75,22 @@ void ReportPage::PrintWrapped(double left, double right, const QString& text) {
   sheet.currentY = CellBottomY;
 }
 
-void ReportPage::PrintComments(int test, double left, double right) {
+void ReportPage::PrintComments(int test, double left, double right, double bottom) {
   QString comments = Tests.Text(test, column::Comments);
   if (comments.isEmpty()) return;
-  const double bottom = std::max(DrawHeight * 0.4, sheet.currentY + 4 * sheet.TextHeight());
+  QStringList lines;
   for (QString paragraph : comments.replace("[]", "#").split('|')) {
     do {
-      if (sheet.currentY > bottom) return PrintAt(left, moreMark);
-      PrintAt(left, TakeLine(paragraph, right - left));
+      lines << TakeLine(paragraph, right - left);
     } while (!paragraph.isEmpty());
+  }
+  qsizetype last = lines.size() - 1;
+  while (last > 0 && lines[last].trimmed().isEmpty()) --last;
+  bottom = std::max({bottom, DrawHeight * 0.4, sheet.currentY + 4 * sheet.TextHeight()});
+  for (qsizetype i = 0; i < lines.size(); ++i) {
+    if (sheet.currentY > bottom && i < last) return PrintAt(left, moreMark);
+    if (sheet.currentY > bottom && i > last) return;
+    PrintAt(left, lines[i]);
   }
 }
 

@@ -39,7 +39,8 @@ struct ReportPage {
   // In as many lines as it takes; the next cell starts at the same height.
   void PrintTextCell(double left, double right, QString text, bool right_aligned = false);
   void PrintWrapped(double left, double right, const QString& text);  // and goes on below it
-  void PrintComments(int test, double left, double right);            // as many as leave room for chart or table
+  // As many lines as leave room for chart or table. Above a small table they go on down to `bottom`.
+  void PrintComments(int test, double left, double right, double bottom = 0);
 
  private:
   QString TakeLine(QString& text, double room) const;

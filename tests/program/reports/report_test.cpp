@@ -226,6 +226,29 @@ TEST_F(Report, TheDataTableStepsThroughTheRun) {
   EXPECT_FALSE(PageTexts(2).contains(QString::number(steps.back())));
 }
 
+TEST_F(Report, TheDataPageHasEveryCommentThatFitsAndTellsOfNoOther) {
+  AddCar("Run");
+  Config.report_type = StandardReport;
+  Config.print_data_page = DataOnOwnPage;
+  Config.rpm_step = 2;
+  const auto page = [](int results) {
+    QString comments = "Automatic Step Test|-----------------|";
+    for (int i = 1; i <= results; ++i) comments += QString("Result %1|").arg(i);
+    Tests.Text(0, column::Comments, comments);
+    return PageTexts(2);
+  };
+  const auto numbers = [](const QStringList& texts) { return texts.filter(QRegularExpression("^[0-9.]+$")); };
+  const QStringList table = numbers(page(0));
+  int results = 0;
+  QStringList texts;
+  do {
+    texts = page(++results);
+    EXPECT_EQ(numbers(texts), table) << results;
+  } while (!texts.contains(moreMark) && results < 99);
+  EXPECT_FALSE(texts.contains(QString("Result %1").arg(results)));
+  EXPECT_GT(results, 20);
+}
+
 TEST_F(Report, TheRowsOfAVeryShortRunStandInOrderAndEachIsRightInItself) {
   AddCar("Run");
   const int roller = EngineControl->FindCh(0, CH_ROLLER_M);
