@@ -77,7 +77,7 @@ void ChannelPanels::Select(int index) {
 
 void ChannelPanels::ShowLiveValue(bool isFresh) {
   const int key = ChannelNumber(channel, ch_key);
-  const bool isKnown = isFresh && channel >= 0 && ChannelNumber(channel, ch_available) != AVAIL_NONE;
+  const bool isKnown = isFresh && channel >= 0 && EngineControl->ChTimeout(key) > 0;
   const double value = isKnown ? EngineControl->ChValue(key) : missingNumber;
   lblRealTimeValue->setText(NumberOrDash(value, ChannelNumber(channel, ch_decs)));
   lblRealTimeHEX->setText(isKnown ? "0x" + HexText(uint32_t(ToLong(EngineControl->ChRaw(key)))) : " ");

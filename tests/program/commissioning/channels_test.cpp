@@ -122,6 +122,20 @@ TEST_F(ChannelEditor, ShowsWhatFitsTheChannelAndStoresNoWrongFormula) {
   });
 }
 
+TEST_F(ChannelEditor, ShowsNoLiveValueThatIsCalculatedFromAMissingInstrument) {
+  EditChannels([&](Form& window) {
+    Choose(window, "mnShowOnlyActive");
+    ClickCell(window, 128, COL_KEY);
+    Click(window, "chkAddToNewTests");
+    for (const auto& [formula, isMeasured] : {std::pair{"C30 + 32", true}, {"C92 * 1.8 + 32", false}}) {
+      Type(window, "txtFormula", formula);
+      program.Pass(2);
+      EXPECT_EQ(Shown(window, "lblRealTimeValue") != "–", isMeasured) << Shown(window, "lblRealTimeValue");
+      EXPECT_EQ(Shown(window, "lblRealTimeHEX") != " ", isMeasured) << Shown(window, "lblRealTimeHEX");
+    }
+  });
+}
+
 TEST_F(ChannelEditor, GroupsAreRenamedFilledAndLimited) {
   EditChannels([&](Form& window) {
     auto* groups = Reach<QComboBox>(window, "cmbGroups");
