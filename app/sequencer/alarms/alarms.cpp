@@ -62,6 +62,7 @@ void LoadAlarms() {
 
 void BeginAlarmsAnew() {
   for (AlarmSlot& slot : Alarms.slot) slot.BeginAnew();
+  HideAlarmWarning();
 }
 
 void SaveAlarms() {
@@ -213,8 +214,10 @@ static bool IsEngineStarting() {
   constexpr double fillsBearings = 5;
   static platform::Deadline hasStarted;
   if (Config.DynoType != DT_ENGINE || !IsSpeedCurrent()) return false;
-  const float shaft = EngineControl->ChValue(CH_ROLLER_M), ratio = Bench.GearRatio;
-  const bool runs = shaft * (ratio > unknownRatio ? ratio : 1) >= engineSpeeds.least;
+  const float shaft = EngineControl->ChValue(CH_ROLLER_M), clamp = EngineControl->ChValue(CH_ENGINE);
+  // The ratio may still be that of a vehicle.
+  const float speed = clamp > 0 ? clamp : shaft * (Bench.GearRatio > unknownRatio ? Bench.GearRatio : 1);
+  const bool runs = speed >= engineSpeeds.least;
   const bool starterTurns = RelayMask() >> RELAY_START & 1;
   if (runs && !hasStarted.IsSet()) hasStarted.Set(fillsBearings);
   if (!runs && (starterTurns || shaft <= 0 || !hasStarted.Passed())) hasStarted.Clear();

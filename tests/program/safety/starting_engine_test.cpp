@@ -8,13 +8,14 @@ namespace {
 
 // Its shaft turns the rollers from the starter on. Relays start it, and the unit measures its oil pressure.
 struct EngineBench : SequencerBench {
-  EngineBench() : SequencerBench({{"dyno1", "dyno_type", "0"}, {"dyno1", "ratio", "1"}}, Engine()) {
+  explicit EngineBench(double inertia = 0.3, const char* ratio = "1")
+      : SequencerBench({{"dyno1", "dyno_type", "0"}, {"dyno1", "ratio", ratio}}, Engine(inertia)) {
     KeepUnitRunning = true;
     Pass(1);
   }
-  static virtualbench::Options Engine() {
+  static virtualbench::Options Engine(double inertia) {
     virtualbench::Options options;
-    options.rollers.inertia = 0.3;
+    options.rollers.inertia = inertia;
     options.vehicle = virtualbench::EngineOnShaft(options.rollers);
     return options;
   }
@@ -82,6 +83,17 @@ TEST(StartingEngine, IsStartedAgainWhenItHasDied) {
       EXPECT_NEAR(program.Rpm(), 900, 20);
     }
   }
+}
+
+// Heavy rollers take long to turn, and the ratio may still be that of a car.
+TEST(StartingEngine, DoesNotRunYetWhileItTurnsSlowly) {
+  EngineBench program(24, "3.05");
+  program.GuardOil(1);
+  program.Crank(3);
+  DriveRelay(RELAY_START, false);
+  program.Pass(20);
+  EXPECT_LT(program.Rpm(), 300);
+  EXPECT_TRUE(program.IsIgnitionOn());
 }
 
 // What is too high is so from the first turn on.
