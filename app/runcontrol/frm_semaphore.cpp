@@ -62,6 +62,7 @@ void frmSemaphore::Load() {
   BackColour(picRPM, white);
   Topmost(true);
   TakePlace();
+  setFocus();  // its box would take a space from whoever types on
 }
 
 void frmSemaphore::TakePlace() {

@@ -204,17 +204,18 @@ void frmTestData::KeyPress(int&) {
 
 // --- The lock during a run -------------------------------------------------------------------------------------------
 
-// Locked fields would lose the keys, so Start has them meanwhile. Later it would take a space bar for its own.
+// Locked fields would lose the keys, so the tabs have them meanwhile. Stop would take a space for its own, and end the
+// run of whoever types on.
 void frmTestData::LendKeyboard() {
   QWidget* now = window()->focusWidget();
   if (now == cmdEmpezar || !isAncestorOf(now)) return;
   keyboard = now;
-  cmdEmpezar->setFocus(Qt::ActiveWindowFocusReason);  // the text keeps its caret
+  stab->tabBar()->setFocus(Qt::ActiveWindowFocusReason);  // the text keeps its caret
 }
 
 void frmTestData::ReturnKeyboard() {
   QWidget* before = std::exchange(keyboard, nullptr);
-  if (!before || window()->focusWidget() != cmdEmpezar) return;
+  if (!before || window()->focusWidget() != stab->tabBar()) return;
   const bool isThere = before->isVisibleTo(this) && before->isEnabled();
   (isThere ? before : stab->tabBar())->setFocus(Qt::ActiveWindowFocusReason);
 }

@@ -175,4 +175,25 @@ TEST(Slips, WhoTypesOnAfterAStartWasCalledOffStartsNothing) {
   }
 }
 
+// The space bar would turn the automatic start off, and later press Stop.
+TEST(Slips, WhoTypesOnInARunNeitherEndsItNorChangesTheNextOne) {
+  SlipsBench program({{"modes", "inertial_auto_start", "1"}, {"modes", "auto_rpm_ini", "2000"}});
+  const auto typeOn = [&](const char* front) {
+    QWidget* window = &Front(front);
+    QWidget* control = QApplication::focusWidget();
+    QTest::keyClicks(control ? control : window, " new plugs in");
+    program.Pass(0.5);
+  };
+  program.Reach("txtComentario").setFocus();
+  Press(Qt::Key_F5);
+  ASSERT_TRUE(program.Await([] { return RunState() > WM_GAUGES; }, 3));
+  program.Pass(0.6);
+  typeOn("frmSemaphore");
+  EXPECT_NE(RecCtrl(CTRL_AutomaticStart), 0);
+  program.bench.driver.Pull(3);
+  ASSERT_TRUE(program.AwaitState(WM_RECORD, 40));
+  typeOn("frmTestData");
+  EXPECT_EQ(RunState(), WM_RECORD);
+}
+
 }  // namespace
