@@ -19,9 +19,9 @@ static const QString groupSection = "groups";
 
 void BuildChannelGroups() {
   static const ChannelGroup always[] = {
-      {"All", "*"},    {"HP & TQ", "234"},       {"Lambda", "JK"},       {"Roller", ",-./"},
-      {"RPM", "15<"},  {"OBDII", "\x90"},        {"Analog", "JKLMNOPQ"}, {"Thermo", "ABCDEFGH"},
-      {"CAN", "`abc"}, {"PID && Brk", "=?WX5<"}, {"Cells", "ITUV"},
+      {"All", "*"},    {"HP & TQ", "234"},      {"Lambda", "JK"},       {"Roller", ",-./"},
+      {"RPM", "15<"},  {"OBDII", "\x90"},       {"Analog", "JKLMNOPQ"}, {"Thermo", "ABCDEFGH"},
+      {"CAN", "`abc"}, {"PID & Brk", "=?WX5<"}, {"Cells", "ITUV"},
   };
   static const ChannelGroup external[] = {
       {"EGA", "\xC8\xC9\xCA\xCB\xCC\xCD\xCE\xCF"},
@@ -33,9 +33,9 @@ void BuildChannelGroups() {
   if (Config.enable_external_sources) std::copy(std::begin(external), std::end(external), next);
 }
 
-// A single "&" would mark an Alt key. Names that came with the program have theirs doubled already.
+// A single "&" would mark an Alt key.
 static QString TabText(QString name) {
-  return name.replace("&&", "&").replace('&', "&&");
+  return name.replace('&', "&&");
 }
 
 void LoadChannelGroupTabs(QTabBar* tabs) {
@@ -46,7 +46,8 @@ void LoadChannelGroupTabs(QTabBar* tabs) {
   for (int i = 0; i < int(ChannelGroups.size()); ++i) {
     ChannelGroup& group = ChannelGroups[i];
     const QString number = QString::number(i);
-    group.name = Settings().Get(settingsOwner, groupSection, "group" + number, group.name);
+    // Former versions stored names as the tabs take them.
+    group.name = Settings().Get(settingsOwner, groupSection, "group" + number, group.name).replace("&&", "&");
     group.keys = platform::ToBytes(
         Settings().Get(settingsOwner, groupSection, "ch_group" + number, platform::FromBytes(group.keys)));
     if (group.name.isEmpty() && i > 1) isShown = false;
