@@ -233,6 +233,7 @@ class frmTestData : public ProgramWindow,
   QWidget* RecordFrame();
   void MoveBrake();
   void ShowBrakeValue(float percent);
+  void ShowBrake();  // that which is on in the unit
   void ShowAirSpeedValue(float percent);
   void ShowSlider(QSlider* slider, QLabel* label, float percent);
   void ShowStart(const QString& caption, int colour);

@@ -155,7 +155,7 @@ void frmTestData::MoveBrake() {
   }
   if (!Config.DisableInertialMode) ChooseTestType(TM_INERTIAL);
   SendByHand(CMD_MODE, TM_INERTIAL);
-  lblBRK->setText("0 %");
+  ShowBrake();
 }
 
 void frmTestData::ShowSlider(QSlider* slider, QLabel* label, float percent) {
@@ -175,6 +175,11 @@ void frmTestData::ShowAirSpeedValue(float percent) {
 
 void frmTestData::ShowBrakeValue(float percent) {
   ShowSlider(vBrake, lblBRK, percent);
+}
+
+// Whatever the set-up has ordered, the unit may go on braking a driver: a step of the slider starts from there.
+void frmTestData::ShowBrake() {
+  ShowBrakeValue(BrakeMode() == TM_BRAKE ? OrderedBrake() : 0);
 }
 
 }  // namespace app

@@ -272,8 +272,8 @@ void frmTestData::ChooseTestType(int type) {
 }
 
 void frmTestData::optTestType_Click(int type) {
-  if (type == TM_INERTIAL || type == TM_BRAKE) ShowBrakeValue(type == TM_BRAKE ? Config.manual_brake_Value : 0);
   app::ChooseTestType(type);
+  ShowBrake();
   showsRampAdvanced = false;
   LoadStartStop();
   ShowTestName();

@@ -65,6 +65,18 @@ struct HandBench : SequencerBench {
     Pass(0.6);
   }
 
+  void MoveBrake(int percent) { static_cast<QSlider&>(Reach("vBrake")).setValue(percent); }
+  void StepBrakeUp() { QTest::keyClick(&Reach("vBrake"), Qt::Key_Up); }
+  // His foot stays down, and the brake has only begun to slow him down.
+  void BrakeDriverAndPressEscape() {
+    GiveGas();
+    Pass(8);
+    MoveBrake(60);
+    Pass(0.5);
+    HandleEscape(true);
+    Pass(0.5);
+  }
+
   // Typed into the table of an empty script, which is then saved and run.
   void RunTyped(const char* command, const char* value) {
     const Hands window = Sequencer(SEQ_SCRIPT, Written("typed.seq", "\r\n"));
@@ -124,6 +136,8 @@ TEST(HandMovement, SendsWhatItSaysAndNothingElse) {
       {"alarms on again",
        [](Bench p) { p.RaiseAlarm(ALARM_THROTTLE_CLOSED), p.ClickEnableAlarms(), SendByHand(CMD_THR1, 40); },
        [](Bench p) { p.ClickEnableAlarms(); }, "212=0"},
+      {"the brake a step up, after Esc with a foot down", [](Bench p) { p.BrakeDriverAndPressEscape(); },
+       [](Bench p) { p.StepBrakeUp(); }, "194=61 229=61"},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
