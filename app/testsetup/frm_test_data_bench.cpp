@@ -146,6 +146,10 @@ void frmTestData::ShowStart(const QString& caption, int colour) {
 // The slider makes it a brake test, and at 0 an inertial one again. It takes over from a brake that holds a speed as
 // soon as it gives as much.
 void frmTestData::MoveBrake() {
+  if (AwaitsUnit()) {  // an order that cannot leave is none: the handle goes back, also out of his hand
+    vBrake->setSliderDown(false);
+    return ShowBrake();
+  }
   if (BrakeMode() != TM_BRAKE && float(vBrake->value()) < hooks::HoldingForce()) return;
   Config.manual_brake_Value = float(vBrake->value());
   if (vBrake->value() >= 1) {

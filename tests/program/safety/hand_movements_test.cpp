@@ -76,6 +76,16 @@ struct HandBench : SequencerBench {
     HandleEscape(true);
     Pass(0.5);
   }
+  void WithoutLink(const std::function<void()>& move) {
+    GiveGas();
+    Pass(8);
+    bench.Unplug();
+    ASSERT_TRUE(Await([] { return !UnitConnected; }));
+    move();
+    bench.Plug();
+    ASSERT_TRUE(AwaitConnection());
+    Pass(1);
+  }
 
   // Typed into the table of an empty script, which is then saved and run.
   void RunTyped(const char* command, const char* value) {
@@ -138,6 +148,9 @@ TEST(HandMovement, SendsWhatItSaysAndNothingElse) {
        [](Bench p) { p.ClickEnableAlarms(); }, "212=0"},
       {"the brake a step up, after Esc with a foot down", [](Bench p) { p.BrakeDriverAndPressEscape(); },
        [](Bench p) { p.StepBrakeUp(); }, "194=61 229=61"},
+      {"the brake a step up, after it was moved without a link",
+       [](Bench p) { p.WithoutLink([&] { p.MoveBrake(20); }); }, [](Bench p) { p.StepBrakeUp(); },
+       "205=4 194=1 229=1 205=4"},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
