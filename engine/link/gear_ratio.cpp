@@ -22,7 +22,7 @@ void GearReader::Add(double time, float engine, float roller, Delay delay) {
   const float latest = RollerAt(time - delay.least), earliest = RollerAt(time - delay.most);
   const auto [slowest, fastest] = std::minmax({latest, earliest});
   if (slowest < turning) engine = 0;
-  samples.back().told = {latest, engine / std::max(fastest, turning), engine / std::max(slowest, turning)};
+  samples.back().told = {latest, slowest, engine / std::max(fastest, turning), engine / std::max(slowest, turning)};
 }
 
 // 0 before the first sample.
@@ -42,7 +42,7 @@ GearReading::Medians GearReader::Median(int first, int end) const {
   using Medians = GearReading::Medians;
   Medians medians{};
   std::vector<float> values(end - first);
-  for (float Medians::*value : {&Medians::roller, &Medians::least, &Medians::most}) {
+  for (float Medians::*value : {&Medians::roller, &Medians::slowest, &Medians::least, &Medians::most}) {
     for (int at = first; at < end; ++at) values[at - first] = samples[at].told.*value;
     const auto middle = values.begin() + (end - first) / 2;
     std::ranges::nth_element(values, middle);
@@ -83,7 +83,7 @@ void GearRatioEstimate::Step() {
   const GearReading gear = gears.Before(gears.Size());
   float& measured = link.Item(CTRL_get_calc_ratio);
   const float ratio = gear.Ratio(measured > 0 ? measured : link.RecCtrl(CTRL_fixed_ratio));
-  const float begin = gear.quarters[0].roller, end = gear.quarters[3].roller;
+  const float begin = gear.quarters[0].slowest, end = gear.quarters[3].slowest;
   // Against a brake a clutch may slip, which is a higher ratio: there the rollers have to get faster.
   const bool isHeld = IsMore(end, begin) || (end >= begin && !IsMore(ratio, measured));
   const bool counts = IsBraked(link) ? isHeld : gear.IsDriven();

@@ -28,6 +28,7 @@ inline constexpr Delay delayOfDiagnostics{0, 0.6f};  // by adapter and vehicle
 struct GearReading {
   struct Medians {
     float roller;       // rpm; the latest that may belong to the engine speed
+    float slowest;      // rpm; the slowest that may
     float least, most;  // turns of the engine for one of the rollers: the range in which they lie
     float Ratio() const { return (least + most) / 2; }
     float EngineSpeed() const { return Ratio() * roller; }
