@@ -44,11 +44,17 @@ TEST_F(ModbusLinks, PollsEachLinkInTurnOnceToldTo) {
   Pass(0.1);
   EXPECT_EQ(bus.Received(), "") << "the command came while no link was open";
 
+  const peers::ModbusSlaves slaves{{{9, {{0x1234, 0}}}}};
+  QByteArray asked;
+  module.Answer([&](const QByteArray& request) {
+    asked += request;
+    return slaves(request);
+  });
   Start();
-  Pass(0.06);
+  Pass(0.065);
   EXPECT_EQ(bus.Received(), Hex("01 03 00 64 00 02 85 D4").repeated(3));
-  EXPECT_EQ(module.Received(), Hex("0001 0000 0006 09 03 1234 0001  0002 0000 0006 09 03 0007 0004"
-                                   "0003 0000 0006 09 03 1234 0001"));
+  EXPECT_EQ(asked, Hex("0001 0000 0006 09 03 1234 0001  0002 0000 0006 09 03 0007 0004"
+                       "0003 0000 0006 09 03 1234 0001"));
 }
 
 TEST_F(ModbusLinks, ReadsAnIndependentServer) {
@@ -108,15 +114,31 @@ TEST_F(ModbusLinks, StoresOnlyWhatWasAskedAndHasArrived) {
   ExpectValues(DEV_MODBUS, {1, 2}, 30);
 }
 
-TEST_F(ModbusLinks, ALateReplyLandsInNoChannel) {
+TEST_F(ModbusLinks, AModuleMayAnswerWithinTwoPeriods) {
+  const peers::ModbusSlaves slaves{{{1, {{10, 11}, {20, 22}}}}};
+  Define(0, 1, 1, 10, 1);
+  Define(1, 1, 1, 20, 1);
+  Define(2, 1, 1, 30, 1);  // there is no such register
+  Start();
+  std::array<QByteArray, 3> underway;
+  for (size_t step = 0; step < 40; ++step) {
+    QByteArray& request = underway[step % 3];  // of 0.15 s ago
+    if (!request.isEmpty()) module.Send(slaves(request));
+    Pass(0.05);
+    request = module.Received();
+  }
+  ExpectValues(DEV_MODBUS, {11, 22, 0});
+}
+
+TEST_F(ModbusLinks, ALaterReplyLandsInNoChannel) {
   Define(0, 1, 1, 10, 1);
   Define(1, 1, 1, 20, 1);
   Start();
-  Pass(0.2);
+  Pass(0.3);
   Says(module, Hex("0001 0000 0005 01 03 02 000A"));
   ExpectValues(DEV_MODBUS, {0, 0});
   Says(module, Hex("0002 0000 0005 01 03 02 0014  0003 0000 0005 01 03 02 000B"));
-  ExpectValues(DEV_MODBUS, {11, 0});
+  ExpectValues(DEV_MODBUS, {0, 20});
 }
 
 TEST_F(ModbusLinks, TakesTheReplyAfterNonsense) {

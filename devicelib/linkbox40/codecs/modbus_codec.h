@@ -31,6 +31,12 @@ struct ModbusRequest {
     return {};
   }
 
+  // Whether a module on TCP answers that it has no such registers.
+  bool IsRefusedIn(QByteArrayView received) const {
+    return transaction &&
+           received.contains(BytesOf({*transaction >> 8, *transaction, 0, 0, 0, 3, unit, function | 0x80}));
+  }
+
  private:
   std::vector<int32_t> ValuesOfBody(QByteArrayView body) const {
     if (body.size() < 3 || ByteAt(body, 0) != unit || ByteAt(body, 1) != function) return {};

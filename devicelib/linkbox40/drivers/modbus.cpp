@@ -74,7 +74,7 @@ void Modbus::Tick() {
   for (ModbusLink& link : links) {
     inUse |= link.link.IsOpen() || link.link.Lost();  // an unplugged module has no data, which is not -1
     TakeReply(link);
-    if (polling && link.link.IsOpen()) AskNext(link);
+    if (polling && link.link.IsOpen() && !link.inFlight) AskNext(link);
   }
   if (inUse) return;
   for (int closed = 0; closed < channelsPerModule; ++closed) {
@@ -93,10 +93,12 @@ void Modbus::Simulate() {
 }
 
 void Modbus::TakeReply(ModbusLink& link) {
-  const QByteArray received = link.link.Read();
-  const std::optional<ModbusRequest> request = std::exchange(link.inFlight, std::nullopt);
-  if (!request) return;
-  const std::vector<int32_t> values = request->Values(received);
+  if (!link.inFlight) return link.link.Discard();
+  link.received += link.link.Read();
+  const std::vector<int32_t> values = link.inFlight->Values(link.received);
+  const bool isAnswered = !values.empty() || link.inFlight->IsRefusedIn(link.received);
+  if (!link.answerTime.RunsOut() && !isAnswered) return;
+  link.inFlight.reset();
   if (values.empty()) {
     // One slave may die while the others keep the link alive.
     for (Channel& channel : channels) {
@@ -129,6 +131,9 @@ void Modbus::AskNext(ModbusLink& link) {
                                   static_cast<uint16_t>(definition.registerCount),
                                   definition.valueSize,
                                   link.link.OnNetwork() ? std::optional(++transaction) : std::nullopt};
+    // A network may take longer than a period there and back.
+    link.answerTime.Set(link.link.OnNetwork() ? 2 : 1);
+    link.received.clear();
     link.link.Write(link.inFlight->Frame());
     return;
   }

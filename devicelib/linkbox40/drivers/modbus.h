@@ -36,10 +36,12 @@ class ModbusLink : public Driver {
   Countdown patience;
   int asked = -1;  // the definition that was requested last
   std::optional<ModbusRequest> inFlight;
+  Countdown answerTime;
+  QByteArray received;  // since it was sent
 };
 
-// The definitions and values that all links share. Each tick reads one reply and sends one request on every link. As a
-// device it is the serial bus, link 0.
+// The definitions and values that all links share. Each tick reads one reply and sends one request on every link that
+// waits for none. As a device it is the serial bus, link 0.
 class Modbus : public Driver {
  public:
   int Open(int port, int option) override { return links[0].Open(port, option); }
