@@ -235,7 +235,8 @@ UnitMessage UnitParser::EndText() {
   // Frames that come before the unit has told its model are cut in the wrong places, and any byte of them may be a '#'.
   // Later a '#' may be a value whose key was lost: that makes no more than two of them, and no end of a line.
   if (state == State::Hashes) {
-    const bool isLine = !streams || item.ends_with("###") || input[read - 1] == '\r';
+    const uint8_t end = input[read - 1];
+    const bool isLine = !streams || item.ends_with("###") || end == '\r' || end == '\n';
     if (unit.model == 0 || unit.firmware == 0 || !isLine) message = {};
   }
   BecomeIdle();
