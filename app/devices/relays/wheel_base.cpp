@@ -5,6 +5,7 @@
 #include "app/services/services.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
+#include "shared/test_fields.h"
 
 namespace app {
 
@@ -28,12 +29,18 @@ WheelBaseDrive WheelBaseState() {
   return wheelBaseMotor ? wheelBaseMotor->state : WHEEL_BASE_IDLE;
 }
 
-// Else the motor would run into its end stop, and stay on there.
+// Whether the sensor also reads what lies beyond the target: else the motor would run into its end stop, and stay on
+// there.
 static bool CanMeasureTarget() {
   constexpr float highestVolts = 5;
-  const auto number = [](int item) { return EngineControl->GchKey(shared::CH_ANA6, item).toFloat(); };
-  const float volts = (Config.WheelBaseTarget - number(shared::ch_user_offset)) / number(shared::ch_user_scale);
-  return volts >= 0 && volts <= highestVolts;
+  const int channel = EngineControl->FindGch(shared::CH_ANA6);
+  const auto position = [channel](float volts) {
+    const auto number = [channel](int item) { return EngineControl->Gch(channel, item).toFloat(); };
+    const float scaled = volts * number(shared::ch_user_scale) + number(shared::ch_user_offset);
+    return EngineControl->Evaluate(shared::TEST_GRD, channel, 0, scaled);  // by its table of points, if it has one
+  };
+  const auto [least, most] = std::minmax({position(0), position(highestVolts)});
+  return least < Config.WheelBaseTarget && Config.WheelBaseTarget < most;
 }
 
 void StartWheelBaseDrive() {

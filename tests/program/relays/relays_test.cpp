@@ -294,15 +294,33 @@ TEST(WheelBase, TheMotorDoesNotStartForATargetThatItsSensorNeverReads) {
   RelayBench program(RelayBench::Pc, {{"enables", "enable_wheel_base", "1"}});
   KeepUnitRunning = true;
   SetupWindow setup;
-  Config.WheelBaseTarget = 2630;
-  for (const bool isScaled : {false, true}) {
-    EngineControl->GchKey(CH_ANA6, ch_user_scale, isScaled ? 200 : 1);
-    EngineControl->GchKey(CH_ANA6, ch_user_offset, isScaled ? 2000 : 0);
+  const auto starts = [&](float target) {
+    Config.WheelBaseTarget = target;
     program.Pass(0.5);
     StartWheelBaseDrive();
     program.Pass(0.5);
-    EXPECT_EQ(program.bench.Relays(), int(isScaled));
+    const bool isOn = program.bench.Relays() != 0;
+    StopWheelBaseDrive();
+    program.Pass(0.5);
+    return isOn;
+  };
+  EXPECT_FALSE(starts(2630)) << "it reads volts";
+  EngineControl->GchKey(CH_ANA6, ch_user_scale, 200);
+  EngineControl->GchKey(CH_ANA6, ch_user_offset, 2000);
+  EXPECT_TRUE(starts(2630));
+
+  // Scaled by a table of points instead.
+  EngineControl->GchKey(CH_ANA6, ch_user_scale, 1);
+  EngineControl->GchKey(CH_ANA6, ch_user_offset, 0);
+  EngineControl->GchKey(CH_ANA6, ch_interpolate, 1);
+  const int channel = EngineControl->FindGch(CH_ANA6);
+  const std::pair<float, float> points[] = {{0.5F, 2100}, {2.5F, 2500}, {4.5F, 2900}};
+  for (int point = 0; point < 3; ++point) {
+    EngineControl->VoltageArray(channel, point, points[point].first);
+    EngineControl->ValueArray(channel, point, points[point].second);
   }
+  EXPECT_TRUE(starts(2630));
+  EXPECT_FALSE(starts(2900)) << "it reads nothing beyond, and so would never pass it";
 }
 
 }  // namespace
