@@ -179,8 +179,9 @@ void ConfigureRollerGauge(Dialix41* gauge) {
   if (!IsRoller(gauge->Key())) return;
   if (DynoTypeChanged && EngineControl->RecCtrl(CTRL_vehicle) == 0) gauge->Option(0);
   TakeChannelUnit(gauge);
-  if (gauge->Option() == 0) gauge->Max(float(Config.max_roller));
-  if (gauge->Option() == 1) gauge->Max(Config.max_speed);
+  const float bound = EngineControl->GchKey(gauge->Key(), ch_uppb).toFloat() * gauge->ControlScale();
+  if (gauge->Option() == 0) gauge->Max(bound > 0 ? bound : float(Config.max_roller));
+  if (gauge->Option() == 1) gauge->Max(bound > 0 ? bound : Config.max_speed);
 }
 
 void ConfigureRollerGauges(std::span<Dialix41* const> gauges) {

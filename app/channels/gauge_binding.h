@@ -21,7 +21,8 @@ void ConfigureChannelGauge(const QString& key, gauge::Dialix41* gauge);
 void TakeChannelUnit(gauge::Dialix41* gauge);      // scale, offset and unit text of what it shows
 void TakeChannelWarnings(gauge::Dialix41* gauge);  // the limits of its channel
 
-// Gauges of roller channels show revolutions with Option 0 and vehicle speed with Option 1; others stay as they are.
+// Gauges of roller channels show revolutions with Option 0 and vehicle speed with Option 1, up to the bound of the
+// channel, if it has one; others stay as they are.
 void ConfigureRollerGauge(gauge::Dialix41* gauge);
 void ConfigureRollerGauges(std::span<gauge::Dialix41* const> gauges);
 

@@ -277,11 +277,16 @@ void frmBoxProperties::StoreWarning(int item, float limit) {
   TakeChannelWarnings(edit_ctl);
 }
 
-// All gauges of the rollers have one scale, and so have those of the engine.
+// All gauges of the rollers have one scale, and so have those of the engine. A channel with a bound of its own gets the
+// new one, or its gauge would return to the former.
 void frmBoxProperties::ApplyRangeToSharedMaxima() {
   auto* dashboard = Loaded<frmGauge>();
   const bool isRoller = EngineControl->GchKey(edit_ctl->Key(), ch_IsRoller).toInt();
   if (!dashboard || (!isRoller && !EngineControl->GchKey(edit_ctl->Key(), ch_IsEngine).toInt())) return;
+  if (isRoller && EngineControl->GchKey(edit_ctl->Key(), ch_uppb).toFloat() != 0) {
+    EngineControl->GchKey(edit_ctl->Key(), ch_uppb, edit_ctl->Max() / PerChannelUnit());
+    EngineControl->GchKey(edit_ctl->Key(), ch_changed, 1);
+  }
   if (isRoller && edit_ctl->Option() == 1) {
     Config.max_speed = float(ToLong(edit_ctl->Max()));
   } else if (!isRoller || edit_ctl->Option() == 0) {

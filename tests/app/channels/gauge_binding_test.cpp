@@ -110,6 +110,14 @@ TEST_F(GaugeBinding, RollerGaugesShowRevolutionsOrSpeed) {
   EXPECT_EQ(gauges[0]->Max(), 300);
   EXPECT_FLOAT_EQ(gauges[0]->ControlScale(), RollerSpeedFactor(1000));
 
+  Set(CH_ROLLER2, ch_uppb, 1500);
+  gauges[0]->Option(0);
+  ConfigureRollerGauges(gauges);
+  EXPECT_EQ(gauges[0]->Max(), 1500);
+  gauges[0]->Option(1);
+  ConfigureRollerGauges(gauges);
+  EXPECT_FLOAT_EQ(gauges[0]->Max(), 1500 * RollerSpeedFactor(1000)) << "a bound is kept in revolutions";
+
   DynoTypeChanged = true;
   control->RecCtrl(CTRL_vehicle, 0);
   ConfigureRollerGauges(gauges);

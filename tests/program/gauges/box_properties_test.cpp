@@ -85,6 +85,23 @@ TEST_F(BoxProperties, ATypedRangeStaysAndANewDialHasARealOne) {
   }
 }
 
+TEST_F(BoxProperties, ADialOfTheRollersEndsAtTheBoundOfTheirChannel) {
+  Open();
+  EngineControl->GchKey(CH_ROLLER_M, ch_uppb, 2500);
+  Gauges().UpdateGaugesSettings();
+  EXPECT_EQ(BoxOf(CH_ROLLER_M)->Max(), 2500);
+  CloseGaugeFrame();
+  Open();
+  EXPECT_EQ(BoxOf(CH_ROLLER_M)->Max(), 2500);
+
+  Click(BoxOf(CH_ROLLER_M));
+  Command("mnProperties");
+  Type("txtUppB", "3100");
+  Dialog().close();
+  Gauges().UpdateGaugesSettings();
+  EXPECT_EQ(BoxOf(CH_ROLLER_M)->Max(), 3100) << "another one was typed";
+}
+
 TEST_F(BoxProperties, StaysAboveTheDashboardAndPassesStartOn) {
   Edit(CH_POWER);
   EXPECT_EQ(Frame().windowHandle(), Dialog().windowHandle()->transientParent());
