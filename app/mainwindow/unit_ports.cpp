@@ -7,6 +7,8 @@
 #include "app/config/config.h"
 #include "app/mainwindow/engine_events.h"
 #include "app/services/services.h"
+#include "engine/engine.h"
+#include "engine/link/unit_transport.h"
 #include "platform/forms/controls.h"
 #include "platform/ports.h"
 #include "platform/wait.h"
@@ -116,8 +118,11 @@ bool OpenMainCom(int port, bool quiet) {
   const bool open = EngineControl->Connected();  // not when it broke at the first letter
   if (QAction* entry = Find(port)) entry->setChecked(open);
   SaveSettingValue(settingsOwner, "COMMS", "Main_COMM", Config.MainPort);
-  if (!opened && !quiet)
-    ShowMessage(LangText(texts::PortNotOpened), MessageIcon::Information, "COM" + QString::number(port));
+  if (!opened && !quiet) {
+    const QString reason = EngineControl->Core().transport->WhyNotOpen();
+    ShowMessage(LangText(texts::PortNotOpened) + '\n' + reason, MessageIcon::Information,
+                "COM" + QString::number(port));
+  }
   return open;
 }
 

@@ -1,5 +1,6 @@
 #include "engine/link/unit_transport.h"
 
+#include <QFileInfo>
 #include <QNetworkProxy>
 #include <QSerialPort>
 #include <QTcpSocket>
@@ -21,6 +22,13 @@ constexpr char stopCommand = 'S';
 constexpr double deliveryTime = 1.2;  // later an order may surprise somebody
 constexpr int redialTime = 500;       // ms
 const QStringList adapterDescriptions{"MIRELCO USB", "FT232R USB UART", "USB Serial Converter"};
+
+QString ReasonOf(const QString& device, const QSerialPort& port) {
+  const QFileInfo file(device);
+  if (!file.exists()) return "It is not connected.";
+  if (!file.isReadable() || !file.isWritable()) return "This user has no right to use it.";
+  return port.error() == QSerialPort::PermissionError ? "Another program uses it." : port.errorString();
+}
 
 }  // namespace
 
@@ -90,10 +98,10 @@ void UnitTransport::Dial() {
 bool UnitTransport::OpenSerial(int port) {
   isAdapter = port >= platform::firstAdapterPort;
   const QString device = platform::PortDevice(port, adapterDescriptions);
-  if (device.isEmpty()) return false;
   auto opened = std::make_unique<QSerialPort>(device);
   opened->setBaudRate(QSerialPort::Baud115200);
-  if (!opened->open(QIODevice::ReadWrite)) {
+  if (device.isEmpty() || !opened->open(QIODevice::ReadWrite)) {
+    whyNotOpen = ReasonOf(device, *opened);
     qCDebug(trace) << device << opened->errorString();
     return false;
   }

@@ -23,6 +23,7 @@ class UnitTransport {
   // Port 0 is TCP to RemoteHost and TCPport, others are those of platform/ports.h. 1 when it is open; a TCP link counts
   // as open before its connection stands.
   int16_t PortOpen(int16_t port);
+  const QString& WhyNotOpen() const { return whyNotOpen; }  // the last port that did not open, in the operator's words
   void PortClose();
 
   // Writes at least one byte, at once. -1 when the link is closed; else TCP answers the bytes sent or -1, a serial port
@@ -43,6 +44,7 @@ class UnitTransport {
 
   Engine& engine;
   int16_t connected = 0;
+  QString whyNotOpen;
   bool isAdapter = false;
   bool stopWaits = false;  // a stop command was given before the connection stood
   std::unique_ptr<QTcpSocket> socket;

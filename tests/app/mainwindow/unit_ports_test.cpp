@@ -1,6 +1,7 @@
 #include "app/mainwindow/unit_ports.h"
 
 #include <QActionGroup>
+#include <QSerialPort>
 
 #include "tests/app/mainwindow/opened_window.h"
 #include "virtualbench/bench/virtual_bench.h"
@@ -18,8 +19,25 @@ TEST_F(UnitPorts, APortThatDoesNotOpenIsNotKept) {
   EXPECT_FALSE(OpenMainCom(missing, true));
   EXPECT_TRUE(read.shown.empty());
   EXPECT_FALSE(OpenMainCom(missing));
-  EXPECT_EQ(read.shown.size(), 1u);
+  ASSERT_EQ(read.shown.size(), 1u);
+  EXPECT_EQ(read.shown[0].text, "The port cannot be opened.\nIt is not connected.");
   EXPECT_EQ(Config.MainPort, 0);
+}
+
+TEST_F(UnitPorts, TheMessageSaysWhoHasThePort) {
+  virtualbench::VirtualBench bench;
+  const QString device = bench.OpenSerial();
+  qputenv("TORVANE_PORTS", ("3=" + device).toUtf8());
+  QSerialPort other(device);
+  ASSERT_TRUE(other.open(QIODevice::ReadWrite));
+  MessageAnswers read;
+  EXPECT_FALSE(OpenMainCom(3));
+  ASSERT_EQ(read.shown.size(), 1u);
+  EXPECT_EQ(read.shown[0].text, "The port cannot be opened.\nAnother program uses it.");
+  other.close();
+  EXPECT_TRUE(OpenMainCom(3));
+  EngineControl->PortClose();
+  qunsetenv("TORVANE_PORTS");
 }
 
 TEST_F(UnitPorts, TheNetworkIsAlwaysListedAndTheOpenLinkChecked) {
