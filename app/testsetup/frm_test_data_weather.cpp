@@ -115,8 +115,8 @@ void frmTestData::ShowWeatherValues(int station) {
 
 void frmTestData::ShowWeatherPort() {
   const StationReadings readings = WeatherReadings(0);
-  lblCOM->setText(readings.connected || readings.port == 0 ? PortNumberToText(readings.port)
-                                                           : LangText(texts::NotConnected));
+  const bool namesPort = readings.connected || readings.port == 0 || UnitConnected;
+  lblCOM->setText(namesPort ? PortNumberToText(readings.port) : LangText(texts::NotConnected));
   BackColour(lblCOM, readings.connected ? 0x00FF00 : readings.port == 0 ? windowColour : red);
 }
 

@@ -265,6 +265,7 @@ TEST(SetupWindow, CorrectsByTheAirThatIsTypedOrMeasured) {
   program.Reach("txtPresion(0)").setFocus();
   program.Reach("txtTestName");
   EXPECT_EQ(program.Text("txtPresion(0)"), "");
+  EXPECT_EQ(program.Control<QPushButton>("lblCOM").text(), "COM 3") << "silent";
   EXPECT_NEAR(next.pressure, 980, 0.001);
   EXPECT_EQ(program.Text("txtCorrFact"), factor);
 }
