@@ -16,6 +16,7 @@ int CurrentChannelGroup = 0;
 int CurrentGroupTab = 0;
 
 static const QString groupSection = "groups";
+constexpr int groupWithoutTab = 1;
 
 void BuildChannelGroups() {
   static const ChannelGroup always[] = {
@@ -46,20 +47,21 @@ void LoadChannelGroupTabs(QTabBar* tabs) {
   for (int i = 0; i < int(ChannelGroups.size()); ++i) {
     ChannelGroup& group = ChannelGroups[i];
     const QString number = QString::number(i);
-    // Former versions stored names as the tabs take them.
     group.name = Settings().Get(settingsOwner, groupSection, "group" + number, group.name).replace("&&", "&");
     group.keys = platform::ToBytes(
         Settings().Get(settingsOwner, groupSection, "ch_group" + number, platform::FromBytes(group.keys)));
     if (group.name.isEmpty() && i > 1) isShown = false;
-    if (tabs && isShown && !group.name.isEmpty() && i != 1) tabs->setTabData(tabs->addTab(TabText(group.name)), i);
+    if (tabs && isShown && !group.name.isEmpty() && i != groupWithoutTab)
+      tabs->setTabData(tabs->addTab(TabText(group.name)), i);
   }
   hooks::optGroups_Click();
 }
 
+// Names are stored as former versions read them: those of the tabs as the tabs take them.
 void SaveChannelGroups() {
   for (int i = 0; i < int(ChannelGroups.size()); ++i) {
-    const QString number = QString::number(i);
-    Settings().Set(settingsOwner, groupSection, "group" + number, ChannelGroups[i].name);
+    const QString number = QString::number(i), name = ChannelGroups[i].name;
+    Settings().Set(settingsOwner, groupSection, "group" + number, i == groupWithoutTab ? name : TabText(name));
     Settings().Set(settingsOwner, groupSection, "ch_group" + number, platform::FromBytes(ChannelGroups[i].keys));
   }
 }

@@ -129,6 +129,12 @@ void ChartActions::ChooseView() {
   ShowComments();
 }
 
+void ChartActions::ShowStoredView() {
+  window.optX->setCurrentIndex(Config.option - 1);
+  window.oGraphs->Mode(Config.option - 1);
+  ShowComments();
+}
+
 void ChartActions::ShowComments() {
   const bool shows = window.optX->currentIndex() == CommentsView;
   if (shows) {

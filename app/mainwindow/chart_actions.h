@@ -15,6 +15,7 @@ class ChartActions : public QObject {
   explicit ChartActions(frmMain& window);
 
   void ChangeSelCur(int test);           // the selected test before it becomes the one that it is compared with
+  void ShowStoredView();                 // the X axis that the settings hold
   void FollowSelection();                // another test or unit stands under a cursor that has not moved
   void StepViewTab(int key, int shift);  // Ctrl+Left and Ctrl+Right
   void ZoomIn();

@@ -20,6 +20,8 @@ namespace app {
 
 using namespace shared;
 
+constexpr int kilowatt = 1;  // in Bench.unit_hp
+
 // --- When a command is there, and when it can be used ----------------------------------------------------------------
 
 static bool IsTechnician() {
@@ -126,7 +128,7 @@ void Commands::ShowStates() {
   const engine::QVView41& engine = *window.oGraphs;
   show("label", engine.LabelType());
   show("group_colors", engine.GroupChannelColors());
-  show("hp", Bench.unit_hp);
+  show("hp", Bench.unit_hp == kilowatt);
   show("max", window.results.IsShown());
   show("dots", Config.show_peak_dots);
   show("mnHideNegative", engine.HideNegative());
@@ -228,7 +230,7 @@ void Commands::BuildToolbar() {
   tips.back().keys = window.Find<QAction>("mnLosses")->shortcut().toString();
   pressed(AddButton("max", 0, [this] { window.results.showResults(); }));
   pressed(MainWindow.hp = AddButton("hp", 0, [this] {
-            Bench.unit_hp = Bench.unit_hp ? 0 : 1;
+            Bench.unit_hp = Bench.unit_hp == kilowatt ? 0 : kilowatt;
             ChangeUnits();
             UpdatePowerUnitButton();
             window.UpdateAll(HPC_NONE, -1);

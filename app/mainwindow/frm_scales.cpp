@@ -74,11 +74,14 @@ class frmScales : public ProgramWindow {
         EngineControl->GchKey(key, ch_changed, 1);  // or it would not be saved
       }
     };
-    return NumberBox(name, binding, limits, [this] {
+    NumberField* box = NumberBox(name, binding, limits, [this] {
       EngineControl->ScaleAdjust();
       EngineControl->Refresh();
       ShowEngineScales();
     });
+    // An emptied bound reads as 0, the automatic one.
+    Give(box, NumberCheck{[box](double&) { return box->text().trimmed().isEmpty() || TypedNumber(box->text(), {}); }});
+    return box;
   }
 
   void Clear() {

@@ -40,6 +40,7 @@ void ConnectProgramParts(frmMain* window) {
   hooks::tmrRun_Timer = [window] { window->supervisor.Tick(); };
   hooks::ChooseLanguage = [] { ShowFormSafe<frmLanguage>(true); };
   hooks::FollowConfiguration = [window] {
+    window->chart.ShowStoredView();
     window->ShowRelayPanel(Config.PID_control_visible != 0);
     window->commands.UpdateLossesSetting();
     MainEnumComs();

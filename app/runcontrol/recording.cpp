@@ -169,7 +169,7 @@ bool StartTest() {
   EngineControl->running(1);
   SetRecording(true);
   hooks::ShowPicRec(true);
-  if (TextValue(GetSettingValue(settingsOwner, "step_test", "step_store_results_comments", "1")) != 0) {
+  if (StepTestSettings.step_store_results_comments) {
     if (auto* comments = platform::Loaded<frmComment>()) comments->close();
   }
 

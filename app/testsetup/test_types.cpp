@@ -53,7 +53,9 @@ const char* NoRatioYet() {
 bool KeepsLastRatio() {
   const int speed = RecCtrlInt(CTRL_RatioMode) == RM_OBDII_KLN ? CH_OBD_ENGINE : CH_ENGINE;
   const bool isKnown = Bench.GearRatio > unknownRatio && Config.DynoType != DT_ENGINE;
-  return UnitConnected && isKnown && IsRpmMeasured() && EngineControl->ChValue(speed) <= 0;
+  // While the rollers stand, the engine may simply be off.
+  const bool isDriven = IsSpeedCurrent() && EngineControl->ChValue(CH_ROLLER_M) > 0;
+  return UnitConnected && isKnown && isDriven && IsRpmMeasured() && EngineControl->ChValue(speed) <= 0;
 }
 
 const char* LastRatioKept() {

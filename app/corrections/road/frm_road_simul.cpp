@@ -62,7 +62,10 @@ void frmRoadSimul::KeyDown(int& key, int shift) {
   if (keys::IsRepeat()) return;
   // A run that was not started here has the keys that it has everywhere.
   const bool isOtherRun = !IsDriving() && IsRecording();
-  if (pressed == keys::F5) return isOtherRun || !chkEnableWLTPCycle->isChecked() ? hooks::NextRunState(0) : StartRun();
+  if (pressed == keys::F5) {
+    if (chkEnableWLTPCycle->isChecked() && !isOtherRun) return StartRun();
+    return RunHasBench() ? hooks::NextRunState(0) : void();
+  }
   if (isOtherRun) return hooks::HandleEscape(false);
   if (IsDriving()) return StopRun();
   close();

@@ -37,6 +37,8 @@ TEST_F(Groups, HaveTabsUpToTheFirstFreeSlot) {
   EXPECT_EQ(Tabs(), usual.mid(0, 4));
   SaveChannelGroups();
   EXPECT_EQ(Stored("groups", "group6"), "Kept") << "behind a free slot";
+  EXPECT_EQ(Stored("groups", "group9"), "PID && Brk") << "as former versions have it on their tab";
+  EXPECT_EQ(Stored("groups", "group1"), "HP & TQ") << "they have no tab for it";
 }
 
 TEST_F(Groups, KeepEveryKey) {

@@ -80,6 +80,12 @@ TEST_F(CommandsTest, ButtonsStayPressedAsLongAsWhatTheyStandForIsOn) {
   Press("hp");
   EXPECT_TRUE(Command("hp")->isChecked());
   EXPECT_EQ(window.grd->Text(0, column::PeakPower), "kW/T");
+  constexpr int metricHorsepower = 2;
+  Bench.unit_hp = metricHorsepower;
+  window.UpdateButtons();
+  EXPECT_FALSE(Command("hp")->isChecked());
+  Press("hp");
+  EXPECT_EQ(window.grd->Text(0, column::PeakPower), "kW/T");
 }
 
 TEST_F(CommandsTest, DialsTakeThePlaceOfTheChannelsDuringARun) {

@@ -163,8 +163,11 @@ TEST_F(Tools, ScalesGoStraightToTheChart) {
   TypeInto(scales, "txtPower", "250");
   TypeInto(scales, "txtField(4)", "7000");
   EXPECT_EQ(EngineControl->GchKey(CH_LOSSES_HP, ch_uppb).toInt(), 250);
+  TypeInto(scales, "txtPower", "\b");
+  TypeInto(scales, "txtTorque", "300");
+  EXPECT_EQ(EngineControl->GchKey(CH_LOSSES_HP, ch_uppb).toInt(), 0) << "emptied, it is automatic again";
   ClickButton(scales, "cmdClear");
-  EXPECT_EQ(EngineControl->GchKey(CH_POWER, ch_uppb).toInt(), 0);
+  EXPECT_EQ(EngineControl->GchKey(CH_TORQUE, ch_uppb).toInt(), 0);
   EXPECT_EQ(EngineControl->GchKey(CH_CALC_RPM, ch_changed).toInt(), 1);
   TypeInto(scales, "txtField(4)", "9");
   QTest::keyClick(scales, Qt::Key_Escape);

@@ -2,6 +2,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include "shared/chart_options.h"
 #include "tests/program/commissioning/technician.h"
 #include "tests/support/discovery_port.h"
 
@@ -69,6 +70,7 @@ TEST(Commissioning, FindsTheUnitOnASerialPortAndCarriesTheSetUpToAnotherPc) {
       Type(window, "txtDiameter(0)", QString::number(rollers.diameter * 1000));
       Type(window, "txtTeeth(0)", "60");
       Type(window, "txtInertia(0)", QString::number(rollers.inertia));
+      pc.program.Window().optX->setCurrentIndex(GM_MODE_SPEED);
       Choose(window, "mnSaveAll");
       Click(window, "cmdAceptar");
     });
@@ -91,6 +93,8 @@ TEST(Commissioning, FindsTheUnitOnASerialPortAndCarriesTheSetUpToAnotherPc) {
   pc.Configure([&](Form& window) {
     Choose(window, "mnOpen");
     EXPECT_EQ(Shown(window, "txtDynoName"), "Hall 2");
+    EXPECT_EQ(pc.program.Window().optX->currentIndex(), GM_MODE_SPEED);
+    EXPECT_EQ(EngineControl->Mode(), GM_MODE_SPEED);
   });
   EXPECT_EQ(Config.MainPort, 0) << "the link that works stays";
   pc.ExpectTruePower();

@@ -77,6 +77,22 @@ TEST_F(RoadBench, TheDriverFollowsTheSampleCycleAgainstTheRoad) {
   EXPECT_FALSE(Road().Find("cmdSaveWLTP")->isEnabled());
 }
 
+TEST_F(RoadBench, F5BeginsNothingWhileStartIsGreyAndStillEndsARun) {
+  Click("chkEnableWLTPCycle");
+  EXPECT_FALSE(Road().Find("cmdStart")->isEnabled());
+  const auto press = [] {
+    Pass(0.6);
+    QTest::keyClick(&Road(), Qt::Key_F5);
+  };
+  press();
+  EXPECT_FALSE(OpenTestSetup());
+  ShowLights();
+  press();
+  EXPECT_EQ(RunState(), WM_RECORD);
+  press();
+  EXPECT_LE(RunState(), WM_GAUGES);
+}
+
 TEST_F(RoadBench, ARecordedRunEndsAtTheConsoleAndNoTestFollowsIt) {
   Click("chkRecTest");
   Road().Find<QCheckBox>("chkWLTPTrial")->setChecked(true);

@@ -392,6 +392,9 @@ TEST(VehicleOnTheRollers, GoesByTheRatioOfTheLastRunWhileItsEngineSpeedIsMissing
   EXPECT_FALSE(program.Control("lblNoRatio").isVisible());
   program.bench.faults.missedSparks = 1;
   program.Pass(4);
+  EXPECT_FALSE(program.Control("lblNoRatio").isVisible()) << "the engine may be off";
+  program.bench.driver.Cruise(2500);
+  program.Pass(8);
   EXPECT_TRUE(program.Control("lblNoRatio").isVisible());
   EXPECT_THAT(program.Text("lblNoRatio"), testing::HasSubstr("No engine speed"));
   EXPECT_TRUE(LooksRight(*program.window, "frmTestData_no_engine_speed"));
