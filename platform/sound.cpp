@@ -48,4 +48,8 @@ void PlaySound(const QString& path) {
   PlayWith({"pw-play", "paplay", "aplay"}, file.absoluteFilePath());  // a whole path is never taken for an option
 }
 
+bool IsSoundPlaying() {
+  return soundPlayer;
+}
+
 }  // namespace platform

@@ -6,6 +6,7 @@
 
 #include "engine/engine.h"
 #include "engine/link/daq_link.h"
+#include "shared/bench.h"
 #include "shared/channel_keys.h"
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
@@ -23,6 +24,7 @@ struct {
   size_t frame = 0;                         // of the last output
   int framesCalm = aSecond;                 // since the vehicle has got faster
   float lowestSpeed = 1e9F;                 // since then, or since the first frame
+  float throttle = 100;                     // of the unit, in per cent as it is by now
 } watched;
 
 float heldSpeed = 0;   // engine speed at which the brake was last ordered to hold a driver
@@ -36,13 +38,20 @@ static float BrakeOutput() {
   return EngineControl->ChValue(CH_ROLLER_M) > 0 ? EngineControl->Core().link->BrakeOutput() : 0;
 }
 
+// The unit closes it in 50 steps a second, each of so many per cent.
+static void FollowThrottle(float& throttle) {
+  const float closed = throttle - std::max(UnitParameterOr(CMD_THR1_CLR, 1), 1.F);
+  throttle = std::max(UnitParameterOr(CMD_THR1, 100), closed);
+}
+
 void WatchBrake() {
-  auto& [outputs, frame, framesCalm, lowestSpeed] = watched;
+  auto& [outputs, frame, framesCalm, lowestSpeed, throttle] = watched;
   outputs[frame = (frame + 1) % aSecond] = BrakeOutput();
   const float speed = EngineControl->ChValue(CH_CALC_RPM);
   const bool isFaster = speed > lowestSpeed * 1.02F;  // by more than a steady speed flickers
   lowestSpeed = isFaster ? speed : std::min(lowestSpeed, speed);
   framesCalm = isFaster ? 0 : std::min(framesCalm + 1, aSecond);
+  FollowThrottle(throttle);
 }
 
 void ForgetWatchedBrake() {
@@ -68,6 +77,10 @@ bool IsStrongerNeeded(float percent) {
 
 bool IsVehicleSpeedingUp() {
   return watched.framesCalm < aSecond;
+}
+
+bool IsEngineAlone() {
+  return Config.DynoType == DT_ENGINE && Config.show_throttle && watched.throttle <= 0;
 }
 
 // The speed at which the brake can hold the vehicle from now on. None while speed or ratio are unknown: towards a wrong

@@ -207,20 +207,17 @@ static bool IsDue(const AlarmRecord& alarm) {
   return !alarm.onlyIfRunning || !IsSpeedCurrent() || EngineControl->ChValue(CH_ROLLER_M) > 0;
 }
 
-// On its own bench an engine turns the rollers as soon as it is cranked, by the starter or by hand. It runs when it is
-// faster than that, and has started when its pump has had time to fill the bearings with oil. That holds until it
-// stands, or is cranked again.
+// On its own bench an engine turns the rollers as soon as it is cranked, by the starter or by hand, and until it
+// stands. It runs when it is faster than that, and has started when its pump has had time to fill the bearings with
+// oil. Clamp and shaft may each tell too little: sparks are missed, and a gear may lie between engine and shaft.
 static bool IsEngineStarting() {
   constexpr double fillsBearings = 5;
   static platform::Deadline hasStarted;
   if (Config.DynoType != DT_ENGINE || !IsSpeedCurrent()) return false;
-  const float shaft = EngineControl->ChValue(CH_ROLLER_M), clamp = EngineControl->ChValue(CH_ENGINE);
-  // The ratio may still be that of a vehicle.
-  const float speed = clamp > 0 ? clamp : shaft * (Bench.GearRatio > unknownRatio ? Bench.GearRatio : 1);
-  const bool runs = speed >= engineSpeeds.least;
-  const bool starterTurns = RelayMask() >> RELAY_START & 1;
+  const float clamp = EngineControl->ChTimeout(CH_ENGINE) > 0 ? EngineControl->ChValue(CH_ENGINE) : 0;
+  const bool runs = std::max(clamp, EngineControl->ChValue(CH_ROLLER_M)) > engineSpeeds.least;
+  if (!runs) hasStarted.Clear();
   if (runs && !hasStarted.IsSet()) hasStarted.Set(fillsBearings);
-  if (!runs && (starterTurns || shaft <= 0 || !hasStarted.Passed())) hasStarted.Clear();
   return !hasStarted.Passed();
 }
 

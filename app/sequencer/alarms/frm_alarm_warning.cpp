@@ -12,8 +12,13 @@ namespace app {
 
 using namespace platform;
 
+// C, E and G as sine tones that die away within 0.8 s.
+static QString OurChord() {
+  return ProgramFolder() + "chord.wav";
+}
+
 frmAlarmWarning::frmAlarmWarning()
-    : ProgramWindow("frmAlarmWarning", "Alarm Warning", {}, Translated | Placed | BenchKeys | EscCloses) {
+    : ProgramWindow("frmAlarmWarning", "Alarm Warning", {}, Translated | BenchKeys | EscCloses) {
   setAttribute(Qt::WA_ShowWithoutActivating);  // the driver's keys still go to the run
   const auto storeAudio = [this] {
     if (!cargando) Settings().Set(settingsOwner, "alarms", "audio_on", chkAudio->isChecked() ? "1" : "0");
@@ -31,8 +36,7 @@ frmAlarmWarning::frmAlarmWarning()
 void frmAlarmWarning::Load() {
   Topmost(true);
   const Loading loading(this);
-  // chord.wav is our own: C, E and G as sine tones that die away.
-  audiofile = Settings().Get(settingsOwner, "alarms", "audiofile", ProgramFolder() + "chord.wav");
+  audiofile = Settings().Get(settingsOwner, "alarms", "audiofile", OurChord());
   chkAudio->setChecked(TextValue(Settings().Get(settingsOwner, "alarms", "audio_on", "1")) != 0);
   grd->Cols(3);
   grd->FixedCols(0);
@@ -43,10 +47,30 @@ void frmAlarmWarning::Load() {
   OnWayOut(this, [this](WayOut way) {  // without a link no check runs that would clear the last values
     for (int row = 1; way == WayOut::LinkLost && row < grd->Rows(); ++row) grd->Text(row, 2, "-");
   });
-  if (WasPlaced()) return;
-  // The window covers the list of tests, which shows no live values.
+  TakePlace();
+}
+
+// Over what nobody needs while a value is wrong: the list of tests, or, under the dashboard, the pages of the set-up.
+// Live values, relays, sliders and Start stay in sight.
+void frmAlarmWarning::TakePlace() {
+  const Form* setup = OpenForm<TestSetupWindow>();
+  openedAt = {};
+  placement = setup ? "_gauges" : "";
+  if (RestoreWindowPlacement(this, placement)) return;
   resize(sizeHint().width(), 240);
-  move(screen()->availableGeometry().topRight() + QPoint(-width() - 10, 100));
+  const auto* pages = setup ? setup->findChild<QTabWidget*>() : nullptr;
+  const QPoint frame(0, 30);  // its title bar
+  move(pages ? pages->mapToGlobal(pages->rect().bottomRight()) - rect().bottomRight() - frame
+             : screen()->availableGeometry().topRight() + QPoint(-width() - 10, 100));
+}
+
+// Only a place that somebody has chosen: the others depend on where the dashboard is.
+void frmAlarmWarning::KeepPlace() {
+  if (openedAt.isValid() && QRect(pos(), size()) != openedAt) SaveWindowPlacement(this, placement);
+}
+
+void frmAlarmWarning::Unload() {
+  KeepPlace();
 }
 
 void frmAlarmWarning::KeyDown(int& key, int shift) {
@@ -77,8 +101,27 @@ bool frmAlarmWarning::FillList() {
 }
 
 void frmAlarmWarning::actualizar() {
-  if (FillList() || !isVisible()) Sound();
+  isAlarmTold = FillList();
+  if (isVisible() && !openedAt.isValid()) openedAt = {pos(), size()};  // by now the desktop has put it where it stays
+  if (placement.isEmpty() == bool(OpenForm<TestSetupWindow>())) {
+    KeepPlace();
+    TakePlace();
+  }
+  if (!isVisible() || (isAlarmTold && !tmrSound.isActive())) {
+    SoundAnew();
+    tmrSound.start();
+  }
   show();
+}
+
+void frmAlarmWarning::RepeatSound() {
+  if (!std::exchange(isAlarmTold, false)) return tmrSound.stop();
+  SoundAnew();
+}
+
+// The operator's own sound may be longer than the time from one to the next.
+void frmAlarmWarning::SoundAnew() const {
+  if (audiofile == OurChord() || !IsSoundPlaying()) Sound();
 }
 
 void frmAlarmWarning::Sound() const {

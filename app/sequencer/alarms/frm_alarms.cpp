@@ -45,10 +45,6 @@ void ShowAlarmEditor() {
 }
 
 frmAlarms::frmAlarms() : ProgramWindow("frmAlarms", "Alarms", 359, Translated | Placed | EscCloses) {
-  const auto update = [this] {
-    SaveAlarmGrid();
-    LoadAlarms();
-  };
   QCheckBox* enabled = Switch("chkAlarmEnabled", "Enable Alarms", 461, "alarm_enabled", Alarms.alarm_enabled);
   connect(enabled, &QCheckBox::toggled, BeginAlarmsAnew);
   Content(Column{
@@ -63,7 +59,7 @@ frmAlarms::frmAlarms() : ProgramWindow("frmAlarms", "Alarms", 359, Translated | 
                 "Note: the alarms are not updated automatically for safety reasons. Press the update button everytime "
                 "you want to update the internal alarms list",
                 Wrapped, Chars{50}),
-          Button("cmdUpdate", "&Update", update)},
+          Button("cmdUpdate", "&Update", [this] { UpdateAlarms(); })},
   });
   for (const auto& [list, name] :
        {std::pair{&cmbChannel, "cmbChannel"}, {&cmbHL, "cmbHL"}, {&cmbAction, "cmbAction"}}) {
@@ -106,7 +102,7 @@ void frmAlarms::Load() {
 bool frmAlarms::QueryUnload() {
   if (!changed) return true;
   const Answer answer = AskYesNoCancel("Alarm list has changed. Do you want to update the changes in the Alarm list?");
-  if (answer == Answer::Yes) SaveAlarmGrid();
+  if (answer == Answer::Yes) UpdateAlarms();
   return answer != Answer::Cancel;
 }
 
@@ -275,7 +271,7 @@ QString frmAlarms::RowRecord(int row) const {
   return record;
 }
 
-void frmAlarms::SaveAlarmGrid() {
+void frmAlarms::UpdateAlarms() {
   QStringList records;
   for (int row = 1; row < AddRow(); ++row) {
     if (!IsAlarmRowEmpty(row)) records << RowRecord(row);
@@ -283,6 +279,7 @@ void frmAlarms::SaveAlarmGrid() {
   for (int slot = 0; slot < AlarmTable::size; ++slot) Alarms.slot[size_t(slot)].text = records.value(slot);
   SaveAlarms();
   changed = false;
+  LoadAlarms();
 }
 
 }  // namespace app

@@ -4,7 +4,8 @@
 
 namespace app {
 
-// The list of alarms. What is edited reaches the running check by "Update" only; the three switches act at once.
+// The list of alarms. What is edited reaches the running check by "Update", or by Yes to the question about it when the
+// window closes; the three switches act at once.
 class frmAlarms : public ProgramWindow {
  public:
   // Columns 1 to 10 are the fields of a record.
@@ -53,7 +54,7 @@ class frmAlarms : public ProgramWindow {
   void DeleteAlarmRow(int row);
 
   QString RowRecord(int row) const;
-  void SaveAlarmGrid();
+  void UpdateAlarms();  // saves the list, and the check goes by it from now on
 
   grid oGrd;
   bool changed = false;

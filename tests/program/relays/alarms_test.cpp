@@ -1,5 +1,9 @@
+#include <QTemporaryDir>
+
 #include "app/sequencer/alarms/frm_alarm_warning.h"
 #include "app/sequencer/alarms/frm_alarms.h"
+#include "platform/files.h"
+#include "platform/places.h"
 #include "tests/app/mainwindow/hands.h"
 #include "tests/program/relays/relay_bench.h"
 #include "tests/support/looks.h"
@@ -280,6 +284,59 @@ TEST(Alarms, TheWarningListsWhatIsOnAndClearForgetsWarningsOnly) {
   EXPECT_TRUE(Loaded<frmAlarmWarning>());
 }
 
+// Whichever of the two opens first.
+TEST(Alarms, TheWarningLeavesTheControlsUnderAndInTheDashboardInSight) {
+  for (const bool warnsFirst : {true, false}) {
+    SCOPED_TRACE(warnsFirst);
+    RelayBench program(RelayBench::Pc, WithAlarms({FanAlarm("0,0,0", "Higher,70,0")}));
+    StreamData();
+    if (warnsFirst) SetFan(90);
+    NextRunState(0);
+    SetFan(90);
+    const QRect warning = Loaded<frmAlarmWarning>()->frameGeometry();
+    for (const char* name : {"picRelays", "vBrake", "cmdEmpezar"}) {
+      const auto* control = platform::LoadedForm("MDIgauge")->findChild<QWidget*>(name);
+      ASSERT_TRUE(control && control->isVisible()) << name;
+      EXPECT_FALSE(warning.intersects(QRect(control->mapToGlobal(QPoint()), control->size()))) << name;
+    }
+  }
+}
+
+// Players that play until they are stopped, in place of the desktop's.
+struct SoundPlayers : QObject {
+  SoundPlayers() {
+    const QString player = folder.filePath("pw-play");
+    platform::WriteFile(player, "#!/bin/sh\nexec sleep 60\n");
+    QFile::setPermissions(player, QFile::ReadOwner | QFile::ExeOwner);
+    qputenv("PATH", folder.path().toUtf8() + ':' + path);
+    qApp->installEventFilter(this);
+  }
+  ~SoundPlayers() override { qputenv("PATH", path); }
+  bool eventFilter(QObject* object, QEvent* event) override {
+    if (object == qApp && event->type() == QEvent::ChildAdded) ++started;
+    return false;
+  }
+  const QTemporaryDir folder;
+  const QByteArray path = qgetenv("PATH");
+  int started = 0;
+};
+
+TEST(Alarms, SoundEveryNineTenthsOfASecondAndTheOperatorsOwnSoundWhole) {
+  RelayBench program(RelayBench::Pc, WithAlarms({FanAlarm("0,0,0", "Higher,70,0")}));
+  const QString own = platform::HomeFolder() + "own.wav";
+  platform::WriteFile(own, "RIFF");
+  StreamData();
+  for (const bool isOwn : {true, false}) {
+    program.Preset("alarms", "audiofile", isOwn ? own : platform::ProgramFolder() + "chord.wav");
+    program.Preset("alarms", "audio_on", "1");
+    SoundPlayers players;
+    SetFan(90);
+    program.Pass(8);
+    EXPECT_NEAR(players.started, isOwn ? 1 : 10, isOwn ? 0 : 1);
+    SetFan(30);
+  }
+}
+
 void ClickAlarmCell(int row, int col) {
   hands::ClickCell(Get<frmAlarms>()->grd, row, col);
 }
@@ -295,7 +352,7 @@ void ChooseInAlarmCell(int row, int col, QComboBox* list, const QString& begin) 
   Q_EMIT list->activated(list->currentIndex());
 }
 
-TEST(AlarmEditor, WhatIsEnteredReachesTheCheckByUpdateOnly) {
+TEST(AlarmEditor, WhatIsEnteredReachesTheCheckByUpdateAndByYesOnClosing) {
   RelayBench program;
   program.Choose("mnAlarms");
   frmAlarms& editor = *Get<frmAlarms>();
@@ -316,15 +373,11 @@ TEST(AlarmEditor, WhatIsEnteredReachesTheCheckByUpdateOnly) {
     const MessageAnswers cancel(Answer::Cancel);
     EXPECT_FALSE(editor.close());
   }
+  EXPECT_TRUE(Alarms.slot[0].isFree);
   const MessageAnswers yes;
   editor.close();
   EXPECT_EQ(platform::Settings().Get(settingsOwner, "alarms", "alarm1"),
             "31,Engine hot,90.5,100,,Higher,120,1-Ignition OFF / Seq OFF,1,,");
-  EXPECT_TRUE(Alarms.slot[0].isFree);
-
-  program.Choose("mnAlarms");
-  EXPECT_TRUE(LooksRight(*Get<frmAlarms>()));
-  Get<frmAlarms>()->Find<QPushButton>("cmdUpdate")->click();
   const AlarmRecord entered{.key = 49,
                             .warningOff = 90.5,
                             .warningOn = 100,
@@ -333,6 +386,12 @@ TEST(AlarmEditor, WhatIsEnteredReachesTheCheckByUpdateOnly) {
                             .action = 1,
                             .onlyIfRunning = true};
   EXPECT_EQ(Alarms.slot[0].record, entered);
+
+  program.Choose("mnAlarms");
+  EXPECT_TRUE(LooksRight(*Get<frmAlarms>()));
+  ClickAlarmCell(1, frmAlarms::OnlyIfRunning);
+  Get<frmAlarms>()->Find<QPushButton>("cmdUpdate")->click();
+  EXPECT_FALSE(Alarms.slot[0].record.onlyIfRunning);
 }
 
 TEST(AlarmEditor, ALevelThatWasLeftEmptyStaysEmpty) {

@@ -1,4 +1,4 @@
-// An engine on its own bench, which has no oil pressure before it is started.
+// An engine on its own bench: it has no oil pressure before it is started, and then idles against the brake.
 #include "tests/program/sequencer/sequencer_bench.h"
 
 using namespace app;
@@ -53,10 +53,27 @@ TEST(StartingEngine, IsRunInByAScriptWhoseAlarmGuardsTheOilPressure) {
   EXPECT_EQ(program.Window().estado->Text("alarm"), "");
 }
 
-// Also when nobody lets go of the starter.
+// It loses its pressure at every stop.
+TEST(StartingEngine, IsStoppedAndStartedByAScriptAsOftenAsThatSays) {
+  EngineBench program;
+  program.GuardOil(1);
+  SequencerSettings.FileName_seq = program.Written("starts.seq",
+                                                   "LOOP = 3\nRELAY (7) = ON\nSTART 0x31 > 700\nTIME = 10\n"
+                                                   "RELAY (7) = OFF\nTIME = 6\nEND_LOOP\n");
+  StartSequencer(SEQ_SCRIPT);
+  for (int loop = 0; loop < 3; ++loop) {
+    EXPECT_TRUE(program.Await([&] { return program.Rpm() > 800; }, 10)) << loop;
+    EXPECT_TRUE(program.Await([&] { return program.Rpm() < 10; }, 20)) << loop;
+  }
+  EXPECT_EQ(program.Window().estado->Text("alarm"), "");
+}
+
+// Also when nobody lets go of the starter, and whatever the clamp tells of its sparks.
 TEST(StartingEngine, IsSwitchedOffWhenNoOilPressureComes) {
-  for (const bool isReleased : {true, false}) {
+  for (const auto& [isReleased, missedSparks] : {std::pair(true, 0.0), {false, 0.0}, {true, 0.6}, {true, 1.0}}) {
+    SCOPED_TRACE(testing::Message() << "released " << isReleased << ", missed sparks " << missedSparks);
     EngineBench program;
+    program.bench.faults.missedSparks = missedSparks;
     program.GuardOil(4.5);  // which it never reaches
     program.Crank(3);
     if (isReleased) DriveRelay(RELAY_START, false);
@@ -104,6 +121,45 @@ TEST(StartingEngine, IsGuardedAgainstWhatIsTooHighAtOnce) {
   program.Pass(2);
   program.Crank(0.7);
   EXPECT_FALSE(program.IsIgnitionOn());
+}
+
+struct IdlingEngine : EngineBench {
+  IdlingEngine() {
+    Crank(2);
+    DriveRelay(RELAY_START, false);
+    Pass(3);
+  }
+  double Mode() const { return bench.Parameter(CMD_MODE); }
+};
+
+// Only the unit's own throttle tells whether somebody gives gas.
+TEST(IdlingEngine, IsLetGoAfterTorqueModeWhereTheUnitHasItsThrottle) {
+  for (const bool isOfUnit : {true, false}) {
+    IdlingEngine program;
+    Config.show_throttle = isOfUnit;
+    SendUnitParameter(CMD_TQ_DEMAND, 20);
+    program.ChooseType(TM_TORQUE);
+    program.Pass(3);
+    ASSERT_LT(program.Rpm(), 500);
+    program.ChooseType(TM_INERTIAL);
+    program.Pass(5);
+    EXPECT_EQ(program.Mode(), isOfUnit ? TM_INERTIAL : TM_STEADY);
+  }
+}
+
+TEST(IdlingEngine, IsHeldUntilItsThrottleHasClosed) {
+  IdlingEngine program;
+  SendByHand(CMD_PID_TARGET, 1500);
+  SendByHand(CMD_MODE, TM_STEADY);
+  SendByHand(CMD_THR1, 60);
+  SendUnitParameter(CMD_THR1_CLR, 1);  // per cent in each of 50 steps a second
+  program.Pass(5);
+  ASSERT_NEAR(program.Rpm(), 1500, 20);
+  HandleEscape(true);
+  program.Pass(1);
+  EXPECT_EQ(program.Mode(), TM_STEADY);
+  program.Pass(5);
+  EXPECT_EQ(program.Mode(), TM_INERTIAL);
 }
 
 }  // namespace
