@@ -45,6 +45,9 @@ ChannelList::ChannelList(frmMain& window) : window(window) {
   connect(window.optGroups, &QTabBar::tabBarClicked, this, [this](int tab) {
     if (tab == this->window.optGroups->currentIndex()) optGroups_Click();
   });
+  connect(window.optGroups, &QTabBar::tabBarDoubleClicked, this, [](int tab) {
+    if (tab > 0) RenameChannelGroup();  // the first tab, of all channels, is no group
+  });
 }
 
 // --- The list --------------------------------------------------------------------------------------------------------
@@ -209,14 +212,6 @@ void ChannelList::optGroups_Click() {
   const QString keys = platform::FromBytes(ChannelGroups[size_t(CurrentChannelGroup)].keys);
   EngineControl->ChGroupFilter2(keys);
   EngineControl->SetViewOptions(VI_BOTTOM, VO_SCALES_QUEUE, keys.left(2));
-
-  // The second of two quick clicks renames the group.
-  if (secondClick.Passed() || lastGroupClicked != CurrentChannelGroup) {
-    secondClick.Set(0.5);
-    lastGroupClicked = CurrentChannelGroup;
-  } else {
-    RenameChannelGroup();
-  }
 }
 
 void ChannelList::RemoveCh() {

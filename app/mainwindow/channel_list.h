@@ -4,8 +4,6 @@
 #include <QObject>
 #include <QTreeWidget>
 
-#include "platform/clock.h"
-
 namespace app {
 
 class frmMain;
@@ -37,8 +35,6 @@ class ChannelList : public QObject {
   void ShowSelected();  // the row of the chart's selected channel, which the tools take
 
   frmMain& window;
-  platform::Deadline secondClick{0};
-  int lastGroupClicked = 0;
 };
 
 }  // namespace app

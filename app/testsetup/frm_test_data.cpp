@@ -184,6 +184,8 @@ void frmTestData::KeyDown(int& key, int shift) {
   } else if (pressed == keys::PageUp || pressed == keys::PageDown) {
     int stepKey = pressed;  // it steps the bench's target, and not a slider as well
     HandleRemoteKey(stepKey, shift);
+  } else if (shift == 0 && pressed >= keys::Left && pressed <= keys::Down && StepTestType(pressed)) {
+    return;
   } else {
     key = pressed;
   }
@@ -204,31 +206,38 @@ void frmTestData::KeyPress(int&) {
 
 // --- The lock during a run -------------------------------------------------------------------------------------------
 
+static bool TakesText(const QWidget* control) {
+  return control->testAttribute(Qt::WA_InputMethodEnabled);
+}
+
 // Locked fields would lose the keys, so the tabs have them meanwhile. Stop would take a space for its own, and end the
 // run of whoever types on.
 void frmTestData::LendKeyboard() {
   QWidget* now = window()->focusWidget();
   if (now == cmdEmpezar || !isAncestorOf(now)) return;
-  keyboard = now;
+  if (TakesText(now)) keyboard = now;
   stab->tabBar()->setFocus(Qt::ActiveWindowFocusReason);  // the text keeps its caret
 }
 
+// After a run he types on, or looks for something: a slider or a preset that he had used before, or in the run, would
+// open the throttle.
 void frmTestData::ReturnKeyboard() {
-  QWidget* before = std::exchange(keyboard, nullptr);
-  if (!before || window()->focusWidget() != stab->tabBar()) return;
-  const bool isThere = before->isVisibleTo(this) && before->isEnabled();
-  (isThere ? before : stab->tabBar())->setFocus(Qt::ActiveWindowFocusReason);
+  QWidget *text = std::exchange(keyboard, nullptr), *now = window()->focusWidget();
+  if (now == cmdEmpezar || !isAncestorOf(now) || TakesText(now)) return;
+  const bool isThere = text && text->isVisibleTo(this) && text->isEnabled();
+  (isThere ? text : stab->tabBar())->setFocus(Qt::ActiveWindowFocusReason);
 }
 
+// A run may lock it twice: what he has put the keyboard on in between stays in his hand.
 void frmTestData::SetEnable(bool enabled) {
-  isLocked = !enabled;
+  const bool wasLocked = std::exchange(isLocked, !enabled);
   offersUnblock = false;
   if (isLocked) StopWheelBaseDrive();
-  if (isLocked) LendKeyboard();
+  if (isLocked && !wasLocked) LendKeyboard();
   for (Timer* timer : {&tmrRatio, &tmrWeather}) enabled ? timer->start() : timer->stop();
   ShowStart(enabled ? LangText(texts::Start) : "Stop", enabled ? goodColour : red);
   ShowEnables();
-  if (enabled) ReturnKeyboard();
+  if (enabled && wasLocked) ReturnKeyboard();
   ShowWheelBaseDrive();
 }
 

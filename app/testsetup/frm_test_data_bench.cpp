@@ -103,7 +103,8 @@ QWidget* frmTestData::RecordFrame() {
                        NumberBox("txtMaxTests", BoundTo(Config.max_tests), NumberLimits{-32767, 40}, Chars{3},
                                  Tip{"Tests that stay loaded; 0 keeps all"})},
                    picEGA});
-  cmdEmpezar = Button("cmdEmpezar", "Start", FontSize{24}, Bold, Growing, Tip{"F5"}, [this] { cmdEmpezar_Click(); });
+  cmdEmpezar =
+      Button("cmdEmpezar", "Start", Deliberate, FontSize{24}, Bold, Growing, Tip{"F5"}, [this] { cmdEmpezar_Click(); });
   cmdEmpezar->setFocusPolicy(Qt::TabFocus);  // whoever types on after a click does not start again
   lblNoRatio = Label("lblNoRatio", "", Centred, Hidden, Back{colours::paleWaiting});
   QGroupBox* frame = Frame("fraRecord", "Record", 281, Column{picRunOptions, lblNoRatio, cmdEmpezar});

@@ -333,8 +333,12 @@ void OptionGroup::Index(int index) {
 
 QTabWidget* NewTabs(const std::vector<Page>& pages) {
   auto* tabs = new QTabWidget;
-  // A slider beside the pages would keep the arrow keys, and a page that goes would hand them to any control.
+  // A page that is turned takes the keyboard, by a click or an Alt key: a slider beside the pages would keep it, and a
+  // page that goes would hand it to any control. A window that only opens has its own first field.
   tabs->tabBar()->setFocusPolicy(Qt::StrongFocus);
+  QObject::connect(tabs, &QTabWidget::currentChanged, tabs, [tabs] {
+    if (tabs->isVisible()) tabs->tabBar()->setFocus();
+  });
   for (const Page& page : pages) {
     auto* content = new QWidget;
     Give(content, page.tag);

@@ -273,6 +273,8 @@ TEST_F(ChartTest, ADoubleClickRenamesAGroup) {
   QTest::mouseClick(groups, Qt::LeftButton, {}, tab);
   QTest::mouseDClick(groups, Qt::LeftButton, {}, tab);
   EXPECT_EQ(groups->tabText(1), "Mixture");
+  for (const Qt::Key key : {Qt::Key_Left, Qt::Key_Right, Qt::Key_Left, Qt::Key_Right}) QTest::keyClick(groups, key);
+  EXPECT_EQ(answer.asked.size(), 1u);
 }
 
 TEST_F(ChartTest, F2RenamesTheGroupThatWasClicked) {

@@ -64,6 +64,10 @@ TEST(Slips, MoveNoBench) {
   };
   const auto reach = [&](const char* control) { return [&program, control] { program.Reach(control).setFocus(); }; };
   const auto nothing = [] {};
+  const auto lockForRun = [&setup] {
+    setup.SetEnable(false);
+    setup.SetEnable(true);
+  };
   const struct {
     const char* hand;
     std::function<void()> before, moves;
@@ -90,6 +94,37 @@ TEST(Slips, MoveNoBench) {
          Press(Qt::Key_Up);
        }},
       {"arrow key on the slider", reach("vThrottle"), [] { Press(Qt::Key_Up); }, {{CMD_THR1, 1}}},
+      {"arrow key after a run, on the slider before it", reach("vThrottle"),
+       [&] {
+         lockForRun();
+         Press(Qt::Key_Up);
+       }},
+      {"space after a run, on a preset before it", reach("cmdThrottle(2)"),
+       [&] {
+         lockForRun();
+         Press(Qt::Key_Space);
+       }},
+      {"space after an Alt key has turned the page",
+       [&] {
+         setup.stab->setCurrentIndex(frmTestData::VehicleTab);
+         program.Reach("cmdThrottle(2)").setFocus();
+       },
+       [&] {
+         Press(QKeySequence::mnemonic(setup.stab->tabText(frmTestData::TestTypeTab))[0].key(), Qt::AltModifier);
+         Press(Qt::Key_Space);
+       }},
+      {"Enter twice in a number", reach("txtMaxTests"),
+       [] {
+         Press(Qt::Key_Return);
+         Press(Qt::Key_Return);
+       }},
+      {"arrow key towards a type that brakes at once",
+       [&] {
+         program.ChooseType(TM_ROAD_SIMUL);
+         program.Control(platform::At("optTestType", TM_ROAD_SIMUL)).setFocus();
+       },
+       [] { Press(Qt::Key_Down); }},
+      {"space on it", nothing, [] { Press(Qt::Key_Space); }, {{CMD_MODE, TM_BRAKE}}},
       {"speed chosen",
        [&] { program.ChooseType(TM_STEADY); },
        [&] { program.Click("cmdTarget(3)"); },
@@ -173,6 +208,21 @@ TEST(Slips, WhoTypesOnAfterAStartWasCalledOffStartsNothing) {
       EXPECT_EQ(comments.toPlainText(), "cold engine");
     }
   }
+}
+
+TEST(Slips, WhoTypesOnAfterASteadyRunReachesHisText) {
+  SlipsBench program;
+  program.ChooseType(TM_STEADY);
+  auto& comments = static_cast<QPlainTextEdit&>(program.Reach("txtComentario"));
+  comments.setFocus();
+  program.bench.driver.Drive({{.gear = 3}});
+  Press(Qt::Key_F5);
+  ASSERT_TRUE(program.AwaitState(WM_RECORD));
+  Press(Qt::Key_F5);
+  ASSERT_TRUE(program.Await([] { return !IsRecording(); }));
+  Front("frmTestData");
+  QTest::keyClicks(QApplication::focusWidget(), "cold engine");
+  EXPECT_EQ(comments.toPlainText(), "cold engine");
 }
 
 // The space bar would turn the automatic start off, and later press Stop.
