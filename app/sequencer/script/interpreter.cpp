@@ -136,7 +136,7 @@ void ScriptInterpreter::SendOrder(const QString& keyword, const QString& argumen
   } else if (keyword == "SHOW_FILE") {
     bench.ShowFile(arguments);
   } else if (IsRelayKeyword(keyword)) {
-    const auto order = ReadRelayStatement({keyword, arguments});
+    const auto order = ReadRelayStatement(program.Lines[size_t(CurrentLine - 1)].code);
     if (order) bench.Relay(order->relay, order->state.toUpper() == "ON" || ScriptArgumentValue(order->state) == 1);
   }
 }

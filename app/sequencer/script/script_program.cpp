@@ -30,8 +30,8 @@ static QString FaultOfLine(const QString& code) {
   const auto condition = ConditionOfLine(code);
   QString fault;
   if (condition && !condition->CanBeRead()) fault = "has no condition such as \"31 > 800\", with blanks";
-  if (IsRelayKeyword(line.keyword) && !ReadRelayStatement(line))
-    fault = "does not say which relay is ON or OFF, as \"RELAY (7) = ON\" does";
+  if (IsRelayKeyword(line.keyword) && !ReadRelayStatement(code))
+    fault = "names no relay from 0 to 7, as \"RELAY (7) = ON\" does";
   return fault.isEmpty() ? fault : QStringLiteral("\"%1\" ").arg(code.trimmed()) + fault;
 }
 
@@ -110,12 +110,13 @@ bool IsRelayKeyword(const QString& keyword) {
   return keyword.startsWith("REL");
 }
 
-std::optional<RelayStatement> ReadRelayStatement(const ScriptStatement& line) {
-  static const QRegularExpression clear("^REL\\D*0*([0-7])(?!\\d)\\s*\\)?\\s*(ON|OFF|[-+]?[.$&\\d].*)$",
+std::optional<RelayStatement> ReadRelayStatement(const QString& code) {
+  // The name goes up to the "=". Without one, it ends with the word or the bracket that holds the number.
+  static const QRegularExpression order("^\\s*REL[^\\d=]*0*([0-7])(?!\\d)(?:[^=]*=|[^\\s=]*\\s*[)\\]]?)(.*)$",
                                         QRegularExpression::CaseInsensitiveOption);
-  const auto match = clear.match(line.keyword + ' ' + line.arguments);
+  const auto match = order.match(code);
   if (!match.hasMatch()) return {};
-  return RelayStatement{match.captured(1).toInt(), match.captured(2)};
+  return RelayStatement{match.captured(1).toInt(), match.captured(2).trimmed()};
 }
 
 bool IsStarterKeyword(const QString& keyword) {

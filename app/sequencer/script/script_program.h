@@ -30,10 +30,10 @@ ScriptStatement SplitStatement(const QString& code);
 // "RELAY (7) = ON", "REL7 1": the number belongs to the name, with or without "=".
 struct RelayStatement {
   int relay = 0;
-  QString state;  // "ON", "OFF" or an expression, which is 1 for on
+  QString state;  // on for "ON" or an expression that is 1, else off
 };
-bool IsRelayKeyword(const QString& keyword);                                    // "REL", with whatever follows it
-std::optional<RelayStatement> ReadRelayStatement(const ScriptStatement& line);  // nothing when it is not clear
+bool IsRelayKeyword(const QString& keyword);                            // "REL", with whatever follows it
+std::optional<RelayStatement> ReadRelayStatement(const QString& code);  // nothing when it names no relay from 0 to 7
 
 bool IsStarterKeyword(const QString& keyword);  // "START", with whatever follows it but "_"
 

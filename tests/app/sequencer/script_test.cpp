@@ -63,6 +63,9 @@ TEST(Script, DoesWhatItsLinesSay) {
        "200=5100 210=5000 212=10 200=0"},
       {"RELAY (7) = ON|REL2 OFF|RELAY3 = 1|THR  = 40%|MODE = steady|MODE = x", "rel7+ rel2- rel3+ 212=40 mode1 mode-1"},
       {"$A = 1|RELAY (7) ON|RELAY 6 $A|REL5 = 1 - $A|RELAY (04) = off", "rel7+ rel6+ rel5- rel4-"},
+      {"RELAY7(FAN) = ON|RELAY7(FAN) ON|RELAY [6] = ON|RELAY [6] ON|RELAY 5 FAN2 = ON",
+       "rel7+ rel7+ rel6+ rel6+ rel5+"},
+      {"REL7 =|REL6 = YES|RELAY (5)|RELAY (4) = ONN|RELAY 1", "rel7- rel6- rel5- rel4- rel1-"},
       {"GEAR_LIST = 3.2-2.1|SET_GEARS 4-3|RATIO = 1.25", "3.2-2.1 4-3 ratio1.25"},
       {"start:|release:|start2: THR = 50| RECORD ON|\tTHR = 5|START_PARAMS", "212=5"},
       {"GOTO 3|THR = 1|THR = 2|GOTO end|THR = 3|End:|THR = 4", "212=2 212=4"},
@@ -138,7 +141,7 @@ TEST(Script, OnlyLabelsInCodeCanClash) {
 TEST(Script, AConditionOrRelayThatCanNotBeReadIsAnError) {
   for (const char* line : {"START 31>800", "START", "start of the test", "WAIT_CH 31 3000", "WAIT_CH 31 = 800",
                            "SKIP_IF 31 >800", "WAIT_CH = 31 == 5", "START rpm > 800", "RELAY = ON", "RELAY ON",
-                           "RELAY = 1", "RELAY (7)", "RELAY (7) = ONN", "RELAY (12) = ON", "release the clutch"}) {
+                           "RELAY = 1", "RELAY (8) = ON", "RELAY (12) = ON", "release the clutch"}) {
     EXPECT_TRUE(ReadScriptProgram(QByteArray("THR = 1\n") + line).error.startsWith("Line 2")) << line;
   }
   for (const char* line :
