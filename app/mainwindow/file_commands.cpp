@@ -154,6 +154,7 @@ void ExportHP(int test) {
 }
 
 void PrintReport(bool preview) {
+  CloseResultsPopup();
   ResetChartZoom();
   EngineControl->Refresh();
   PrintDynoReport(preview);

@@ -22,7 +22,7 @@ LightsMode MessageWindowMode = LightsMode::None;
 constexpr int white = 0xFFFFFF;
 
 // A strip, so that it finds room beside what the driver watches. All in it grows with it, to be read from his seat.
-constexpr QSize leastStrip(900, 150);
+constexpr QSize strip(900, 150), leastStrip(675, 130);
 constexpr const char* lampIcons[] = {"light_red", "light_green", "light_amber"};
 
 frmSemaphore::frmSemaphore() : ProgramWindow("frmSemaphore", "Message", {}, KeepsFontSizes) {
@@ -51,11 +51,20 @@ static QRect OnScreen(const QWidget* control) {
   return control && control->isVisible() ? QRect(control->mapToGlobal(QPoint()), control->size()) : QRect();
 }
 
-// The lights cover what no run needs: the set-up below the dashboard, or the list of tests above the chart.
+// The lights cover what no run needs: the pages of the set-up below the dashboard, but not the sliders beside them, or
+// the list of tests above the chart.
 static QRect RoomForLights() {
-  const QRect setup = OnScreen(OpenForm<TestSetupWindow>()), list = OnScreen(MainWindow.grd);
-  if (setup.isValid() || !list.isValid()) return setup;
+  const Form* setup = OpenForm<TestSetupWindow>();
+  const QRect pages = OnScreen(setup ? setup->findChild<QTabWidget*>() : nullptr), list = OnScreen(MainWindow.grd);
+  if (pages.isValid() || !list.isValid()) return pages;
   return {list.topLeft(), QPoint(list.right(), std::max(list.bottom(), OnScreen(MainWindow.optX).bottom()))};
+}
+
+static bool CoversSlider(const QRect& place) {
+  const Form* setup = OpenForm<TestSetupWindow>();
+  if (!setup) return false;
+  return std::ranges::any_of(setup->findChildren<QSlider*>(),
+                             [&](const QSlider* slider) { return place.intersects(OnScreen(slider)); });
 }
 
 void frmSemaphore::Load() {
@@ -67,7 +76,7 @@ void frmSemaphore::Load() {
 
 void frmSemaphore::TakePlace() {
   placement = IsGaugeFrameOpen() ? "" : "_running";  // without gauges they stand elsewhere
-  if (RestoreWindowPlacement(this, placement)) return;
+  if (RestoreWindowPlacement(this, placement) && !CoversSlider(geometry())) return;
   constexpr int titleBar = 24;
   const QRect room = RoomForLights(), desk = screen()->availableGeometry();
   resize((room.size() - QSize(2, titleBar)).expandedTo(leastStrip));
@@ -75,7 +84,7 @@ void frmSemaphore::TakePlace() {
 }
 
 void frmSemaphore::FitLetters() {
-  const double scale = std::min(double(width()) / leastStrip.width(), double(height()) / leastStrip.height());
+  const double scale = std::min(double(width()) / strip.width(), double(height()) / strip.height());
   const auto grow = [scale](QLabel* label, double pixels) {
     QFont font = label->font();
     font.setPixelSize(std::max(1, int(pixels * scale)));
@@ -162,7 +171,7 @@ void frmSemaphore::ShowMessage(LightsMode mode) {
   }
   EnsureLoaded();
   if (wasWarning) TakePlace();
-  if (isWarning) resize(leastStrip);  // small, so that Start stays within reach
+  if (isWarning) resize(strip);  // small, so that Start stays within reach
   Resize();
   show();
   Timer1.start(isWarning ? 10000 : 100);
@@ -201,11 +210,21 @@ void frmSemaphore::Disable() {
   close();
 }
 
+// Whoever holds the engine by a slider has the keyboard there: the red light asks him to slow down with it.
+static void StepSlider(int key) {
+  const Form* setup = OpenForm<TestSetupWindow>();
+  auto* slider = qobject_cast<QSlider*>(setup ? setup->window()->focusWidget() : nullptr);
+  if (!slider || key < platform::keys::Left || key > platform::keys::Down) return;
+  const bool isUp = key == platform::keys::Up || key == platform::keys::Right;
+  slider->triggerAction(isUp ? QSlider::SliderSingleStepAdd : QSlider::SliderSingleStepSub);
+}
+
 void frmSemaphore::KeyDown(int& key, int shift) {
   if (key == platform::keys::Escape) {
     close();
     return;
   }
+  StepSlider(key);
   const int pressed = key;
   HandleRemoteKey(key, shift);
   if (pressed == platform::keys::F5 && shift == 0 && !keys::IsRepeat()) NextRunState(0);

@@ -1,6 +1,9 @@
 #include "app/runcontrol/results_popup.h"
 
+#include <QApplication>
+
 #include "app/config/config.h"
+#include "app/corrections/corrections.h"
 #include "app/gauges/gauges.h"
 #include "app/runcontrol/hooks.h"
 #include "app/runcontrol/recording.h"
@@ -80,6 +83,16 @@ QString NoteOnRun(int test) {
   return hasLosses && HasCoastedInGear(test) ? "Coasted in gear: the losses include the engine's drag." : QString();
 }
 
+// Esc closes the results, and F11 previews their report, from every window that was open when they came.
+static void TakeResultsKey(int& key, int shift) {
+  if (!PopupWindowOpen() || shift != 0 || (key != keys::Escape && key != keys::F11)) return;
+  if (QApplication::activeModalWidget()) return;
+  const bool isReport = std::exchange(key, 0) == keys::F11;
+  if (keys::IsRepeat()) return;
+  CloseResultsPopup();
+  isReport ? hooks::PrintReport(true) : void(StopDriveCycle());  // Esc stops whatever runs
+}
+
 void ShowResultsPopup(int test, const QString& note) {
   if (PopupWindowPct == 0 || ProgramClosing) return;
   auto* window = Get<frmPopup>();
@@ -94,14 +107,13 @@ void ShowResultsPopup(int test, const QString& note) {
 
   if (!window->isVisible()) {
     if (Config.gauges_always_on_top && IsGaugeFrameOpen()) window->Topmost(true);  // or it would lie behind them
-    QObject::connect(window, &Form::KeyComes, [](int& key, int shift) {
-      // The popup has the keyboard: it passes on the keys for the next run and for the report.
-      if ((key != keys::F5 && key != keys::F11) || shift != 0) return;
-      const bool starts = std::exchange(key, 0) == keys::F5;
-      if (keys::IsRepeat()) return;
-      if (starts) return hooks::NextRunState(0);
-      CloseResultsPopup();
-      hooks::PrintReport(true);
+    window->setAttribute(Qt::WA_ShowWithoutActivating);                            // somebody may be typing already
+    QList<Form*> open = Forms();
+    for (Form* form : open << window) QObject::connect(form, &Form::KeyComes, window, TakeResultsKey);
+    QObject::connect(window, &Form::KeyComes, window, [](int& key, int shift) {
+      if (key != keys::F5 || shift != 0) return;
+      key = 0;
+      if (!keys::IsRepeat()) hooks::NextRunState(0);
     });
     const double screen = window->screen()->size().width() * double(twipsPerPixel);
     const double width = std::clamp(screen * PopupWindowPct / 100, std::min(5000.0, screen), screen);

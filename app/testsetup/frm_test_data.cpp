@@ -184,9 +184,7 @@ void frmTestData::KeyDown(int& key, int shift) {
   } else if (pressed == keys::PageUp || pressed == keys::PageDown) {
     int stepKey = pressed;  // it steps the bench's target, and not a slider as well
     HandleRemoteKey(stepKey, shift);
-  } else if (shift == 0 && pressed >= keys::Left && pressed <= keys::Down && StepTestType(pressed)) {
-    return;
-  } else {
+  } else if (shift != 0 || !StepTestType(pressed)) {
     key = pressed;
   }
 }

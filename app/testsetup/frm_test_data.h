@@ -196,7 +196,7 @@ class frmTestData : public ProgramWindow,
   void MarkTestType(int type);  // marks the type and chooses it, also when it is marked already
   void MarkStoredTestType();    // marks only: whoever has the bench keeps his type
   void optTestType_Click(int type);
-  bool StepTestType(int arrowKey);  // false when the keyboard is elsewhere
+  bool StepTestType(int key);  // false unless it is an arrow key on one of them
   void LoadTestTypeFields();
   void ShowTestTypeFrames();
   void RefreshRampUnitFields();

@@ -281,14 +281,14 @@ void frmTestData::optTestType_Click(int type) {
 
 // An arrow key chooses the next type. One that brakes at once it only passes, or it would slow down whoever drives
 // while somebody looks through the list: that takes a space. In direct mode each type orders the brake at once.
-bool frmTestData::StepTestType(int arrowKey) {
+bool frmTestData::StepTestType(int key) {
   std::vector<int> offered;
   for (const TestKind& kind : TestKinds()) {
     if (optTestType[kind.type]->isVisible() && optTestType[kind.type]->isEnabled()) offered.push_back(kind.type);
   }
   const auto now = std::ranges::find_if(offered, [this](int type) { return optTestType[type]->hasFocus(); });
-  if (now == offered.end()) return false;
-  const bool isBack = arrowKey == keys::Up || arrowKey == keys::Left;
+  if (now == offered.end() || key < keys::Left || key > keys::Down) return false;
+  const bool isBack = key == keys::Up || key == keys::Left;
   if (now == (isBack ? offered.begin() : offered.end() - 1)) return true;
   const int next = *(isBack ? now - 1 : now + 1);
   optTestType[next]->setFocus(Qt::TabFocusReason);

@@ -2,6 +2,7 @@
 #include <QtTest/qtestspontaneevent.h>
 
 #include "app/brakecontrol/brakecontrol.h"
+#include "app/runcontrol/results_popup.h"
 #include "app/sequencer/sequencer.h"
 #include "tests/program/setup/setup_bench.h"
 
@@ -114,8 +115,9 @@ TEST(Slips, MoveNoBench) {
          Press(Qt::Key_Space);
        }},
       {"Enter twice in a number", reach("txtMaxTests"),
-       [] {
+       [&] {
          Press(Qt::Key_Return);
+         program.Pass(0.1);
          Press(Qt::Key_Return);
        }},
       {"arrow key towards a type that brakes at once",
@@ -165,6 +167,7 @@ TEST(Slips, MoveNoBench) {
     row.before();
     program.Pass(0.3);
     EXPECT_EQ(program.SentBy(row.moves), row.sent) << row.hand;
+    EXPECT_LE(RunState(), WM_GAUGES) << row.hand;
   }
 }
 
@@ -207,6 +210,47 @@ TEST(Slips, WhoTypesOnAfterAStartWasCalledOffStartsNothing) {
       EXPECT_EQ(program.bench.Parameter(CMD_THR1), 0);
       EXPECT_EQ(comments.toPlainText(), "cold engine");
     }
+  }
+}
+
+// Where he was when the run ended, Esc would ask whether to end the program.
+TEST(Slips, WhoClosesTheResultsDoesNoMore) {
+  SlipsBench program;
+  AddTestToList("old");
+  ShowResultsPopup(0);
+  program.Press(Qt::Key_Escape);
+  EXPECT_FALSE(PopupWindowOpen());
+  EXPECT_THAT(program.messages.shown, IsEmpty());
+}
+
+// He holds the engine above the start speed, with the keyboard on the slider.
+TEST(Slips, StartLightsLeaveHimTheSliders) {
+  SlipsBench program({{"modes", "inertial_auto_start", "1"}, {"modes", "auto_rpm_ini", "2000"}});
+  const auto covered = [&program] {
+    const QRect lights = platform::LoadedForm("frmSemaphore")->frameGeometry();
+    QStringList names;
+    for (const char* name : {"vThrottle", "vBrake", "cmdEmpezar"}) {
+      const QWidget& control = program.Control(name);
+      if (lights.intersects(QRect(control.mapToGlobal(QPoint()), control.size()))) names << name;
+    }
+    return names.join(' ').toStdString();
+  };
+  program.Reach("vThrottle").setFocus();
+  program.Control<QSlider>("vThrottle").setValue(40);
+  for (int run = 0; run < 2; ++run) {
+    Press(Qt::Key_F5);
+    ASSERT_TRUE(program.Await([] { return RunState() > WM_GAUGES; }, 3));
+    program.Pass(0.6);
+    EXPECT_EQ(covered(), "");
+    platform::Form& lights = Front("frmSemaphore");
+    const float before = program.bench.Parameter(CMD_THR1);
+    EXPECT_THAT(program.SentBy([&] { QTest::keyClick(&lights, Qt::Key_Down); }),
+                ElementsAre(Pair(CMD_THR1, qRound(before) - 1)));
+    lights.setGeometry(QRect(program.window->mapToGlobal(QPoint()), program.window->size()));  // as it is kept
+    lights.close();
+    program.Pass(1);
+    program.window->activateWindow();
+    ASSERT_TRUE(program.Await([&] { return program.window->isActiveWindow(); }, 5));
   }
 }
 
