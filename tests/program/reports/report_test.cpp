@@ -371,12 +371,24 @@ TEST_F(Report, ADamagedLogoLosesNothingElseAndReplacesNoGoodOne) {
 TEST_F(Report, ThePreviewZoomsWithinItsLimits) {
   AddCar("Run");
   frmPrinter& preview = Preview();
-  for (int i = 0; i < 9; ++i) preview.mousewheel(120);
-  EXPECT_NEAR(preview.view_zoom, 1.61051, 1e-4);
-  for (int i = 0; i < 5; ++i) preview.mousewheel(-120);
+  for (int i = 0; i < 15; ++i) preview.mousewheel(120);
+  EXPECT_NEAR(preview.view_zoom, 3.138, 1e-3);
+  for (int i = 0; i < 12; ++i) preview.mousewheel(-120);
   EXPECT_EQ(preview.view_zoom, 1);
   preview.resize(1290, 700);
   EXPECT_TRUE(LooksRight(preview));
+}
+
+TEST_F(Report, TheOpenPreviewSaysWhyItDoesNotPrintDuringARecording) {
+  AddCar("Run");
+  frmPrinter& preview = Preview();
+  PrinterAnswer = folder.filePath("report.pdf");
+  SetRecording(true);
+  preview.Find<QAction>("mnImprimir")->trigger();
+  SetRecording(false);
+  ASSERT_EQ(messages.shown.size(), 1u);
+  EXPECT_TRUE(messages.shown[0].text.contains("being recorded"));
+  EXPECT_FALSE(QFile::exists(PrinterAnswer));
 }
 
 TEST_F(Report, OptionsApplyWithOkButTheSecondChartAtOnce) {
