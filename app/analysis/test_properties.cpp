@@ -71,12 +71,14 @@ const NumberProperty* FindNumber(int column) {
   return found == std::end(numberProperties) ? nullptr : found;
 }
 
+bool IsSwitch(int col) {
+  return col == column::EngineCorrected || col == column::DrivetrainCorrected;
+}
+
 bool CanBe(int col, const QString& text) {
   if (const NumberProperty* number = FindNumber(col)) return TypedNumber(text, number->range).has_value();
+  if (IsSwitch(col)) return text == "Y" || text == "N";
   switch (col) {
-    case column::EngineCorrected:
-    case column::DrivetrainCorrected:
-      return text == "Y" || text == "N";
     case column::CorrectionStandard:
       return IsCorrectionStandard(text);
     case column::SlipTable:
@@ -112,6 +114,16 @@ void NormaliseWeather(int test) {
   Tests.Text(test, column::CorrectionFactor, {});
 }
 
+// Whoever corrects the weather of a run that he has just made means today's: the next run has it, too.
+void TakeWeatherOfToday(int test) {
+  if (!Tests.Is(test, TestList::Recorded)) return;
+  NextTest& next = Config.CurrentTestHeader;
+  next.temperature = float(Tests.Number(test, column::Temperature));
+  next.pressure = float(Tests.Number(test, column::Pressure));
+  next.humidity = float(Tests.Number(test, column::Humidity));
+  TellWindows(&TestSetupWindow::TakeWeather);
+}
+
 // What hangs on a number that was stored.
 void FollowNumber(int test, int col) {
   const double number = Tests.Number(test, col);
@@ -121,7 +133,10 @@ void FollowNumber(int test, int col) {
   }
   if (col == column::AwdLinkCorrection) EngineControl->Test(test, TD_rollers_array, 0);
   if (col == column::CorrectionFactor && number == 0) Tests.Text(test, col, {});
-  if (col == column::Temperature || col == column::Humidity || col == column::Pressure) NormaliseWeather(test);
+  if (col == column::Temperature || col == column::Humidity || col == column::Pressure) {
+    NormaliseWeather(test);
+    TakeWeatherOfToday(test);
+  }
 }
 
 // Answers whether the power is to be calculated anew.
@@ -198,6 +213,7 @@ void StoreProperty(TestId id, int col, const QString& typed) {
   QString text = col == column::Comments ? EncodeCommentText(typed) : typed;
   text.replace(controlCharacters, " ");
   if (HoldsNumbers(col)) text.replace(',', '.');
+  if (IsSwitch(col) && QStringList{"n", "no", "0"}.contains(text.trimmed(), Qt::CaseInsensitive)) text = "N";
   if (col == column::Name) {
     SanitizeFileName(text);
     text = InChosenCase(text);

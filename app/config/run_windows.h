@@ -25,6 +25,7 @@ class TestSetupWindow {
   virtual void ShowEngineInertia() {}                   // txtEngInertia, as the configuration has it
   virtual void UpdateBrakeMapButton() {}                // a map of the brake was switched on or off
   virtual void UpdateWeatherCon(bool /*connected*/) {}  // weather station 1 has come or gone
+  virtual void TakeWeather() {}                         // that of the next test was corrected elsewhere
 
  protected:
   ~TestSetupWindow() = default;

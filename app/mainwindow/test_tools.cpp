@@ -47,7 +47,7 @@ void FilterAnalogChannel(frmMain& window, int test) {
   const QString title = LangText(texts::FilterChannel);
   const int key = EngineControl->Gch(EngineControl->SelCh(), ch_key).toInt();
   if (id == TestId::None || !HasChannelOrSaysSo(test, key, title)) return;
-  if (EngineControl->GchKey(key, ch_IsRoller).toInt()) {
+  if (key == CH_ROLLER_M) {
     return ShowMessage("The roller speed cannot be filtered here.", MessageIcon::Warning, title);
   }
   const int channel = EngineControl->FindCh(test, key);

@@ -36,6 +36,16 @@ constexpr double fileVersion = 4.1;
 // Where the operator did not want a test to be written.
 static std::map<TestId, QString> declined;
 
+// A renamed test that is not to be written under its new name, which another may have, has that of its file again.
+static bool TakeFormerName(int test) {
+  const QString former = StripTestExtension(QFileInfo(TestFilePath(test)).fileName());
+  if (Tests.Text(test, column::Mark) != "r" || former.isEmpty() || former == Tests.Text(test, column::Name))
+    return false;
+  NameTest(test, former);
+  Tests.Text(test, column::Mark, Tests.Is(test, TestList::HasFile) ? "*" : "n");
+  return true;
+}
+
 static bool Save(int test, const QString& agreed) {
   test = std::max(test, 0);
   if (test >= Tests.Count()) return false;
@@ -43,7 +53,7 @@ static bool Save(int test, const QString& agreed) {
   bool overwritten;
   const QString path = GetSavePath(test, overwritten, agreed);
   if (path.isEmpty()) {
-    declined[Tests.Id(test)] = NextSavePath(test);
+    if (!TakeFormerName(test)) declined[Tests.Id(test)] = NextSavePath(test);
     return false;
   }
   EngineControl->Test(test, TD_Version, fileVersion);
@@ -71,7 +81,12 @@ bool SaveTest(int test) {
 }
 
 void SaveTestByItself(int test) {
-  if (declined[Tests.Id(test)] != NextSavePath(test)) SaveTest(test);
+  const TestId id = Tests.Id(test);
+  const QString path = NextSavePath(test);
+  if (declined[id] == path || SaveTest(test)) return;
+  // It may have its former name again: what else has changed goes to its own file.
+  test = Tests.IndexOf(id);
+  if (Tests.Is(test, TestList::HasFile) && NextSavePath(test) != path) SaveTest(test);
 }
 
 bool SaveTestAs(int test, const QString& path) {

@@ -140,6 +140,7 @@ class TestList : public QObject {
   void Caption(int column, const QString& caption);
 
   enum Trait {
+    Recorded,    // since the program was started, and not opened since
     HasFile,     // it was saved or loaded; else a file at its path is that of another test
     Damaged,     // samples are missing in its file: the program never writes such a test by itself
     AwaitsSave,  // automatically, see HoldAutomaticSaves
@@ -164,7 +165,7 @@ class TestList : public QObject {
   };
   struct Row {
     std::vector<Cell> cells = std::vector<Cell>(column::Count);
-    std::array<bool, 3> traits{};
+    std::array<bool, 4> traits{};
     TestId id = TestId::None;
   };
   const Cell& At(int test, int column) const;

@@ -260,6 +260,7 @@ static QString VehicleLinkText(const VehicleElectronics& vehicle) {
 
 void FillTestIdentification() {
   const NextTest& next = Config.CurrentTestHeader;
+  Tests.Set(0, TestList::Recorded, true);
   Set(column::Customer, next.customer);
   Set(column::Brand, next.brand);
   Set(column::Model, next.model);

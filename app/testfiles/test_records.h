@@ -8,7 +8,7 @@ namespace app {
 // A new test 0 in the engine and in the list, which takes over what the bench is set to. The name may be the path of a
 // file.
 void AddTestToList(const QString& name);
-void FillTestIdentification();  // vehicle and customer of the newest test, when a recording starts
+void FillTestIdentification();  // vehicle and customer of the newest test, which is recorded from now on
 
 void LockCorrections(int test);  // of one that has them in its samples, and can not be calculated anew
 

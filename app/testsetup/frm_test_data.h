@@ -64,6 +64,7 @@ class frmTestData : public ProgramWindow,
   void ShowEngineInertia() override;
   void UpdateBrakeMapButton() override;
   void UpdateWeatherCon(bool connected) override;
+  void TakeWeather() override;
 
   void UpdateSettings(int& key, float& value) override;
   EchoTurn Turn() const override { return EchoTurn::SetUp; }

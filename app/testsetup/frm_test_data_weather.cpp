@@ -120,6 +120,11 @@ void frmTestData::ShowWeatherPort() {
   BackColour(lblCOM, readings.connected ? 0x00FF00 : readings.port == 0 ? windowColour : red);
 }
 
+void frmTestData::TakeWeather() {
+  weather = NextWeather();
+  tmrWeather_Timer();
+}
+
 void frmTestData::UpdateWeatherCon(bool connected) {
   stab->setTabIcon(WeatherTab, Icon(connected ? "connected" : "disconnected"));
 }

@@ -111,7 +111,7 @@ void ChartView::Draw(QPainter& painter, int number, int32_t start) {
 // The selected test lies on top, and those that can not be calculated again lie below all others.
 std::vector<ChartView::DrawnTest> ChartView::TestsInOrder() const {
   if (kind == Simulation) return {{TEST_SIMULATION, true}};
-  if (options.printPage >= 0) return {{options.printPage, false}};
+  if (options.printPage >= 0) return {{options.printPage, true}};
   std::vector<DrawnTest> tests;
   const int selected = engine.options.TestSelCUR, count = static_cast<int>(engine.stored.size());
   for (const bool recalculable : {false, true}) {
@@ -131,7 +131,8 @@ std::vector<ChartView::Curve> ChartView::CurvesInOrder(const DrawnTest& drawn) {
   if (!x || !XChannel(*bound) || !test->header.visible || test->TestSize() == 0) return curves;
   const bool byTest = engine.options.GroupChannelColors == GC_GROUP_BY_TEST;
   const bool isSelected = byTest && kind != Report ? drawn.selected : drawn.number == engine.options.TestSelCUR;
-  const bool thick = isSelected && (kind != Report || options.selectedThick);
+  const bool isAlone = options.printPage >= 0;  // on its page
+  const bool thick = isAlone || (isSelected && (kind != Report || options.selectedThick));
   const ChannelSeries* xSource = options.graphMode > GM_MODE_RPM ? test->ChannelOf(options.graphMode) : x;
   const auto add = [&](ChannelSeries& channel, bool thickCurve) {
     if (!IsShown(channel) || (options.reportMode && test->leftOut.contains(static_cast<char>(channel.key)))) return;

@@ -144,11 +144,10 @@ void frmCorrections::EnableLosses() {
   const HoldAutomaticSaves untilCalculated;
   if (lossesChanged) StoreLossesTable(sel_test(), ReadLossesGrid());  // imported points stand in the grid only
   SaveLossesSettings();
-  const bool actsOnTests = sel_test() >= 0;  // on all of them
-  for (int test = 0; actsOnTests && test < Tests.Count(); ++test) SwitchStaticLosses(test, isOn);
+  for (int test = 0; test < Tests.Count(); ++test) SwitchStaticLosses(test, isOn);
   ShowLossesTable();
   const QPointer<Form> self = this;
-  if (actsOnTests) hooks::UpdateAll(shared::HPC_ALL, -1);
+  if (sel_test() >= 0) hooks::UpdateAll(shared::HPC_ALL, -1);  // else the next step does it
   if (self) AfterCorrectionChange();
 }
 

@@ -240,7 +240,10 @@ void PrintTestData(ReportPage& page, int test) {
     page.PrintAt(page.HeaderX, LangText(texts::CommentsOfTest));
     sheet.fontBold = false;
     const int linesBetween = hasNote ? 5 : 3;  // the last two of the comments, the note, and an empty one after each
-    page.PrintComments(test, indent, page.DrawWidth, table.LowestTop() - linesBetween * sheet.TextHeight());
+    // Above a small table they go on down to it, and some are printed above the largest.
+    const double bottom = std::max({table.LowestTop() - linesBetween * sheet.TextHeight(), page.DrawHeight * 0.4,
+                                    sheet.currentY + 4 * sheet.TextHeight()});
+    page.PrintLines(page.CommentLines(test, page.DrawWidth - indent), indent, bottom);
     sheet.Print();
   }
   if (hasNote) {

@@ -22,14 +22,15 @@ using namespace shared;
 namespace {
 
 constexpr float ChartScale = 2;
-constexpr double twipsPerChartPixel = 5;  // the scales then have the size of the page's text
-constexpr double lowestChart = 100;
+constexpr double twipsPerChartPixel = 5;                       // the scales then have the size of the page's text
+constexpr double lowestChart = 1200, lowestSecondChart = 100;  // with less nobody could read it
 
 void ReportOption(int option, const QVariant& value) {
   EngineControl->SetViewOptions(VI_REPORT, option, value);
 }
 
 void SendCommonOptions(int test) {
+  const std::vector<int> shown = TestsOfPage(test);
   const bool isScreenshot = Config.report_type == ScreenshotReport;
   const int scalesBackground = Config.print_bg_type == GradientBackground ? 0xFFFFFF : 0xF0F0F0;
   ReportOption(VO_ANTIALIASING, ChartScale);
@@ -40,7 +41,7 @@ void SendCommonOptions(int test) {
       {VO_TORQUE_DASH, Config.torque_dash},
       {VO_RPM_START_0, Config.rpm_starts_0},
       {VO_GRID_COLOR, 0},
-      {VO_PRINT_PAGE, test},
+      {VO_PRINT_PAGE, shown.size() == 1 ? shown.front() : allPrintableTests},
       {VO_SHOW_SUB_GRID, 1},
       {VO_GRID_SHADOWS, 0},
       {VO_LINE_THICKNESS, Config.report_line_thickness},
@@ -167,7 +168,10 @@ void PrintLegend(ReportPage& page, int test, const QPicture& strokes, const QRec
   box.moveTo(std::max(0.0, std::min(x, page.DrawWidth - box.width())),
              std::clamp(y, 0.0, page.DrawHeight - box.height()));
   constexpr char standardPosition[] = "8;4";  // any other is the operator's choice
-  if (Config.report_legend_position == standardPosition) box = ClearOfCurves(box, strokes, chart, twipsPerChartPixel);
+  if (Config.report_legend_position == standardPosition) {
+    box.moveBottom(std::min(box.bottom(), chart.bottom()));
+    box = ClearOfCurves(box, strokes, chart, twipsPerChartPixel);
+  }
   sheet.FilledBox(box, QColor(255, 255, 255, 215));
   sheet.Box(box);
   sheet.currentY = box.top() + gap;
@@ -189,7 +193,7 @@ void PrintSecondChart(ReportPage& page, int test, double widthShare) {
   PrintChartTitle(page, widthShare, names.isEmpty() ? "(none)" : names.join(", "));
   page.ReportY = ToLong(page.sheet.currentY + page.DrawHeight * 0.006);
   const double height = page.PageHeight - page.sheet.currentY - page.DrawHeight * 0.03;
-  if (height < lowestChart) return;
+  if (height < lowestSecondChart) return;
   const QString keys = SecondChartKeys().isEmpty() ? " " : SecondChartKeys();
   ReportOption(VO_DARK, Config.dark_print);
   ReportOption(VO_FILTER, keys);

@@ -57,6 +57,24 @@ static void PrintIdentification(ReportPage& page, int test, double left, double 
   page.sheet.fontBold = false;
 }
 
+// All of them: the chart gets the rest. Those of a lone test have the free half, too, before they take room from it.
+static void PrintComments(ReportPage& page, int test, double left, double right, bool isAlone) {
+  if (Tests.Text(test, column::Comments).isEmpty()) return;
+  platform::Sheet& sheet = page.sheet;
+  const QStringList lines = page.CommentLines(test, right - left);
+  const double top = sheet.currentY, height = sheet.TextHeight();
+  const double bottom =
+      page.DrawHeight - page.TableReserve - 2 * (height + page.padding);  // the last may begin below it
+  const auto linesTo = [&](double y) { return qsizetype(std::max(0.0, (y - top) / height)) + 1; };
+  const qsizetype inHalf = std::clamp((lines.size() + 1) / 2, linesTo(page.DrawHeight * 0.4), linesTo(bottom));
+  const qsizetype first = isAlone ? inHalf : lines.size();
+  page.PrintLines(lines.mid(0, first), left, bottom);
+  if (first >= lines.size()) return;
+  const double end = std::exchange(sheet.currentY, top);
+  page.PrintLines(lines.mid(first), right + 3 * page.padding, bottom);
+  sheet.currentY = std::max(sheet.currentY, end);
+}
+
 static void PrintTestSummary(ReportPage& page, int test) {
   platform::Sheet& sheet = page.sheet;
   const double edge = page.LeftMargin / 2, middle = ToLong(page.PageWidth / 2);
@@ -78,7 +96,8 @@ static void PrintTestSummary(ReportPage& page, int test) {
     page.Rule(edge, page.DrawWidth);
   };
   band([&](int shown, double left, double right) { PrintIdentification(page, shown, left, right); });
-  band([&](int shown, double left, double right) { page.PrintComments(shown, left, right); });
+  const bool isAlone = TestsOfBlocks(test).size() == 1;
+  band([&](int shown, double left, double right) { PrintComments(page, shown, left, right, isAlone); });
   sheet.currentY += page.padding;
 }
 

@@ -75,18 +75,20 @@ void ReportPage::PrintWrapped(double left, double right, const QString& text) {
   sheet.currentY = CellBottomY;
 }
 
-void ReportPage::PrintComments(int test, double left, double right, double bottom) {
+QStringList ReportPage::CommentLines(int test, double room) const {
   QString comments = Tests.Text(test, column::Comments);
-  if (comments.isEmpty()) return;
   QStringList lines;
   for (QString paragraph : comments.replace("[]", "#").split('|')) {
     do {
-      lines << TakeLine(paragraph, right - left);
+      lines << TakeLine(paragraph, room);
     } while (!paragraph.isEmpty());
   }
+  return lines;
+}
+
+void ReportPage::PrintLines(const QStringList& lines, double left, double bottom) {
   qsizetype last = lines.size() - 1;
   while (last > 0 && lines[last].trimmed().isEmpty()) --last;
-  bottom = std::max({bottom, DrawHeight * 0.4, sheet.currentY + 4 * sheet.TextHeight()});
   for (qsizetype i = 0; i < lines.size(); ++i) {
     if (sheet.currentY > bottom && i < last) return PrintAt(left, moreMark);
     if (sheet.currentY > bottom && i > last) return;

@@ -39,8 +39,8 @@ struct ReportPage {
   // In as many lines as it takes; the next cell starts at the same height.
   void PrintTextCell(double left, double right, QString text, bool right_aligned = false);
   void PrintWrapped(double left, double right, const QString& text);  // and goes on below it
-  // As many lines as leave room for chart or table. Above a small table they go on down to `bottom`.
-  void PrintComments(int test, double left, double right, double bottom = 0);
+  QStringList CommentLines(int test, double room) const;
+  void PrintLines(const QStringList& lines, double left, double bottom);  // as many as begin above that
 
  private:
   QString TakeLine(QString& text, double room) const;

@@ -108,9 +108,11 @@ void PrintResultsTable(ReportPage& page, int test) {
   page.Rule(columns.front().left, columns.back().right);
   sheet.currentY += page.DrawHeight * 0.0009;
 
+  // The chart gets the rest, and beside it the data of a test need some.
+  const double bottom = page.DrawHeight * (page.DataOnPage ? 0.55 : 0.95);
   for (const int shown : PrintableTests()) {
     if (test != allPrintableTests && shown != test) continue;
-    if (sheet.currentY > page.DrawHeight * 0.55) {  // the chart needs the rest
+    if (sheet.currentY > bottom) {
       page.PrintAt(columns.front().left, moreMark);
       break;
     }

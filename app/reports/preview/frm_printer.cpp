@@ -37,7 +37,10 @@ void ClosePreview() {
 }
 
 bool HasPagesToPrint() {
-  if (IsRecording()) return false;  // the options may stay open into a run
+  if (IsRecording()) {  // the window may stay open into a run
+    ShowMessage("A test is being recorded. The report can be made when it has ended.");
+    return false;
+  }
   if (CountReportPages() > 0) return true;
   ShowMessage("No files to print");
   ClosePreview();
@@ -209,7 +212,8 @@ void frmPrinter::Turn(int page) {
 }
 
 void frmPrinter::mousewheel(int rotation) {
-  if (rotation > 1 && view_zoom < 1.5f) view_zoom *= 1.1f;
+  constexpr float largest = 3;  // times the true size
+  if (rotation > 1 && view_zoom < largest) view_zoom *= 1.1f;
   if (rotation <= 1 && view_zoom > 0.2f) view_zoom *= 0.90909f;
   if (view_zoom > 0.98f && view_zoom < 1.02f) view_zoom = 1;
   Render_Preview();

@@ -79,17 +79,22 @@ TEST_F(Names, ARenamedTestTakesItsFileAlong) {
   EXPECT_EQ(Files(), QStringList("run2.qvx"));
   EXPECT_EQ(Mark(0), "");
 
-  // Another test has that name already.
+  // Another test has that name already, and keeps it unless the operator wants to replace its file.
   Record("run3");
   ASSERT_TRUE(SaveTest(0));
-  Tests.Text(0, column::Name, "run2");
-  Tests.Text(0, column::Mark, "r");
-  {
+  const auto rename = [] {
+    Tests.Text(0, column::Name, "run2");
+    Tests.Text(0, column::Mark, "r");
+  };
+  for (const bool byItself : {false, true}) {
     const MessageAnswers no(Answer::No);
-    EXPECT_FALSE(SaveTest(0));
+    rename();
+    byItself ? SaveTestByItself(0) : void(SaveTest(0));
+    EXPECT_EQ(no.shown.size(), 1u);
+    EXPECT_EQ(Files(), QStringList({"run2.qvx", "run3.qvx"}));
+    EXPECT_EQ(Cell(0, column::Name) + Mark(0), byItself ? "run3" : "run3*");
   }
-  EXPECT_EQ(Files(), QStringList({"run2.qvx", "run3.qvx"}));
-  EXPECT_EQ(Mark(0), "r");
+  rename();
   ASSERT_TRUE(SaveTest(0));
   EXPECT_EQ(Files(), QStringList("run2.qvx"));
   EXPECT_EQ(Shown(), QStringList(Path("run2.qvx") + "\r\ntext 397"));

@@ -32,7 +32,11 @@ TEST_F(Properties, AreStoredAsTheirColumnDemands) {
       {CompensationTable, "10;1", "-"},
       {Kind, "e", "engine"},
       {Kind, "x", "engine"},
-      {EngineCorrected, "y", "N"},
+      {EngineCorrected, "Y", "Y"},
+      {EngineCorrected, "many", "Y"},
+      {EngineCorrected, "no", "N"},
+      {DrivetrainCorrected, "Y", "Y"},
+      {DrivetrainCorrected, "0", "N"},
       {Humidity, "95", "95.0"},
       {column::ShownTemperature, "21.5", "21.5", Temperature, "21.5"},
       {ShownPressure, "990", "990.0", Pressure, "990"},
@@ -52,6 +56,9 @@ TEST_F(Properties, AreStoredAsTheirColumnDemands) {
   }
   EXPECT_EQ(Tests.Text(0, Mark), "");
   EXPECT_NE(Config.CurrentTestHeader.humidity, 95) << "the next run has its own weather";
+  FillTestIdentification();  // as at the start of a recording
+  StoreProperty(Tests.Id(0), Humidity, "95");
+  EXPECT_EQ(Config.CurrentTestHeader.humidity, 95) << "but that of today's runs";
 }
 
 TEST_F(Properties, NoTextDamagesTheSamples) {

@@ -83,6 +83,13 @@ TEST_F(Tools, TheAnalogFilterTakesStrengthsUpTo30) {
   EXPECT_EQ(Sample(0, CH_ANA1, 100), 3);
   EXPECT_EQ(Sample(0, CH_ANA1, 101), 5);
   EXPECT_EQ(Tests.Text(0, column::Mark), "*");
+
+  for (const int roller : {CH_ROLLER1, CH_ROLLER_DIF}) {
+    Fill(roller, [](int at) { return at >= 100 ? 9.f : 0.f; });
+    EngineControl->SelKey(roller);
+    Use("mnFiltrarAnalog", {"2"});
+    EXPECT_EQ(Sample(0, roller, 100), 3) << roller;
+  }
 }
 
 TEST_F(Tools, TheListFollowsEachOfThem) {

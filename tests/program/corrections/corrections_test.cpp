@@ -190,6 +190,7 @@ TEST_F(CorrectionsBench, ATableForAllTestsIsInTheirPowerWhenTheWindowCloses) {
   TypeCell("grd", 1, 2, "20");
   EXPECT_EQ(LossesOfTest(TEST_GRD)[0].loss, 0) << "not while the losses are off";
   Tick("chkEnableLosses");
+  EXPECT_EQ(TestValue(0, TD_Static_Loss_Enabled), 1) << "for the tests that are loaded, too";
   TypeCell("grd", 1, 2, "20");
   TypeCell("grd", 2, 1, "6000");
   TypeCell("grd", 2, 2, "20");

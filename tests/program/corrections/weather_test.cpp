@@ -54,6 +54,19 @@ TEST_F(WeatherBench, CorrectsTheNextTestAndStillDoesWhenItIsLost) {
   EXPECT_NEAR(TestValue(0, TD_WSCorrFactor), factor, 0.001);
 }
 
+TEST_F(WeatherBench, ThatIsCorrectedInARunOfTodayIsThatOfTheNextOneToo) {
+  Connect();
+  RecordPull(2);
+  Pass(0.6);
+  if (!OpenTestSetup()) NextRunState(0);
+  ASSERT_TRUE(OpenTestSetup());
+  StoreProperty(Tests.Id(0), column::Temperature, "35");
+  Pass(1);
+  RecordPull(2);
+  ASSERT_EQ(Tests.Count(), 2);
+  EXPECT_EQ(Tests.Number(0, column::Temperature), 35);
+}
+
 TEST_F(WeatherBench, CorrectsLivePowerAlsoWhileTheSetUpIsClosed) {
   Preset("weather", "weather_com", "4");
   Connect();

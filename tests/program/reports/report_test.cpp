@@ -165,17 +165,22 @@ TEST_F(Report, WithoutAShownTestTheOperatorIsTold) {
   EXPECT_FALSE(platform::Loaded<frmPrinter>());
 }
 
-TEST_F(Report, HighlightsTheSelectedTestOnlyWhenAsked) {
+TEST_F(Report, DrawsTheOnlyTestOfAPageThickAndAmongOthersTheSelectedOneIfAsked) {
   AddCar("A");
   AddCar("B", 1.5);
-  const auto page = [](int16_t isHighlighted) {
-    Config.thick_line = isHighlighted;
-    return ComposeReportPages(PreviewPaper(true), 1, 1).sheets.at(0).Image(72);
+  const auto isHighlighted = [] {
+    const auto page = [](int16_t isAsked) {
+      Config.thick_line = isAsked;
+      return ComposeReportPages(PreviewPaper(true), 1, 1).sheets.at(0).Image(72);
+    };
+    return page(0) != page(1);
   };
-  for (const int16_t grouped : {0, 1}) {
-    Config.group_tests = grouped;
-    EXPECT_FALSE(page(0) == page(1)) << grouped;
-  }
+  EXPECT_TRUE(isHighlighted());
+  EngineControl->Test(1, TD_Visible, false);
+  EXPECT_FALSE(isHighlighted());
+  const QImage thick = ComposeReportPages(PreviewPaper(true), 1, 1).sheets.at(0).Image(72);
+  Config.group_tests = 0;
+  EXPECT_TRUE(ComposeReportPages(PreviewPaper(true), 1, 1).sheets.at(0).Image(72) == thick);
 }
 
 TEST_F(Report, OfTheChartAsItIsLabelsThePeakOfTheSelectedChannel) {
@@ -247,6 +252,22 @@ TEST_F(Report, TheDataPageHasEveryCommentThatFitsAndTellsOfNoOther) {
   } while (!texts.contains(moreMark) && results < 99);
   EXPECT_FALSE(texts.contains(QString("Result %1").arg(results)));
   EXPECT_GT(results, 20);
+}
+
+TEST_F(Report, HasEveryResultOfAStepTestAndEveryTestWhileTheChartGetsTheRest) {
+  AddCar("Run");
+  const auto resultsOnPage = [](int results) {
+    QString comments = "Automatic Step Test|-----------------|";
+    for (int i = 1; i <= results; ++i) comments += QString("\tTarget: %1 RPM\t\t98.5 HP|").arg(100 * i);
+    Tests.Text(0, column::Comments, comments);
+    return PageTexts().filter("Target").size();
+  };
+  for (const int results : {12, 25, 50}) EXPECT_EQ(resultsOnPage(results), results);
+  EXPECT_LT(resultsOnPage(200), 70) << "the results of the test stand below";
+
+  while (Tests.Count() < 40) AddTestToList("Test " + QString::number(Tests.Count()));
+  Config.report_type = StandardReport;
+  EXPECT_EQ(PageTexts().filter(QRegularExpression("^(Run|Test [0-9]+)$")).size(), 40);
 }
 
 TEST_F(Report, TheRowsOfAVeryShortRunStandInOrderAndEachIsRightInItself) {
@@ -350,12 +371,24 @@ TEST_F(Report, ADamagedLogoLosesNothingElseAndReplacesNoGoodOne) {
 TEST_F(Report, ThePreviewZoomsWithinItsLimits) {
   AddCar("Run");
   frmPrinter& preview = Preview();
-  for (int i = 0; i < 9; ++i) preview.mousewheel(120);
-  EXPECT_NEAR(preview.view_zoom, 1.61051, 1e-4);
-  for (int i = 0; i < 5; ++i) preview.mousewheel(-120);
+  for (int i = 0; i < 15; ++i) preview.mousewheel(120);
+  EXPECT_NEAR(preview.view_zoom, 3.138, 1e-3);
+  for (int i = 0; i < 12; ++i) preview.mousewheel(-120);
   EXPECT_EQ(preview.view_zoom, 1);
   preview.resize(1290, 700);
   EXPECT_TRUE(LooksRight(preview));
+}
+
+TEST_F(Report, TheOpenPreviewSaysWhyItDoesNotPrintDuringARecording) {
+  AddCar("Run");
+  frmPrinter& preview = Preview();
+  PrinterAnswer = folder.filePath("report.pdf");
+  SetRecording(true);
+  preview.Find<QAction>("mnImprimir")->trigger();
+  SetRecording(false);
+  ASSERT_EQ(messages.shown.size(), 1u);
+  EXPECT_TRUE(messages.shown[0].text.contains("being recorded"));
+  EXPECT_FALSE(QFile::exists(PrinterAnswer));
 }
 
 TEST_F(Report, OptionsApplyWithOkButTheSecondChartAtOnce) {
