@@ -66,7 +66,15 @@ void frmWeatherStation::Load() {
     }
     FillPorts(s);
   }
+  LockWhileRecording();
+  tmrRecording.start();
   tmrBuscar.start();
+}
+
+void frmWeatherStation::LockWhileRecording() {
+  for (int s = 0; s < weatherStationCount; ++s) {
+    for (const char* frame : {"fraCOM", "fraCorrection"}) Find(frame, s)->setEnabled(!IsRecording());
+  }
 }
 
 void frmWeatherStation::FillPorts(int s) {
@@ -77,7 +85,7 @@ void frmWeatherStation::FillPorts(int s) {
     FillPortCombo(stations.at(s).cmbCOM, WeatherSetup.com_filter.section('\\', -1), WeatherSetup.stations.at(s).port,
                   WeatherSetup.show_simulation != 0, true, false);
   }
-  ApplyPort(s);
+  IsRecording() ? ShowWeatherValues(s) : ApplyPort(s);  // which opens the station anew
 }
 
 void frmWeatherStation::ApplyPort(int s) {
@@ -145,6 +153,7 @@ void frmWeatherStation::TryNextPort(int s) {
 void frmWeatherStation::Tick(int s) {
   Station& c = stations.at(s);
   ShowWeatherValues(s);
+  if (c.searching && IsRecording()) return;  // it goes on after the run
   const StationReadings now = WeatherReadings(s);
   if (!c.searching) {
     if (++c.ticks >= ticksOfResult) Say(s, " ");

@@ -23,6 +23,7 @@ class frmWeatherStation : public ProgramWindow {
   };
 
   platform::Layout StationColumn(int s);
+  void LockWhileRecording();
   void FillPorts(int s);
   void ApplyPort(int s);
   void ApplyOffsets(int s);
@@ -38,6 +39,8 @@ class frmWeatherStation : public ProgramWindow {
   platform::Timer tmrBuscar{this, 1100, [this] {
                               for (int s = 0; s < weatherStationCount; ++s) Tick(s);
                             }};
+  // A run records the stations as they are.
+  platform::Timer tmrRecording{this, 100, [this] { LockWhileRecording(); }};
 };
 
 }  // namespace app

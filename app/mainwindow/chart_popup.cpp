@@ -29,6 +29,9 @@ QMenu* ChartPopup::Build() {
   menu->addSeparator();
   menu->addAction(LangText(texts::DynoRuns))->setEnabled(false);
   AddTests();
+  if (IsRecording()) {
+    for (QAction* entry : menu->actions()) entry->setEnabled(false);
+  }
   menu->addSeparator();
   menu->addAction(LangText(texts::Channels))->setEnabled(false);
   AddChannels();
@@ -37,9 +40,7 @@ QMenu* ChartPopup::Build() {
   compare->setObjectName("mnTestComparison");
   compare->setCheckable(true);
   compare->setChecked(EngineControl->TestComparison());
-  if (IsRecording()) {
-    for (QAction* entry : menu->actions()) entry->setEnabled(false);
-  }
+  compare->setEnabled(!IsRecording());
   return menu;
 }
 

@@ -93,6 +93,7 @@ void Commands::Update() {
     command->setEnabled(CanUseCommand(name));
   }
   for (QMenu* menu : window.findChildren<QMenu*>()) {
+    if (menu->parent() == window.pmLista) continue;  // of the channels, which are a matter of the view
     const QList<QAction*> entries = menu->actions();
     const bool hasEntry = std::any_of(entries.begin(), entries.end(),
                                       [](const QAction* entry) { return entry->isVisible() && !entry->isSeparator(); });

@@ -36,7 +36,7 @@ static void PressWithCtrl(int key, int shift) {
 static bool PressWithCtrlAndShift(frmMain& window, int key) {
   switch (key) {
     case 'C':
-      if (window.Find<QAction>("mnCorrections")->isEnabled()) ReturnToCorrections();
+      ReturnToCorrections();
       return true;
     case 'Z':
       // Its menu entry cannot be chosen while the access level hides it.

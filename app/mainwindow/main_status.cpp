@@ -56,18 +56,11 @@ void UpdatePanels() {
 }
 
 void OpenPanelWindow(const QString& key) {
-  if (key == "warning") return ShowAlarmWarning();
-  static const QHash<QString, QString> entries = {{"connect", "mnAuto"},
-                                                  {"weather", "mnWeatherConnect"},
-                                                  {"OBDII", "mnOBDII"},
-                                                  {"KLN", "mnKLN"},
-                                                  {"CAN", "mnDataSources"}};
-  if (!CanUseCommand(entries.value(key))) return;
-  if (key == "weather") return ShowWeatherStation();
-  if (key == "connect") {
-    if (RunState() <= shared::WM_GAUGES) SearchUnit();  // the search closes the link
-    return;
-  }
+  if (key == "warning") ShowAlarmWarning();
+  // The search closes the link.
+  if (key == "connect" && CanUseCommand("mnAuto") && RunState() <= WM_GAUGES) SearchUnit();
+  // These leave a run alone: what it records can not be changed in them meanwhile.
+  if (key == "weather") ShowWeatherStation();
   if (key == "OBDII") ShowObdii();
   if (key == "KLN") ShowKln();
   if (key == "CAN") ShowExternalDataSources();

@@ -322,7 +322,6 @@ void TestGrid::Click() {
 }
 
 void TestGrid::ToggleOnChart(int test) {
-  if (!CanUseCommand("mnShowHideAll")) return;
   EngineControl->Test(test, TD_Visible, IsOnChart(test) ? 0 : -1);
   ShowMarks();
   window.ActualizaVentanas();
@@ -333,7 +332,8 @@ void TestGrid::ToggleOnChart(int test) {
 void TestGrid::Press(int button, int, double, double y) {
   const int row = window.grd->MouseRow(), last = window.grd->Rows() - 1;
   pressedBelow = y >= window.grd->RowPos(last + 1);
-  if (button == Qt::LeftButton && row == 0 && window.grd->MouseCol() == column::OnChart) Choose("mnShowHideAll");
+  if (button == Qt::LeftButton && row == 0 && window.grd->MouseCol() == column::OnChart && Tests.Count() > 0)
+    ShowHideAll();
   const bool isOther = row > 0 && row - 1 != EngineControl->TestSelCUR();
   if (button == Qt::MiddleButton && EngineControl->TestComparison() && isOther) {
     EngineControl->TestSelCUR2(row - 1);

@@ -46,11 +46,31 @@ void FillComboFromList(QComboBox* list, QString items) {
   while (!items.isEmpty()) list->addItem(PopToken(items, '|'));
 }
 
+// While a test records, the main window has dials in place of its channels, above the panel of gauges. The driver
+// watches both.
+static void KeepOffTheDials(platform::Form* window) {
+  const QWidget* dial = MainWindow.gauge.empty() ? nullptr : MainWindow.gauge.front();
+  if (!dial || !dial->isVisible()) return;
+  QRect watched;
+  for (const QWidget* panel : {dial->parentWidget(), MainWindow.fraRealTime.data()}) {
+    if (panel && panel->isVisible()) watched |= QRect(panel->mapToGlobal(QPoint()), panel->size());
+  }
+  const bool hasPlace = window->isVisible() || window->testAttribute(Qt::WA_Moved);
+  if (hasPlace && !window->frameGeometry().intersects(watched)) return;
+  if (window->isMaximized()) platform::WindowState(window, 0);
+  constexpr int titleBar = 30;
+  const int lowest = window->screen()->availableGeometry().bottom() - window->height() - titleBar;
+  window->move(watched.right() + 1, std::max(0, std::min(watched.top(), lowest)));
+}
+
 void ShowForm(platform::Form* window, bool modal) {
   if (modal) {
     window->ShowModal();
     return;
   }
+  window->EnsureLoaded();
+  if (!window->IsLoaded()) return;  // it closed itself
+  KeepOffTheDials(window);
   window->show();
   window->raise();
   window->activateWindow();

@@ -39,6 +39,28 @@ TEST_F(WeatherBench, ReadingsHaveTheirOffsetsAndAreRecordedWithTheRun) {
   for (const int sample : {1, 25, 60, 100, 150}) EXPECT_NEAR(EngineControl->DataMatrix(0, sample, channel), 950, 0.01);
 }
 
+TEST_F(WeatherBench, ItsWindowLeavesARecordingAsItIs) {
+  Preset("weather", "weather_com", "4");
+  Connect();
+  AwaitReading();
+  Pass(1);
+  Record();
+  Pass(1);
+  Q_EMIT Window().estado->PanelClick("weather");
+  EXPECT_TRUE(WeatherReadings(0).IsValid());
+  const auto* dialog = platform::Loaded<frmWeatherStation>();
+  ASSERT_TRUE(dialog);
+  const auto areEnabled = [dialog](bool enabled) {
+    for (const char* name : {"cmbCOM", "cmdSearch", "txtTempComp"}) {
+      EXPECT_EQ(dialog->Find(name, 0)->isEnabled(), enabled) << name;
+    }
+  };
+  areEnabled(false);
+  NextRunState(0);
+  Pass(1);
+  areEnabled(true);
+}
+
 TEST_F(WeatherBench, CorrectsTheNextTestAndStillDoesWhenItIsLost) {
   Preset("weather", "weather_com", "4");
   Connect();

@@ -29,6 +29,7 @@ TEST(DuringARun, TheTestIsNeitherCalculatedAnewNorSaved) {
 }
 
 // Whatever the operator clicks: the menus, the list of tests and the status bar open nothing that is locked meanwhile.
+// What only tells him something, or changes his view, is there.
 TEST(DuringARun, OneTableSaysWhatCanBeUsed) {
   SafetyBench program;
   program.Preset("main", "backup_files", "1");
@@ -49,14 +50,62 @@ TEST(DuringARun, OneTableSaysWhatCanBeUsed) {
   }
 
   Q_EMIT window.grd->DoubleClicked();
+  Q_EMIT window.estado->PanelClick("connect");
+  for (const char* name : {"frmTestProperties", "frmAutoComms"}) EXPECT_FALSE(platform::LoadedForm(name)) << name;
+
   hands::ClickCell(window.grd, stored, column::OnChart);
-  hands::ClickCell(window.grd, 0, column::OnChart);
-  for (const char* panel : {"weather", "OBDII", "KLN", "CAN", "connect"}) Q_EMIT window.estado->PanelClick(panel);
-  for (const char* name :
-       {"frmTestProperties", "frmWeatherStation", "frmOBDII", "frmKLN", "frmExternalDataSources", "frmAutoComms"})
-    EXPECT_FALSE(platform::LoadedForm(name)) << name;
-  for (int test = 0; test < Tests.Count(); ++test) EXPECT_TRUE(TestValue(test, TD_Visible)) << test;
+  EXPECT_FALSE(TestValue(stored - 1, TD_Visible));
+  hands::ClickCell(window.grd, stored, column::OnChart);
+  for (const bool isShown : {false, true}) {
+    hands::ClickCell(window.grd, 0, column::OnChart);
+    for (int test = 0; test < Tests.Count(); ++test) EXPECT_EQ(TestValue(test, TD_Visible) != 0, isShown) << test;
+  }
+  const auto entry = [&program](int key) {
+    const QList<QAction*> entries = program.Window().popup.Build()->findChildren<QAction*>();
+    return *std::ranges::find_if(entries, [key](const QAction* one) { return one->data().toInt() == key; });
+  };
+  for (const bool isShown : {false, true}) {
+    EngineControl->SelKey(isShown ? CH_TORQUE : CH_POWER);
+    entry(CH_POWER)->trigger();
+    EXPECT_EQ(EngineControl->GchKey(CH_POWER, ch_visible).toBool(), isShown);
+  }
+  EXPECT_FALSE(program.Window().popup.Build()->findChild<QAction*>("pmSavePic2")->isEnabled());
   EXPECT_EQ(RunState(), WM_RECORD);
+}
+
+TEST(DuringARun, WhatTheOperatorOpensLeavesTheDialsInSight) {
+  SafetyBench program;
+  program.Connect();
+  program.Record();
+  frmMain& window = program.Window();
+  window.move(0, 0);
+  const auto open = [&](const char* name) {
+    if (name != QString("frmCorrections")) return Q_EMIT window.estado->PanelClick(name);
+    QTest::keyClick(&window, Qt::Key_C, Qt::ControlModifier | Qt::ShiftModifier);
+  };
+  for (const auto& [way, name] : {std::pair{"weather", "frmWeatherStation"},
+                                  {"OBDII", "frmOBDII"},
+                                  {"KLN", "frmKLN"},
+                                  {"CAN", "frmExternalDataSources"},
+                                  {"frmCorrections", "frmCorrections"}}) {
+    for (int time = 0; time < 2; ++time) {  // the second time it is only brought to the front
+      open(way);
+      platform::Form* opened = platform::LoadedForm(name);
+      ASSERT_TRUE(opened) << name;
+      const QRect dials(window.picGauges->mapToGlobal(QPoint()), window.picGauges->size());
+      EXPECT_FALSE(opened->frameGeometry().intersects(dials)) << name;
+      opened->move(dials.topLeft());
+    }
+  }
+  EXPECT_TRUE(IsRecording());
+  program.Pass(0.6);
+  platform::Timer::singleShot(100, &window, [] {
+    QWidget* menu = QApplication::activePopupWidget();
+    QTest::keyClick(menu, Qt::Key_F5);
+    menu->close();
+  });
+  window.popup.Show();
+  EXPECT_FALSE(IsRecording()) << "Start, in the menu of the chart";
 }
 
 TEST(DuringARun, AHeldStartKeyDoesNotSkipTheLights) {

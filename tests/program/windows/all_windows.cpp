@@ -24,6 +24,10 @@ Opening ByMenu(const char* entry, const char* window = "frmMain") {
   return [=](WholeProgram&) { LoadedForm(window)->Find<QAction>(entry)->trigger(); };
 }
 
+Opening ByPanel(const char* panel) {
+  return [=](WholeProgram& program) { Q_EMIT program.Window().estado->PanelClick(panel); };
+}
+
 Opening ByKey(Qt::Key key, Qt::KeyboardModifiers held = {}) {
   return [=](WholeProgram& program) { QTest::keyClick(&program.Window(), key, held); };
 }
@@ -70,7 +74,7 @@ const std::vector<WindowWay>& AllWindows() {
       {"frmAddChannel", ByMenu("mnAddCalcChannel"), NeedsTests},
       {"frmCompareChTests", ByMenu("mnCompareChTests"), NeedsTests},
       {"frmTestProperties", ByMenu("mnProperties"), NeedsTests},
-      {"frmCorrections", ByMenu("mnCorrections")},
+      {"frmCorrections", ByKey(Qt::Key_C, ctrl | Qt::ShiftModifier), AlsoInRun},
 
       {"frmConfiguration", ByMenu("mnConfiguracion")},
       {"frmPassword",
@@ -90,10 +94,10 @@ const std::vector<WindowWay>& AllWindows() {
       {"frmLoadCell", ByMenu("mnLoadCell"), NeedsLink},
       {"frmRemotePopup", ByMenu("mnOpenRemote"), NeedsLink | AlsoInRun},
 
-      {"frmWeatherStation", ByMenu("mnWeatherConnect")},
-      {"frmOBDII", ByMenu("mnOBDII")},
-      {"frmKLN", ByMenu("mnKLN")},
-      {"frmExternalDataSources", ByMenu("mnDataSources")},
+      {"frmWeatherStation", ByPanel("weather"), AlsoInRun},
+      {"frmOBDII", ByPanel("OBDII"), AlsoInRun},
+      {"frmKLN", ByPanel("KLN"), AlsoInRun},
+      {"frmExternalDataSources", ByPanel("CAN"), AlsoInRun},
       {"frmEthernetConfig", ByMenu("mnEthernetConfig")},
 
       {"frmChannelConf", ByMenu("mnConfigurarCanales")},
