@@ -108,7 +108,7 @@ frmMain::frmMain() : Form("frmMain", "Torvane") {
                                    {"x_val", 2000},
                                    {"comment", 0},
                                    {"alarm", 0},
-                                   {"sequencer", 1500},
+                                   {"sequencer", 0},
                                    {"warning", 450},
                                    {"connect", 2800},
                                    {"PID_stat", 2200}}) {
@@ -118,7 +118,7 @@ frmMain::frmMain() : Form("frmMain", "Torvane") {
   estado->Tip("warning", "Alarm Warning");
   estado->Picture("alarm", Icon("error"));
   estado->Tip("alarm", "What an alarm has done since the last Start");
-  for (const char* panel : {"alarm", "warning"}) estado->Visible(panel, false);
+  for (const char* panel : {"alarm", "sequencer", "warning"}) estado->Visible(panel, false);
 
   commands.BuildMenus();
   pmLista->setParent(this, pmLista->windowFlags());

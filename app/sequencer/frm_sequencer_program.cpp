@@ -215,8 +215,8 @@ bool frmSequencer::SaveProgramFile(bool binary) {
   ogrd.OcultarCajas();
   QString path = txtFileSEQ->text();
   if (path.isEmpty()) return ShowMessage("Type the name of the file first."), false;
-  const bool isShown = path == shownFile;
-  if (binary && path.endsWith(".seq")) path += 'b';
+  const bool isShown = path == shownFile, isCopy = binary && path.endsWith(".seq");
+  if (isCopy) path += 'b';
   // The typed name may belong to another script.
   if (!isShown && QFile::exists(FindPath(path)) &&
       (!AskBeforeDestroying(path + "\r\n" + LangText(texts::AskToOverwriteTest)) || !IsLoaded())) {
@@ -233,6 +233,9 @@ bool frmSequencer::SaveProgramFile(bool binary) {
     ShowMessage(error + '\n' + path, MessageIcon::Warning);
     return false;
   }
+  // The operator goes on with his own script, which is not saved yet: a copy takes no new lines, and has lost the
+  // letters of other languages.
+  if (isCopy) return cmdSaveBinary->setEnabled(false), true;
   MarkProgramChanged(false);
   LoadSequenceScript(path);  // read back, so that the rows show what will run, under the numbers that GOTO goes by
   return true;

@@ -16,6 +16,7 @@ using namespace platform;
 using namespace shared;
 
 constexpr int statusGreen = 0x00FF00, statusBlack = 0;
+constexpr const char* chosenPlace = "_chosen";  // former versions have stored, without this, where it opened by itself
 
 // Controls that blink or come and go keep their room, so that the others stand still.
 static void KeepRoomOf(std::initializer_list<QWidget*> controls) {
@@ -74,7 +75,7 @@ void frmSequencerStatus::Load() {
   chkDisableSeq->setVisible(SequencerState.SequencerRunning);  // step tests always need this window
   if (!AnyKeyStops()) lblKeysMessage->setText("(Press Esc to stop the Sequencer)");
   if (!SequencerState.SequencerRunning) UpdateTimerStatus();
-  if (!RestoreWindowPlacement(this) && MainWindow.window) {
+  if (!RestoreWindowPlacement(this, chosenPlace) && MainWindow.window) {
     resize(minimumWidth(), 240);
     const QPoint frame(0, 30);  // its title bar
     // Over the vehicle's data, which nobody needs during a run; Stop and the sliders, on the right, stay in sight.
@@ -101,7 +102,7 @@ void frmSequencerStatus::KeyDown(int& key, int shift) {
 
 void frmSequencerStatus::Unload() {
   // Which place leaves the controls free is another one at each run: only one that somebody has chosen is kept.
-  if (openedAt.isValid() && Place() != openedAt) SaveWindowPlacement(this);
+  if (openedAt.isValid() && Place() != openedAt) SaveWindowPlacement(this, chosenPlace);
   if (!stopsTheRun || !EngineControl || ProgramClosing) return;
   StopSequencer();
   if (IsRecording() && RunState() >= WM_RECORD) StopRun();

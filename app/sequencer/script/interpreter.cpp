@@ -106,19 +106,19 @@ void ScriptInterpreter::SendOrder(const QString& keyword, const QString& argumen
                                                  {"KP", CMD_KP},          {"TI", CMD_TI},
                                                  {"TD", CMD_TD}};
   const auto value = [&] { return ScriptArgumentValue(arguments); };
-  const auto speed = [&] {
+  const auto heldSpeed = [&](const Plausible& range) {
     const float rpm = value();
-    if (HeldSpeedOrNone().Allow(rpm)) return rpm;
+    if (rpm == 0 || range.Allow(rpm)) return rpm;
     throw ScriptFault{QStringLiteral("Line %1: nothing can be held at %2 rpm").arg(CurrentLine).arg(rpm)};
   };
-  const auto setLimit = [&](int item) {
+  const auto setLimit = [&](int item, float rpm) {
     bench.Control(CTRL_ramp_rpm_mode, RAM_ENGINE);
-    bench.Control(item, speed());
+    bench.Control(item, rpm);
     return bench.Control(item);
   };
   if (parameters.contains(keyword)) {
     const int key = parameters[keyword];
-    bench.Send(key, key == CMD_PID_TARGET ? speed() : value());
+    bench.Send(key, key == CMD_PID_TARGET ? heldSpeed(HeldSpeeds()) : value());
   } else if (keyword == "BRAKE") {
     bench.Brakes(value());
   } else if (keyword == "MODE") {
@@ -128,9 +128,10 @@ void ScriptInterpreter::SendOrder(const QString& keyword, const QString& argumen
   } else if (keyword == "RATIO") {
     bench.Ratio(value());
   } else if (IsOneOf(keyword, {"MIN_RPM", "RPM_MIN"})) {
-    bench.Send(CMD_MIN_RPM, setLimit(CTRL_auto_rpm_ini));
+    bench.Send(CMD_MIN_RPM, setLimit(CTRL_auto_rpm_ini, value()));
   } else if (IsOneOf(keyword, {"MAX_RPM", "RPM_MAX"})) {
-    bench.Send(CMD_MAX_RPM, setLimit(CTRL_auto_rpm_end) + bench.RpmThreshold());
+    // A limit may be low, but a ramp would brake the engine down to a slip.
+    bench.Send(CMD_MAX_RPM, setLimit(CTRL_auto_rpm_end, heldSpeed(machineSpeeds)) + bench.RpmThreshold());
   } else if (keyword == "DO_NOT_HOLD") {
     if (arguments.isEmpty() || arguments == "ON" || value() != 0) bench.Send(CMD_MAX_RPM, 0);
   } else if (keyword == "SHOW_FILE") {

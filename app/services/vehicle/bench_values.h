@@ -12,9 +12,12 @@ namespace app {
 constexpr Plausible rollerInertiaLimits{0, 10000};  // kg·m²
 
 constexpr float highestRpm = 32000;  // that the unit can be told
-// What an engine can be held at. None idles slower: at the 2.5 of a "2.500" the brake would stall it.
+// What any machine can be held at. Only a slip is slower, such as the 2.5 of a "2.500".
+constexpr Plausible machineSpeeds{10, highestRpm};
+// What a vehicle's engine can be held at. None idles slower: the brake would stall it.
 constexpr Plausible engineSpeeds{450, highestRpm};
-// What the brake can be told to hold. Where a vehicle's ratio is 1 no engine speed is known: it holds the wheels.
+// What the brake can be told to hold: on a vehicle's bench its engine, but the wheels where its ratio is 1, as no
+// engine speed is known then.
 Plausible HeldSpeeds();
 Plausible HeldSpeedOrNone();
 

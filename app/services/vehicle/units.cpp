@@ -21,8 +21,8 @@ BenchValues Bench;
 Units MeasurementUnits;
 
 Plausible HeldSpeeds() {
-  const bool areOfWheels = RecCtrl(CTRL_vehicle) != 0 && Bench.GearRatio == 1;
-  return areOfWheels ? Plausible{10, highestRpm} : engineSpeeds;  // "2.500" is still a slip
+  const bool holdsVehicleEngine = RecCtrl(CTRL_vehicle) != 0 && Bench.GearRatio != 1;
+  return holdsVehicleEngine ? engineSpeeds : machineSpeeds;
 }
 
 Plausible HeldSpeedOrNone() {

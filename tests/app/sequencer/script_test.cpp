@@ -66,6 +66,7 @@ TEST(Script, DoesWhatItsLinesSay) {
       {"RELAY7(FAN) = ON|RELAY7(FAN) ON|RELAY [6] = ON|RELAY [6] ON|RELAY 5 FAN2 = ON",
        "rel7+ rel7+ rel6+ rel6+ rel5+"},
       {"REL7 =|REL6 = YES|RELAY (5)|RELAY (4) = ONN|RELAY 1", "rel7- rel6- rel5- rel4- rel1-"},
+      {"MIN_RPM = 5|MAX_RPM = 300|MODE = S|REF = 300", "199=5 200=400 mode1 210=300"},
       {"GEAR_LIST = 3.2-2.1|SET_GEARS 4-3|RATIO = 1.25", "3.2-2.1 4-3 ratio1.25"},
       {"start:|release:|start2: THR = 50| RECORD ON|\tTHR = 5|START_PARAMS", "212=5"},
       {"GOTO 3|THR = 1|THR = 2|GOTO end|THR = 3|End:|THR = 4", "212=2 212=4"},
@@ -126,7 +127,7 @@ TEST(Script, EndlessOneGivesWayAndFaultyOneStops) {
   EXPECT_EQ(nested.error, "Max number of nested loops has been exceeded!");
   EXPECT_EQ(huge.Run("|THR = 1E30 * 1E30"), "");
   EXPECT_TRUE(huge.error.startsWith("Line 2"));
-  for (const char* slip : {"REF = 2.500", "MIN_RPM = 200", "MAX_RPM = 5.5", "REF = MAX_RPM + 100"}) {
+  for (const char* slip : {"REF = 2.500", "MAX_RPM = 5.5", "REF = MAX_RPM + 5"}) {
     PaperBench stalled;
     EXPECT_EQ(stalled.Run(QByteArray("MODE = S|") + slip), "mode1") << slip;
     EXPECT_TRUE(stalled.error.startsWith("Line 2")) << slip;

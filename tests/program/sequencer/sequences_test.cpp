@@ -393,9 +393,25 @@ TEST(SequencerWindow, SavesWhatWasEditedOrKeepsIt) {
   window.Key(Qt::Key_Escape);
   window.Reach("grd").setFocus();
   window.Key(Qt::Key_Delete);
-  window.Click("cmdSaveBinary");
+  window.Click("cmdSaveSEQ");
   EXPECT_THAT(program.SentBy([&] { program.Tool("run"); }), testing::Contains(std::pair<int, int>(CMD_THR1, 80)));
-  EXPECT_EQ(SequencerSettings.FileName_seq, path + 'b');
+}
+
+TEST(SequencerWindow, GoesOnWithTheScriptOfWhichItHasSavedABinaryCopy) {
+  SequencerBench program;
+  const QString path = program.Written("own.seq", "THR = 1 ; presi\xF3n\n");
+  const Hands window = program.Sequencer(SEQ_SCRIPT, path);
+  auto& grd = window.Control<platform::FlexGrid>("grd");
+  grd.Current(1, 2);
+  window.Type("txtGrd", "75");
+  window.Click("cmdSaveBinary");
+  EXPECT_TRUE(ReadScriptProgram(platform::ReadFile(path + 'b')).Lines.at(0).code.contains("75"));
+
+  grd.Current(2, 1);
+  window.Type("txtGrd", "TIME = 9");
+  window.Click("cmdSaveSEQ");
+  EXPECT_EQ(platform::ReadFile(path), "THR = 75 ; presi\xF3n\r\nTIME = 9 \r\n");
+  EXPECT_EQ(SequencerSettings.FileName_seq, path);
 }
 
 TEST(SequencerWindow, LooksRightAndKeepsItsSettings) {

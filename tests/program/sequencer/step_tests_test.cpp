@@ -42,7 +42,9 @@ struct StepBench : SequencerBench {
 const StepBench::Presets::value_type settled = {"step_test", "rpm_threshold", "60"};
 
 TEST(StepTest, ItsStatusLeavesStopAndTheSlidersOfAnOpenSetUpInSight) {
-  StepBench program({{"main", "keep_gauges_open", "1"}});
+  // A former version has stored where its window opened by itself.
+  StepBench program(
+      {{"main", "keep_gauges_open", "1"}, {"forms", "frmSequencerStatus_window", "9000,6000,7800,3600,0"}});
   // As on a low screen, where both end in one corner.
   MainWindow.window->setGeometry(QRect(program.window->mapToGlobal(QPoint()), program.window->size()));
   ASSERT_TRUE(program.StartsSteps(1));
@@ -53,7 +55,7 @@ TEST(StepTest, ItsStatusLeavesStopAndTheSlidersOfAnOpenSetUpInSight) {
   }
   const auto storedPlace = [&program] {
     program.Status()->close();
-    return platform::Settings().Get(settingsOwner, "forms", "frmSequencerStatus_window");
+    return platform::Settings().Get(settingsOwner, "forms", "frmSequencerStatus_chosen_window");
   };
   program.Pass(2);
   EXPECT_EQ(storedPlace(), "");  // the next run may leave other controls in sight

@@ -192,6 +192,16 @@ TEST(SetupWindow, HoldsTheWheelsOfAVehicleWithoutAnEngineSpeed) {
   EXPECT_EQ(SpeedsOfSteps(), (StepList{200, 300}));
 }
 
+TEST(SetupWindow, HoldsASlowMachineOnItsOwnBench) {
+  SetupBench program({{"dyno1", "dyno_type", "0"}, {"dyno1", "ratio", "2"}, {"menu", "ratio_mode", "2"}});
+  program.ChooseType(TM_STEADY);
+  for (const char* typed : {"300", "2.500"}) {  // that is a slip for 2500
+    program.Type("txtSteadyRPM", typed);
+    EXPECT_EQ(program.Text("txtSteadyRPM"), "300");
+  }
+  EXPECT_EQ(Config.SteadyTarget, 300);
+}
+
 TEST(SetupWindow, SendsAMeasuredRatioOnlyOnceThereIsOne) {
   SetupBench program({{"menu", "ratio_mode", "0"},
                       {"enables", "enable_gears", "1"},
