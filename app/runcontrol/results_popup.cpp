@@ -77,8 +77,9 @@ static bool HasEngineSpeed(int test) {
 }
 
 QString NoteOnRun(int test) {
-  const bool goesByRatio = IsRpmMeasured() && IsOfVehicle(test) && TestValue(test, TD_Ratio) > unknownRatio;
-  if (goesByRatio && !HasEngineSpeed(test)) return QString(LastRatioKept()).simplified();
+  const bool hasRatio = TestValue(test, TD_Ratio) > unknownRatio;  // else there is no torque either
+  if (IsOfVehicle(test) && !hasRatio) return QString(NoRatioYet()).simplified();
+  if (IsOfVehicle(test) && IsRpmMeasured() && !HasEngineSpeed(test)) return QString(LastRatioKept()).simplified();
   const bool hasLosses = EngineControl->Info(test, EngineControl->FindCh(test, CH_LOSSES_HP), ch_max).toFloat() > 0;
   return hasLosses && HasCoastedInGear(test) ? "Coasted in gear: the losses include the engine's drag." : QString();
 }

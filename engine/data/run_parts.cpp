@@ -114,6 +114,11 @@ class PartsFinder {
     return {-gained.Slope(), 3 * gained.SlopeError()};
   }
 
+  // By more than their errors, and than what hardly changes the power of this vehicle.
+  bool IsMore(Drag one, Drag other) const {
+    return one.torque - other.torque > one.error + other.error + strongest * 0.02;
+  }
+
   // Whether the vehicle pulls. Keeping a steady speed takes less than a tenth of its strongest pull. Where the throttle
   // opens, the mean around the sample is half of the torque that follows, but for noise.
   bool Pulls(int32_t at) const {
@@ -152,16 +157,19 @@ class PartsFinder {
     return last;
   }
 
-  // The driver presses the clutch within a second, or later: there the coast-down begins. From the closing throttle on,
-  // friction only falls: where it grows, somebody brakes, and where it is gone, he gives gas or the rollers stand. It
-  // may seem to grow by less than an eighth of the strongest pull, as a throttle takes its time to close.
+  // The driver presses the clutch within a second, or later: there the coast-down begins. Friction only falls. So while
+  // it is more than a second before, the throttle still closes. Where it grows later, by an eighth of the strongest
+  // pull or more, somebody brakes, and where it is gone, he gives gas or the rollers stand.
   void FindCoastDown(RunParts& parts) const {
     int32_t &first = parts.released, &end = parts.coastEnd;
-    const int32_t closed = FindLastDriven(parts.end);
-    first = std::max(closed + second, parts.end + Whole32(header.clutch_filter * second));
+    first = std::max(FindLastDriven(parts.end) + second, parts.end + Whole32(header.clutch_filter * second));
     int32_t last = stop;  // some units tell their last speed again and again when the rollers stand
     while (last > first && speed.Raw(last) == speed.Raw(last - 1)) --last;
-    double least = Friction(closed, std::min(closed + 2 * reach, stop)).torque;
+    const auto isMoreThanBefore = [this](int32_t at) {
+      return IsMore(Friction(at, at + 2 * reach), Friction(at - second, at - second + 2 * reach));
+    };
+    while (first < last - second && isMoreThanBefore(first)) ++first;
+    double least = strongest;
     for (end = first; end < last && Friction(end, std::min(end + second, last)).torque > 0; ++end) {
       const double friction = Friction(end - reach, std::min(end + reach, last)).torque;
       if (friction > least + strongest / 8) break;
@@ -171,12 +179,11 @@ class PartsFinder {
     if (end <= first + second / 4 || IsBraked(first, end)) first = end = parts.end;
   }
 
-  // Whether the clutch does: friction drops by more than the square of the speed explains, than its measurement can
-  // err, and than what hardly changes the power of this vehicle.
+  // Whether the clutch does: friction drops by more than the square of the speed explains.
   bool Opens(int32_t at) const {
-    const Drag before = Friction(at - second, at), after = Friction(at, at + second);
+    const Drag before = Friction(at - second, at);
     const double slower = std::min(speed.Filtered(at + second / 2) / speed.Filtered(at - second / 2), 1.0f);
-    return before.torque * slower * slower - after.torque > before.error + after.error + strongest * 0.02;
+    return IsMore({before.torque * slower * slower, before.error}, Friction(at, at + second));
   }
 
   // Whether somebody brakes from the first sample on, or the bench, which lets the vehicle's own mass push the rollers.

@@ -296,10 +296,10 @@ TEST(RunParts, HaveACoastDownUnlessTheRollersAreStoppedRightAfterThePull) {
   }
 }
 
-// He stays at the limiter, or lifts his foot before he presses the clutch; and he may brake soon.
+// He stays at the limiter, or lifts his foot before he presses the clutch, quickly or slowly; and he may brake soon.
 TEST(RunParts, CoastDownFromWhereTheClutchOpens) {
   struct Driver {
-    double atLimiter, inGear, coasts, brakes;  // s
+    double atLimiter, inGear, coasts, brakes, lifts = 0;  // s
   };
   double atOnce = 0;
   for (const Driver& driver : {Driver{0, 0, 8, 0},
@@ -311,9 +311,14 @@ TEST(RunParts, CoastDownFromWhereTheClutchOpens) {
                                {0, 0, 3, 3},
                                {0, 0, 1.5, 3},
                                {0, 0, 2, 0.6},
-                               {0, 1.2, 1, 3}}) {
-    SCOPED_TRACE(testing::Message() << driver.atLimiter << " s at the limiter, " << driver.inGear << " s in gear, "
-                                    << driver.coasts << " s of coasting, " << driver.brakes << " s on the brake");
+                               {0, 1.2, 1, 3},
+                               {0, 1, 8, 0, 1.2},
+                               {0, 0, 2, 3, 0.8},
+                               {1, 0, 8, 0, 0.5},
+                               {2, 0.7, 8, 0, 1.2}}) {
+    SCOPED_TRACE(testing::Message() << driver.atLimiter << " s at the limiter, lifts his foot in " << driver.lifts
+                                    << " s, " << driver.inGear << " s in gear, " << driver.coasts << " s of coasting, "
+                                    << driver.brakes << " s on the brake");
     virtualbench::DynoModel model({.inertia = 60}, {}, {.roughness = 0, .engineFriction = 14});
     SpeedsAndLoads samples(50);
     std::minstd_rand random(1);
@@ -328,6 +333,7 @@ TEST(RunParts, CoastDownFromWhereTheClutchOpens) {
     model.gear = 3;
     while (model.EngineRpm() < 6100 || model.RollerRpm() * model.Ratio() < 6100) pass(0.02);
     pass(driver.atLimiter);
+    for (double since = 0; since < driver.lifts; since += 0.02) model.throttle = 1 - since / driver.lifts, pass(0.02);
     model.throttle = 0;
     pass(driver.inGear);
     model.clutchPressed = true;

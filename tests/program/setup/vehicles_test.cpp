@@ -408,6 +408,19 @@ TEST(VehicleOnTheRollers, GoesByTheRatioOfTheLastRunWhileItsEngineSpeedIsMissing
   EXPECT_NEAR(Tests.Number(0, column::Ratio), program.bench.model.Ratio(3), 0.05);
 }
 
+// Nor has any vehicle told a ratio before: the list has no torque.
+TEST(VehicleOnTheRollers, TellsAfterItsRunThatNobodyKnowsItsRatio) {
+  DeliveredProgram program;
+  program.bench.faults.missedSparks = 1;
+  program.Press(Qt::Key_F5);
+  ASSERT_TRUE(program.AwaitState(WM_RECORD, 5));
+  program.bench.driver.Pull(3);
+  program.Await([&] { return program.bench.driver.Stops(); });
+  program.Press(Qt::Key_F5);
+  program.Pass(0.5);
+  EXPECT_THAT(MainWindow.estado->Text("comment").toStdString(), testing::HasSubstr("No ratio yet"));
+}
+
 TEST(VehicleOnTheRollers, KeepsItsRatioWhileItsEngineSpeedIsSimulated) {
   DeliveredProgram program;
   program.Drive(3);
