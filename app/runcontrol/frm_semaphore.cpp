@@ -51,8 +51,8 @@ static QRect OnScreen(const QWidget* control) {
   return control && control->isVisible() ? QRect(control->mapToGlobal(QPoint()), control->size()) : QRect();
 }
 
-// The lights cover what no run needs: the pages of the set-up below the dashboard, but not the sliders beside them, or
-// the list of tests above the chart.
+// The lights cover what no run needs: the pages of the set-up below the dashboard, or the list of tests above the
+// chart. The sliders beside the pages stay free, with which he slows down.
 static QRect RoomForLights() {
   const Form* setup = OpenForm<TestSetupWindow>();
   const QRect pages = OnScreen(setup ? setup->findChild<QTabWidget*>() : nullptr), list = OnScreen(MainWindow.grd);
@@ -210,7 +210,7 @@ void frmSemaphore::Disable() {
   close();
 }
 
-// Whoever holds the engine by a slider has the keyboard there: the red light asks him to slow down with it.
+// The lights have the keyboard, but whoever had it on a slider before still moves that: he has to slow down for them.
 static void StepSlider(int key) {
   const Form* setup = OpenForm<TestSetupWindow>();
   auto* slider = qobject_cast<QSlider*>(setup ? setup->window()->focusWidget() : nullptr);
@@ -224,7 +224,7 @@ void frmSemaphore::KeyDown(int& key, int shift) {
     close();
     return;
   }
-  StepSlider(key);
+  if (shift == 0) StepSlider(key);
   const int pressed = key;
   HandleRemoteKey(key, shift);
   if (pressed == platform::keys::F5 && shift == 0 && !keys::IsRepeat()) NextRunState(0);

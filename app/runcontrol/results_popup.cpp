@@ -108,7 +108,8 @@ void ShowResultsPopup(int test, const QString& note) {
 
   if (!window->isVisible()) {
     if (Config.gauges_always_on_top && IsGaugeFrameOpen()) window->Topmost(true);  // or it would lie behind them
-    window->setAttribute(Qt::WA_ShowWithoutActivating);                            // somebody may be typing already
+    // The keyboard stays where it is: somebody may be typing already.
+    window->setAttribute(Qt::WA_ShowWithoutActivating);
     QList<Form*> open = Forms();
     for (Form* form : open << window) QObject::connect(form, &Form::KeyComes, window, TakeResultsKey);
     QObject::connect(window, &Form::KeyComes, window, [](int& key, int shift) {

@@ -217,8 +217,8 @@ void frmTestData::LendKeyboard() {
   stab->tabBar()->setFocus(Qt::ActiveWindowFocusReason);  // the text keeps its caret
 }
 
-// After a run he types on, or looks for something: a slider or a preset that he had used before, or in the run, would
-// open the throttle.
+// Only a text gets the keyboard back. A slider or a preset, used before the run or in it, would open the throttle of
+// whoever types on or looks for something.
 void frmTestData::ReturnKeyboard() {
   QWidget *text = std::exchange(keyboard, nullptr), *now = window()->focusWidget();
   if (now == cmdEmpezar || !isAncestorOf(now) || TakesText(now)) return;

@@ -142,12 +142,15 @@ class CalmStyle : public QProxyStyle {
       case PE_FrameTabWidget:
         Panel(painter, option->rect, Qt::transparent, palette.color(QPalette::Mid));
         return;
-      case PE_FrameFocusRect:
-        if (qobject_cast<const QAbstractItemView*>(widget)) return;
+      case PE_FrameFocusRect: {
+        const bool isInList = qobject_cast<const QAbstractItemView*>(widget);
+        if (isInList && option->state & State_Selected) return;  // which is to be seen already
+        const bool isButton = qobject_cast<const QAbstractButton*>(widget) && !qobject_cast<const QPushButton*>(widget);
+        if (!isInList && !isButton) break;
         // Space acts on these, so their focus shows from the start and not only after a first Tab.
-        if (!qobject_cast<const QAbstractButton*>(widget) || qobject_cast<const QPushButton*>(widget)) break;
         Panel(painter, option->rect, Mark(option, 30), Mark(option, 160));
         return;
+      }
       default:
         break;
     }
