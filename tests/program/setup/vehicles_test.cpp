@@ -1,4 +1,5 @@
 // Where the engine speed is measured, every run goes by the ratio of the vehicle that stands on the rollers.
+#include "app/channels/channels.h"
 #include "app/gauges/frm_gauge.h"
 #include "app/sequencer/sequencer.h"
 #include "engine/data/dyno_test.h"
@@ -14,7 +15,7 @@ namespace {
 
 // As the program is delivered: with the clamp, and without any gear ratio.
 struct DeliveredProgram : WholeProgram, Hands {
-  DeliveredProgram() : WholeProgram({}, Fresh) {
+  explicit DeliveredProgram(const virtualbench::Options& options = {}) : WholeProgram(options, Fresh) {
     Start();
     EXPECT_TRUE(AwaitConnection());
     Open();
@@ -383,6 +384,33 @@ TEST(VehicleOnTheRollers, HasItsRatioHoweverLateItsDiagnosticsAre) {
       EXPECT_NEAR(Bench.GearRatio, ratio, ratio * 0.03);
     }
   }
+}
+
+// There its diagnostics tell the same speed again and again, and soon after he has pressed the clutch another one.
+TEST(VehicleOnTheRollers, HasItsRatioByDiagnosticsAlsoAfterAStayAtTheLimiter) {
+  DeliveredProgram program({.vehicle = {.roughness = 0}});
+  program.bench.faults.missedSparks = 1;
+  Config.OpenThrottle = 0;  // the driver has it
+  EngineControl->AddCh(TEST_GRD, CH_OBD_ENGINE, 0);
+  EngineControl->GchKey(CH_OBD_ENGINE, ch_available, int(AVAIL_HW));
+  OfferAvailableChannels();
+  const auto tell = [&] { EngineControl->ChValue(CH_OBD_ENGINE, float(std::round(program.bench.Now().engineRpm))); };
+  platform::Timer adapter{100, tell};
+  adapter.start();
+  program.Click(platform::At("optRatioMode", RM_OBDII_KLN));
+  program.Drive(3);
+  program.Press(Qt::Key_F5);
+  ASSERT_TRUE(program.AwaitState(WM_RECORD, 2));
+  program.bench.driver.Drive({{.seconds = 1e9, .throttle = 1, .gear = 3}});
+  ASSERT_TRUE(program.Await([&] { return program.bench.Now().engineRpm > 6200; }, 60));
+  program.Pass(3);
+  adapter.stop();
+  program.bench.driver.Drive({{.seconds = 1e9, .clutchPressed = true}});
+  for (int i = 0; i < 20; ++i) program.Pass(0.2), tell();
+  program.Press(Qt::Key_F5);
+  program.Pass(0.5);
+  const double ratio = program.bench.model.Ratio(3);
+  EXPECT_NEAR(Tests.Number(0, column::Ratio), ratio, ratio * 0.01);
 }
 
 // He has forgotten the clamp.
