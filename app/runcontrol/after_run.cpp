@@ -179,11 +179,11 @@ void TakeBench() {
 
 void LeaveBrake(UnitSender send) {
   // After a run the brake may have done its work, and idle by now: then it holds nobody.
-  const bool isHeld = !IsEngineAlone() && (hold.state.IsOfRun() ? BrakeWorks() : HoldsDriver());
+  const bool isHeld = hold.state.IsOfRun() ? BrakeWorks() : HoldsDriver();
   if (!isHeld) {
     SendBrakes(0, send);
     if (BrakeMode() > TM_INERTIAL) send(CMD_MODE, TM_INERTIAL);
-  } else if (BrakeMode() != TM_STEADY && !IsEmergencyBraked()) {
+  } else if ((BrakeMode() != TM_STEADY || HasNoDriver()) && !IsEmergencyBraked()) {
     // A fixed brake would stay on after the vehicle has stopped.
     if (const std::optional<float> speed = PresentSpeed()) HoldSpeed(*speed, send);
   }
@@ -247,11 +247,9 @@ static void StepHold(bool isSlow, bool turns) {
   } else if (hold.state != HoldState::SlowingDown) {
     EndRampOrRoad();
   }
-  // A fixed brake idles only at 0 %.
-  const bool isBrakeOff = !hold.state.IsOfRun() && BrakeMode() == TM_BRAKE && !BrakeWorks();
+  const bool isBrakeOff = !hold.state.IsOfRun() && BrakeMode() == TM_BRAKE;  // a fixed brake idles only at 0 %
   const bool isAwaited = BrakeMode() == TM_STEADY && IsVehicleSpeedingUp();
-  const bool isDriven = (BrakeWorks() || isAwaited) && !IsEngineAlone();
-  if (!isDriven && (isSlow || isBrakeOff)) return ReleaseHold();
+  if (!BrakeWorks() && !isAwaited && (isSlow || isBrakeOff)) return ReleaseHold();
   if (isSlow && BrakeMode() != TM_STEADY && speed) HoldSpeed(*speed);
 }
 

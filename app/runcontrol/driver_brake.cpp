@@ -24,7 +24,6 @@ struct {
   size_t frame = 0;                         // of the last output
   int framesCalm = aSecond;                 // since the vehicle has got faster
   float lowestSpeed = 1e9F;                 // since then, or since the first frame
-  float throttle = 100;                     // of the unit, in per cent as it is by now
 } watched;
 
 float heldSpeed = 0;   // engine speed at which the brake was last ordered to hold a driver
@@ -38,20 +37,13 @@ static float BrakeOutput() {
   return EngineControl->ChValue(CH_ROLLER_M) > 0 ? EngineControl->Core().link->BrakeOutput() : 0;
 }
 
-// The unit closes it in 50 steps a second, each of so many per cent.
-static void FollowThrottle(float& throttle) {
-  const float closed = throttle - std::max(UnitParameterOr(CMD_THR1_CLR, 1), 1.F);
-  throttle = std::max(UnitParameterOr(CMD_THR1, 100), closed);
-}
-
 void WatchBrake() {
-  auto& [outputs, frame, framesCalm, lowestSpeed, throttle] = watched;
+  auto& [outputs, frame, framesCalm, lowestSpeed] = watched;
   outputs[frame = (frame + 1) % aSecond] = BrakeOutput();
   const float speed = EngineControl->ChValue(CH_CALC_RPM);
   const bool isFaster = speed > lowestSpeed * 1.02F;  // by more than a steady speed flickers
   lowestSpeed = isFaster ? speed : std::min(lowestSpeed, speed);
   framesCalm = isFaster ? 0 : std::min(framesCalm + 1, aSecond);
-  FollowThrottle(throttle);
 }
 
 void ForgetWatchedBrake() {
@@ -79,8 +71,8 @@ bool IsVehicleSpeedingUp() {
   return watched.framesCalm < aSecond;
 }
 
-bool IsEngineAlone() {
-  return Config.DynoType == DT_ENGINE && Config.show_throttle && watched.throttle <= 0;
+bool HasNoDriver() {
+  return Config.DynoType == DT_ENGINE && Config.show_throttle && UnitParameterOr(CMD_THR1, 1) <= 0;
 }
 
 // The speed at which the brake can hold the vehicle from now on. None while speed or ratio are unknown: towards a wrong
@@ -88,7 +80,8 @@ bool IsEngineAlone() {
 std::optional<float> PresentSpeed() {
   const float ratio = UnitParameterOr(CMD_RATIO, Bench.GearRatio);
   if (std::min(ratio, Bench.GearRatio) <= unknownRatio || !IsSpeedCurrent()) return {};
-  return std::max(EngineControl->ChValue(CH_ROLLER_M) * ratio, float(HeldSpeeds().least));
+  const float start = HasNoDriver() ? RecCtrl(CTRL_auto_rpm_ini) : 0;
+  return std::max({EngineControl->ChValue(CH_ROLLER_M) * ratio, start, float(HeldSpeeds().least)});
 }
 
 // --- How it goes on holding him --------------------------------------------------------------------------------------

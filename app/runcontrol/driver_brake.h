@@ -15,9 +15,9 @@ bool IsVehicleSpeedingUp();            // it has got faster within the last seco
 bool IsStrongerNeeded(float percent);  // whoever drives now may race against a fixed brake of so many per cent
 std::optional<float> PresentSpeed();
 
-// On its own bench an engine has no driver but the unit's throttle, where that is in use. Once it has closed, the brake
-// works against the idling engine only.
-bool IsEngineAlone();
+// On its own bench an engine has no driver but the unit's throttle, where that is in use and told to close. The brake
+// then lets the engine idle, and holds it at the start speed of the next run only if the throttle has stayed open.
+bool HasNoDriver();
 
 void HoldSpeed(float rpm, UnitSender send = SendByProgram);
 void HoldSpeedReached();        // in place of a ramp or a road, which would go on up to the limiter of the engine

@@ -162,4 +162,16 @@ TEST(IdlingEngine, IsHeldUntilItsThrottleHasClosed) {
   EXPECT_EQ(program.Mode(), TM_INERTIAL);
 }
 
+TEST(IdlingEngine, DoesNotRaceWhenItsThrottleStaysOpen) {
+  IdlingEngine program;
+  SendByHand(CMD_PID_TARGET, 2000);
+  SendByHand(CMD_MODE, TM_STEADY);
+  SendByHand(CMD_THR1, 70);
+  program.Pass(8);
+  ASSERT_NEAR(program.Rpm(), 2000, 20);
+  program.bench.faults.stubbornKey = CMD_THR1;
+  program.ChooseType(TM_INERTIAL);
+  for (int second = 0; second < 8; ++second, program.Pass(1)) EXPECT_LT(program.Rpm(), 2300) << second;
+}
+
 }  // namespace
