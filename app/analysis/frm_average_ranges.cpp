@@ -55,13 +55,9 @@ class frmAverageRanges : public ProgramWindow {
 
   // The end of each run reads them back from the settings.
   static void StoreRanges() {
-    const engine::QVView41& engine = *EngineControl;
-    const std::pair<const char*, float> values[] = {{"average_hp", float(engine.EnableAverageHP())},
-                                                    {"avrpmini", engine.avRPMini()},
-                                                    {"avrpmend", engine.avRPMend()},
-                                                    {"avtimeini", engine.avTimeIni()},
-                                                    {"avtimeend", engine.avTimeEnd()}};
-    for (const auto& [key, value] : values) SaveSettingValue(settingsOwner, "menu", key, PlainNumber(value));
+    for (const char* name : {"menu/average_hp", "menu/avrpmini", "menu/avrpmend", "menu/avtimeini", "menu/avtimeend"}) {
+      StoreSetting(name);
+    }
   }
 
   OptionGroup optRange;

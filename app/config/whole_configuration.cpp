@@ -76,6 +76,16 @@ static const Setting& Catalogued(const QString& name) {
   return **setting;
 }
 
+void StoreSetting(const QString& name) {
+  const Setting& setting = Catalogued(name);
+  const QString section = name.section('/', 0, 0), text = setting.place.text();
+  if (setting.traits & NotImported) {
+    platform::Settings().Set(settingsOwner, section, setting.key, text);
+  } else {
+    SaveSettingValue(settingsOwner, section, setting.key, text);
+  }
+}
+
 NumberBinding BoundToCatalogue(const QString& name) {
   const Setting* setting = &Catalogued(name);
   return {[setting] { return TextValue(setting->place.text()); },

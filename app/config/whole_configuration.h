@@ -11,8 +11,9 @@ void StartConfiguration();
 
 // Everything from the settings, or from the settings file that is open. Asks for the language when none is chosen.
 void LoadAllSettings();
-void SaveAllSettings();      // nothing while the main window is being filled
-void LoadAverageSettings();  // the engine's range for average power
+void SaveAllSettings();                  // nothing while the main window is being filled
+void LoadAverageSettings();              // the engine's range for average power
+void StoreSetting(const QString& name);  // one of the catalogue at once, by "section/key"
 
 // A number of the catalogue where it lives, by "section/key". It is stored with the next SaveAllSettings.
 NumberBinding BoundToCatalogue(const QString& name);

@@ -185,10 +185,10 @@ void frmGauge::SaveGaugeLayout() {
   for (size_t i = 0; i < UserColours.size(); ++i) {
     Settings().Set(settingsOwner, "color32", "user_color" + QString::number(i), HexText(UserColours[i]));
   }
-  const std::pair<const char*, int> switches[] = {{"ApplyToAll", Config.ApplyToAll},
-                                                  {"gauges_apply_to_drive_label", Config.gauges_apply_to_drive_label},
-                                                  {"gauges_apply_to_main_window", Config.gauges_apply_to_main_window}};
-  for (const auto& [key, value] : switches) Settings().Set(settingsOwner, "gauges", key, QString::number(value));
+  for (const char* name :
+       {"gauges/ApplyToAll", "gauges/gauges_apply_to_drive_label", "gauges/gauges_apply_to_main_window"}) {
+    StoreSetting(name);
+  }
 }
 
 void frmGauge::LoadGaugeLayout(const GaugeLayout& layout) {

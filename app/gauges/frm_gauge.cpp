@@ -15,14 +15,14 @@ using namespace platform;
 using namespace shared;
 
 frmGauge::frmGauge() : Form("frmGauge") {
-  const auto store = [this](const char* key, int16_t& setting, const QCheckBox* box) {
+  const auto store = [this](const char* name, int16_t& setting, const QCheckBox* box) {
     setting = box->isChecked();
-    if (!cargando) Settings().Set(settingsOwner, "main", key, QString::number(setting));
+    if (!cargando) StoreSetting(name);
   };
   chkKeepVisible = Check("chkKeepVisible", "Keep Gauges visible", 504,
-                         [this, store] { store("keep_gauges_open", Config.keep_gauges_open, chkKeepVisible); });
+                         [this, store] { store("main/keep_gauges_open", Config.keep_gauges_open, chkKeepVisible); });
   chkAlwaysOnTop = Check("chkAlwaysOnTop", "Always On Top", 261, [this, store] {
-    store("gauges_always_on_top", Config.gauges_always_on_top, chkAlwaysOnTop);
+    store("main/gauges_always_on_top", Config.gauges_always_on_top, chkAlwaysOnTop);
     if (Frame()) Frame()->Topmost(Config.gauges_always_on_top);
   });
   cmbOptions = Combo("cmbOptions");

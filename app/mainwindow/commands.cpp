@@ -219,7 +219,7 @@ void Commands::BuildToolbar() {
   }));
   AddButton("arrange", 0, [this] {
     Config.arrange = !Config.arrange;
-    SaveSettingValue(settingsOwner, "main", "arrange", Config.arrange);
+    StoreSetting("main/arrange");
     window.LayoutMainWindow();
     Update();
   });

@@ -117,7 +117,7 @@ bool OpenMainCom(int port, bool quiet) {
   TellUnit('S');
   const bool open = EngineControl->Connected();  // not when it broke at the first letter
   if (QAction* entry = Find(port)) entry->setChecked(open);
-  SaveSettingValue(settingsOwner, "COMMS", "Main_COMM", Config.MainPort);
+  StoreSetting("COMMS/Main_COMM");
   if (!opened && !quiet) {
     const QString reason = EngineControl->Core().transport->WhyNotOpen();
     ShowMessage(LangText(texts::PortNotOpened) + '\n' + reason, MessageIcon::Information,

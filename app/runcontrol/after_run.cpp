@@ -259,7 +259,7 @@ static void EndHoldWhenSlow(bool isSlow, bool turns) {
 }
 
 // In direct mode the set-up stays locked after a run. Start, which then reads "Unblock", would free it earlier.
-static void UnlockSetup() {
+static void UnblockSetup() {
   TestSetupWindow* setup = OpenTestSetup();
   if (setup && setup->OffersUnblock()) setup->SetEnable(true);
 }
@@ -274,7 +274,7 @@ void CheckStartRpmReached() {
   // The next run is ready a little before the vehicle has come down to its start speed, but in direct mode not before:
   // there no lights wait for that speed, and Start records at once.
   EndHoldWhenSlow(speed < start + (isDirect ? 0 : 100), turns);
-  if (isDirect && speed < start) UnlockSetup();
+  if (isDirect && speed < start) UnblockSetup();
 }
 
 }  // namespace app

@@ -106,8 +106,7 @@ static void NameTest() {
   IncrementTestNumber();
   TestSetupWindow* setup = OpenTestSetup();
   if (setup && Config.keep_gauges_open > 0) setup->ShowTestName();
-  SaveSettingValue(settingsOwner, "TestData", "test_name", Config.CurrentTestHeader.test_name);
-  SaveSettingValue(settingsOwner, "TestData", "test_num", Config.CurrentTestHeader.test_num);
+  for (const char* name : {"TestData/test_name", "TestData/test_num"}) StoreSetting(name);
   CountFinishedTest();
 }
 

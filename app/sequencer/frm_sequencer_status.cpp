@@ -32,7 +32,7 @@ frmSequencerStatus::frmSequencerStatus()
   const auto disable = [this] {
     if (cargando) return;
     Config.ShowSequencerStatus = !chkDisableSeq->isChecked();
-    Settings().Set(settingsOwner, "sequencer", "ShowSequencerStatus", QString::number(Config.ShowSequencerStatus));
+    StoreSetting("sequencer/ShowSequencerStatus");
   };
   lblSequencer = Label("lblSequencer", "-", FontSize{24}, Fore{statusGreen}, Centred, Growing);
   Content(Column{

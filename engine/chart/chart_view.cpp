@@ -17,7 +17,7 @@ using namespace shared;
 
 namespace {
 
-constexpr int longestQueue = 14;
+constexpr int longestGivenQueue = 14;
 
 // A host's "true" is -1 where a number is meant.
 int Number(const QVariant& value) {
@@ -59,7 +59,7 @@ void ChartView::SetOption(int option, const QVariant& value) {
       options.filter = Keys(value);
       break;
     case VO_SCALES_QUEUE:
-      options.scalesQueue = Keys(value).left(longestQueue);
+      options.scalesQueue = Keys(value).left(longestGivenQueue);
       SelectKey(options.scalesQueue.isEmpty() ? 0 : static_cast<uchar>(options.scalesQueue[0]));
       break;
     case VO_PRINT_PAGE:

@@ -6,7 +6,7 @@ namespace engine {
 
 namespace {
 
-constexpr int longestQueue = 10;
+constexpr int longestNextQueue = 10;
 
 const QueueChannel* Find(const std::vector<QueueChannel>& channels, int key) {
   const auto found = std::ranges::find(channels, key, &QueueChannel::key);
@@ -52,7 +52,7 @@ QByteArray NextScalesQueue(const QByteArray& queue, int selectedKey, const std::
 
   QByteArray kept;
   int count[2] = {0, 0};
-  for (auto key = keys.crbegin(); key != keys.crend() && kept.size() < longestQueue; ++key) {
+  for (auto key = keys.crbegin(); key != keys.crend() && kept.size() < longestNextQueue; ++key) {
     if (++count[Find(channels, static_cast<uchar>(*key))->right] <= perSide) kept.prepend(*key);
   }
 

@@ -28,7 +28,7 @@ struct ItemRow {
   float start = 0;
 };
 
-constexpr ItemRow table[] = {
+constexpr ItemRow itemRows[] = {
     {CTRL_interpolation, Flag},
     {CTRL_simulateRPM, Flag},
     {CTRL_datarec, Flag},
@@ -128,7 +128,7 @@ constexpr ItemRow table[] = {
 
 constexpr auto kinds = [] {
   std::array<Kind, CTRL_Max_Test_Length + 1> result{};
-  for (const ItemRow& row : table) result[row.item] = row.kind;
+  for (const ItemRow& row : itemRows) result[row.item] = row.kind;
   return result;
 }();
 
@@ -149,7 +149,7 @@ float Kept(Kind kind, float value) {
 }  // namespace
 
 DaqLink::DaqLink(Engine& engine) : engine(engine), parts(std::make_unique<Parts>(engine, *this)), items{} {
-  for (const ItemRow& row : table) items[row.item] = row.start;
+  for (const ItemRow& row : itemRows) items[row.item] = row.start;
   lastSent[CMD_PRESCALER] = 1;
   parts->fanFormula.Bind(engine.Live());
 }

@@ -13,7 +13,7 @@ constexpr float percent8 = 0.3921569f;    // and in 8
 constexpr float fixed8 = 0.00390625f;     // 8 binary places
 
 // By key, from 160 on.
-constexpr UnitParam table[] = {
+constexpr UnitParam unitParams[] = {
     {"Brake 3", percent10, 0, 100, 1, 6, false, 2},  // 160
     {"Brake 4", percent10, 0, 100, 1, 6, false, 2},
     {"LoadCell3 Zero", 1, 0, 65535, 0, 6, false, 2},
@@ -109,12 +109,12 @@ constexpr UnitParam table[] = {
     {"QVx options", 1, 0, 65535, 0, 5, false, 1},
     {"Config CRC", 1, 0, 65535, 0, 0, false, 1},
 };
-static_assert(std::size(table) == shared::CMD_MAX_KEY - shared::CMD_MIN_KEY + 1);
+static_assert(std::size(unitParams) == shared::CMD_MAX_KEY - shared::CMD_MIN_KEY + 1);
 
 }  // namespace
 
 const UnitParam* FindUnitParam(int key) {
-  return key < shared::CMD_MIN_KEY || key > shared::CMD_MAX_KEY ? nullptr : &table[key - shared::CMD_MIN_KEY];
+  return key < shared::CMD_MIN_KEY || key > shared::CMD_MAX_KEY ? nullptr : &unitParams[key - shared::CMD_MIN_KEY];
 }
 
 }  // namespace engine

@@ -27,7 +27,7 @@ uint16_t Word(const QByteArray& bytes, int at) {
 }
 
 // Of the two digits at the start of a text, 0 without them.
-uint8_t HexByte(const QString& text) {
+uint8_t LeadingHexByte(const QString& text) {
   static const QRegularExpression digits("^[0-9A-Fa-f]{2}");
   return static_cast<uint8_t>(digits.match(text).captured().toUInt(nullptr, 16));
 }
@@ -71,7 +71,7 @@ int16_t UnitSettings::Send(int item, const QString& value) {
   } else if (item == CFG_IP) {
     message += Parts(value, '.', 4, LeadingNumber);
   } else if (item == CFG_MAC || (item >= CFG_AUTHEN && item <= lastAuthentication)) {
-    message += Parts(value, '-', item == CFG_MAC ? 6 : 10, HexByte);
+    message += Parts(value, '-', item == CFG_MAC ? 6 : 10, LeadingHexByte);
   } else {
     return 0;
   }

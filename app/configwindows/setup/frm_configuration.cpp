@@ -240,10 +240,6 @@ bool frmConfiguration::Apply() {
 
 // --- The bench profile -----------------------------------------------------------------------------------------------
 
-static void StoreProfileCount() {
-  SaveSettingValue(settingsOwner, "main", "number_dynos", Config.DynoCount);
-}
-
 void frmConfiguration::ChooseProfile() {
   if (cargando) return;
   const int type = Config.DynoType;
@@ -258,7 +254,7 @@ void frmConfiguration::AddProfile() {
   const int profile = AddDynoProfile(Config.SelectedDyno);
   Config.DynoName = "Dyno " + QString::number(profile);
   SaveDynoProfile(profile);
-  StoreProfileCount();
+  StoreSetting("main/number_dynos");
   LoadDynoProfile(profile);
   ShowProfile();
   txtDynoName->setFocus();
@@ -272,7 +268,7 @@ void frmConfiguration::DeleteProfile() {
                          true};
   if (Config.DynoCount < 2 || Ask(question) != Answer::Ok || !EngineControl) return;
   DeleteDynoProfile(Config.SelectedDyno);
-  StoreProfileCount();
+  StoreSetting("main/number_dynos");
   SendDynoProfileToUnit();
   DynoTypeChanged = true;
   ShowProfile();

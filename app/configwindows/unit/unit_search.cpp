@@ -55,7 +55,8 @@ void UnitSearch::Stop() {
   timer.stop();
   if (!Result()) {
     Config.TcpRemoteHost = hostBefore;
-    SaveSettingValue(settingsOwner, "COMMS", "Main_COMM", Config.MainPort = portBefore);
+    Config.MainPort = portBefore;
+    StoreSetting("COMMS/Main_COMM");
   }
   SetTcpRemoteHost({});
 }

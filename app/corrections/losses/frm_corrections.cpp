@@ -62,9 +62,7 @@ void frmCorrections::Load() {
 
 bool frmCorrections::QueryUnload() {
   SaveTab(this, stab);
-  if (compensationChanged) {
-    SaveSettingValue(settingsOwner, "menu", "table_compensation_str", Config.table_compensation_str);
-  }
+  if (compensationChanged) StoreSetting("menu/table_compensation_str");
   FinishLossesEdit();
   return true;
 }

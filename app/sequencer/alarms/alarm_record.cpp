@@ -7,6 +7,10 @@
 
 namespace app {
 
+bool ClosesThrottle(int action) {
+  return action == ALARM_IGNITION_OFF || action == ALARM_THROTTLE_CLOSED || action == ALARM_EMERGENCY_BRAKE;
+}
+
 bool AlarmRecord::Warns(float value, bool warnedBefore) const {
   if (IsHighBand() ? value > warningOn : value < warningOn) return true;
   const float end = warningOff == noEnd ? warningOn : warningOff;

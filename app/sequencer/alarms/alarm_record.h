@@ -18,6 +18,7 @@ enum AlarmAction : int16_t {
   ALARM_EMERGENCY_BRAKE,
   ALARM_ALL_RELAYS_OFF
 };
+bool ClosesThrottle(int action);
 
 // What one alarm watches and does. It is stored as a text of ten fields, each followed by a comma.
 struct AlarmRecord {

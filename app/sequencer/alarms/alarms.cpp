@@ -52,7 +52,7 @@ void LoadAlarms() {
     const AlarmRecord record = ReadAlarmRecord(slot.text).value_or(AlarmRecord());
     if (!slot.isFree && record.key == 0) damaged << QString("Alarm %1: %2").arg(i + 1).arg(slot.text.left(120));
     // A changed alarm begins anew: it must not act on leaving a band that only the old one had entered.
-    if (record != slot.record || !Alarms.alarm_enabled) slot.BeginAnew();
+    if (record != slot.record || !Alarms.alarm_enabled) slot.state = {};
     slot.record = record;
   }
   if (damaged.isEmpty()) return;
@@ -61,7 +61,7 @@ void LoadAlarms() {
 }
 
 void BeginAlarmsAnew() {
-  for (AlarmSlot& slot : Alarms.slot) slot.BeginAnew();
+  for (AlarmSlot& slot : Alarms.slot) slot.state = {};
   HideAlarmWarning();
 }
 
@@ -90,12 +90,8 @@ static std::span<AlarmSlot> SlotsInUse() {
 
 // What it does as long as it is on.
 static std::array<int16_t, 2> StandingActions(const AlarmSlot& slot) {
-  return {slot.warningOn ? slot.record.warningAction : int16_t(ALARM_MESSAGE),
-          slot.alarmOn ? slot.record.action : int16_t(ALARM_MESSAGE)};
-}
-
-static bool ClosesThrottle(int action) {
-  return action == ALARM_IGNITION_OFF || action == ALARM_THROTTLE_CLOSED || action == ALARM_EMERGENCY_BRAKE;
+  return {slot.state.warningOn ? slot.record.warningAction : int16_t(ALARM_MESSAGE),
+          slot.state.alarmOn ? slot.record.action : int16_t(ALARM_MESSAGE)};
 }
 
 static bool HoldsThrottle(const AlarmSlot& slot) {
@@ -185,11 +181,13 @@ static void ForgetDeedsAtStart() {
 }
 
 // Beside the deeds stand the channels that have fallen silent, for as long as they are.
-static void ShowNews(const QStringList& silent) {
+static void ShowNews() {
   if (!MainWindow.estado) return;
-  QStringList news;
+  QStringList news, silent;
   for (const AlarmSlot& slot : SlotsInUse()) {
-    if (Alarms.alarm_enabled && HoldsThrottle(slot)) news << slot.deed;
+    if (!Alarms.alarm_enabled || !EngineControl) break;
+    if (HoldsThrottle(slot)) news << slot.deed;
+    if (slot.state.lacksValue) silent << EngineControl->GchKey(slot.record.key, ch_name).toString();
   }
   news << MainWindow.estado->property(lastDeed).toString();
   news.removeDuplicates();
@@ -200,11 +198,6 @@ static void ShowNews(const QStringList& silent) {
   news.removeAll("");
   MainWindow.estado->Text("alarm", news.join("; "));
   MainWindow.estado->Visible("alarm", !news.isEmpty());
-}
-
-// The rollers turn if the alarm wants that.
-static bool IsDue(const AlarmRecord& alarm) {
-  return !alarm.onlyIfRunning || !IsSpeedCurrent() || EngineControl->ChValue(CH_ROLLER_M) > 0;
 }
 
 // On its own bench an engine turns the rollers as soon as it is cranked, by the starter or by hand, and until it
@@ -231,11 +224,13 @@ static bool IsOfRollersAtRest(int key) {
   return isOfRollers && IsSpeedCurrent() && !turns;
 }
 
-// A value that is missing is not good again: in its run the throttle stays closed. The next vehicle may have none.
-static void EndWithRun(AlarmSlot& slot) {
-  if (IsRunUnderWay()) return;
-  if (ClosesThrottle(slot.record.action)) slot.alarmOn = false;
-  if (ClosesThrottle(slot.record.warningAction)) slot.warningOn = false;
+static AlarmReadings ReadingsFor(int key, bool isEngineStarting) {
+  AlarmReadings readings{.isRollerAtRest = IsOfRollersAtRest(key),
+                         .mayTurn = !IsSpeedCurrent() || EngineControl->ChValue(CH_ROLLER_M) > 0,
+                         .isEngineStarting = isEngineStarting,
+                         .isRunUnderWay = IsRunUnderWay()};
+  if (EngineControl->ChTimeout(key) > 0) readings.value = EngineControl->ChValue(key);
+  return readings;
 }
 
 bool AlarmClosesThrottle() {
@@ -246,8 +241,8 @@ bool AlarmClosesThrottle() {
 void LookAgainAfterLoss(WayOut way) {
   if (way != WayOut::LinkBack) return;
   for (AlarmSlot& slot : Alarms.slot) {
-    if (slot.record.action == ALARM_EMERGENCY_BRAKE) slot.alarmOn = false;
-    if (slot.record.warningAction == ALARM_EMERGENCY_BRAKE) slot.warningOn = false;
+    if (slot.record.action == ALARM_EMERGENCY_BRAKE) slot.state.alarmOn = false;
+    if (slot.record.warningAction == ALARM_EMERGENCY_BRAKE) slot.state.warningOn = false;
   }
 }
 
@@ -269,55 +264,46 @@ static void SwitchBackRelays() {
   }
 }
 
+// Takes over what an alarm is now, and acts on what has changed.
+static bool Follow(AlarmSlot& slot, const AlarmReadings& readings) {
+  const AlarmRecord alarm = slot.record;
+  const AlarmState now = NextState(alarm, slot.state, readings);
+  const bool actsAgain = now.HasValueAgain(slot.state);  // while it had none, nobody has guarded what was done
+  bool acted = false;
+  // The state is kept first: events may run inside the action, and with them the next pass.
+  const auto change = [&](bool& state, bool on, int action) {
+    if (std::exchange(state, on) == on && !(on && actsAgain)) return;
+    acted = true;
+    if (on) TellDeed(slot, *readings.value, action);
+    Quietly([=] { ExecuteAlarmAction(action, on); });
+  };
+  slot.state.channel = now.channel;
+  slot.state.lacksValue = now.lacksValue;
+  change(slot.state.warningOn, now.warningOn, alarm.warningAction);
+  change(slot.state.alarmOn, now.alarmOn, alarm.action);
+  return acted;
+}
+
 void CheckAlarms() {
   // While the unit connects, nobody knows which relays are on: an order for one would switch the others off, and with
   // them a lift.
   if (ProgramClosing || !EngineControl || ConnectionState < LINK_STOPPED) return;
   ForgetDeedsAtStart();
-  const bool isStarting = IsEngineStarting();
+  const bool isEngineStarting = IsEngineStarting();
   if (!Alarms.alarm_enabled) {
     SwitchBackRelays();
-    return ShowNews({});
+    return ShowNews();
   }
   bool acted = false, show = false;
-  QStringList silent;
-  // The state is kept first: events may run inside the action, and with them the next pass.
-  // While the channel was silent, nobody has guarded what was done.
-  const auto change = [&](AlarmSlot& slot, float value, bool isBack, bool& state, bool on, int action) {
-    if (std::exchange(state, on) == on && !(on && isBack)) return;
-    acted = true;
-    if (on) TellDeed(slot, value, action);
-    Quietly([=] { ExecuteAlarmAction(action, on); });
-  };
   for (AlarmSlot& slot : SlotsInUse()) {
     if (!EngineControl) break;
-    const AlarmRecord alarm = slot.record;
-    const bool isLive = alarm.key != 0 && EngineControl->ChTimeout(alarm.key) > 0;
-    // Before a run, one that has not spoken yet may just not be connected.
-    const bool isMissed = alarm.key != 0 && (slot.channel == AlarmSlot::Live || IsRunUnderWay());
-    if (!isLive && isMissed && !IsOfRollersAtRest(alarm.key)) slot.channel = AlarmSlot::Silent;
-    if (!isLive) EndWithRun(slot);
-    const bool isDue = IsDue(alarm);  // else it is off, and acts anew when it is due again
-    if (isDue && slot.channel == AlarmSlot::Silent && !isLive) {
-      silent << EngineControl->GchKey(alarm.key, ch_name).toString();
-    }
-    if (!isLive && (isDue || IsRunUnderWay())) continue;
-    const bool isBack = isLive && std::exchange(slot.channel, AlarmSlot::Live) == AlarmSlot::Silent;
-    const float value = EngineControl->ChValue(alarm.key);
-    // What is too low may still rise, such as the oil pressure.
-    const bool isLowDue = isDue && !(alarm.onlyIfRunning && isStarting);
-    if (alarm.warningOn != 0) {
-      const bool warns = (alarm.IsHighBand() ? isDue : isLowDue) && alarm.Warns(value, slot.warningOn);
-      change(slot, value, isBack, slot.warningOn, warns, alarm.warningAction);
-    }
-    if (alarm.level != 0) {
-      const bool alarms = (alarm.isHigh ? isDue : isLowDue) && alarm.Alarms(value);
-      change(slot, value, isBack, slot.alarmOn, alarms, alarm.action);
-    }
-    show = show || slot.alarmOn || (slot.warningOn && Alarms.display_warning);
+    if (slot.record.key == 0) continue;
+    const AlarmReadings readings = ReadingsFor(slot.record.key, isEngineStarting);
+    acted |= Follow(slot, readings);
+    show |= readings.value && (slot.state.alarmOn || (slot.state.warningOn && Alarms.display_warning));
   }
   SwitchBackRelays();
-  ShowNews(silent);
+  ShowNews();
   if (acted && OpenPIDConfiguration()) {
     auto mask = float(RelayMask());
     ApplyUnitParameter(CMD_RELAYS, mask);

@@ -3,7 +3,7 @@
 #include <array>
 
 #include "app/config/config.h"
-#include "app/sequencer/alarms/alarm_record.h"
+#include "app/sequencer/alarms/alarm_state.h"
 
 // Up to twenty alarms watch live channels, each with a warning band and an alarm level.
 namespace app {
@@ -12,11 +12,8 @@ struct AlarmSlot {
   QString text;        // as it is stored; it holds from the next LoadAlarms on
   bool isFree = true;  // the first free slot ends the list
   AlarmRecord record;  // watches nothing when the text is damaged
-  bool warningOn = false, alarmOn = false;
+  AlarmState state{};
   QString deed{};  // how it has closed the throttle
-  enum { Unheard, Live, Silent } channel = Unheard;
-
-  void BeginAnew() { warningOn = alarmOn = false, channel = Unheard; }
 };
 
 struct AlarmTable {

@@ -85,16 +85,16 @@ bool frmAlarmWarning::FillList() {
   grd->RowTexts(0, {LangText(texts::Channel), LangText(texts::Name), LangText(texts::Value)});
   for (const AlarmSlot& slot : Alarms.slot) {
     if (slot.isFree || !EngineControl) break;
-    if (!slot.warningOn && !slot.alarmOn) continue;
+    if (!slot.state.warningOn && !slot.state.alarmOn) continue;
     const int key = slot.record.key, decimals = EngineControl->GchKey(key, shared::ch_decs).toInt();
     grd->AddRow({HexText(key), EngineControl->GchKey(key, shared::ch_name).toString(),
                  EngineControl->ChTimeout(key) > 0 ? NumberOrDash(EngineControl->ChValue(key), decimals) : "-"});
     const int row = grd->Rows() - 1;
-    grd->CellBack(row, 2, slot.alarmOn ? red : orange);
-    if (slot.alarmOn) grd->CellFore(row, 2, colours::white);
+    grd->CellBack(row, 2, slot.state.alarmOn ? red : orange);
+    if (slot.state.alarmOn) grd->CellFore(row, 2, colours::white);
     grd->CellBold(row, 2, true);
-    grd->CellPicture(row, 0, Icon(slot.alarmOn ? "error" : "warning"));
-    hasAlarm = hasAlarm || slot.alarmOn;
+    grd->CellPicture(row, 0, Icon(slot.state.alarmOn ? "error" : "warning"));
+    hasAlarm = hasAlarm || slot.state.alarmOn;
   }
   grd->Redraw(true);
   return hasAlarm;
@@ -140,7 +140,7 @@ void frmAlarmWarning::ChooseSound() {
 }
 
 void frmAlarmWarning::Clear() {
-  for (AlarmSlot& slot : Alarms.slot) slot.warningOn = false;
+  for (AlarmSlot& slot : Alarms.slot) slot.state.warningOn = false;
   HideAlarmWarning();
 }
 

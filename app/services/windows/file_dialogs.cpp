@@ -12,13 +12,13 @@
 
 namespace app {
 
-static FileAnswers* answers = nullptr;
+static FileAnswers* fileAnswers = nullptr;
 
 FileAnswers::FileAnswers(const QStringList& paths) : paths(paths) {
-  answers = this;
+  fileAnswers = this;
 }
 FileAnswers::~FileAnswers() {
-  answers = nullptr;
+  fileAnswers = nullptr;
 }
 
 static QStringList NameFilters(const QString& filter) {
@@ -62,10 +62,10 @@ static QString SavedFile(QFileDialog& dialog, const FileQuestion& question) {
 
 QStringList AskFiles(const FileQuestion& question) {
   const HoldOffRuns asking;
-  if (answers) {
-    answers->asked.push_back(question);
-    if (question.kind != FileQuestion::Save || answers->paths.isEmpty()) return answers->paths;
-    return {FileToSave(answers->paths[0], question)};
+  if (fileAnswers) {
+    fileAnswers->asked.push_back(question);
+    if (question.kind != FileQuestion::Save || fileAnswers->paths.isEmpty()) return fileAnswers->paths;
+    return {FileToSave(fileAnswers->paths[0], question)};
   }
   if (IsNobodyThere()) return {};
 

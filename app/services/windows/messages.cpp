@@ -9,15 +9,15 @@
 
 namespace app {
 
-static MessageAnswers* answers = nullptr;
+static MessageAnswers* messageAnswers = nullptr;
 
 MessageAnswers::MessageAnswers(std::function<Answer(const Message&)> answer)
-    : answer(std::move(answer)), previous(answers) {
-  answers = this;
+    : answer(std::move(answer)), previous(messageAnswers) {
+  messageAnswers = this;
 }
 
 MessageAnswers::~MessageAnswers() {
-  answers = previous;
+  messageAnswers = previous;
 }
 
 static Answer Unanswered(Buttons buttons) {
@@ -35,9 +35,9 @@ static Answer Unanswered(Buttons buttons) {
 
 Answer Ask(const Message& message) {
   const HoldOffRuns asking;
-  if (answers) {
-    answers->shown.push_back(message);
-    return message.buttons == Buttons::Ok ? Answer::Ok : answers->answer(message);
+  if (messageAnswers) {
+    messageAnswers->shown.push_back(message);
+    return message.buttons == Buttons::Ok ? Answer::Ok : messageAnswers->answer(message);
   }
   if (IsNobodyThere()) {
     qInfo("message: %s", qPrintable(message.text));

@@ -214,7 +214,7 @@ TEST(Alarms, ALimitPassedWhileTheLinkWasDownSwitchesTheIgnitionOff) {
     program.bench.Plug();
     ASSERT_TRUE(program.AwaitConnection());
     program.Pass(3);
-    ASSERT_TRUE(Alarms.slot[0].alarmOn) << owner;
+    ASSERT_TRUE(Alarms.slot[0].state.alarmOn) << owner;
     EXPECT_FALSE(program.IsOn(RELAY_IGNITION)) << owner;
 
     program.bench.Unplug();
@@ -278,8 +278,8 @@ TEST(Alarms, TheWarningListsWhatIsOnAndClearForgetsWarningsOnly) {
   EXPECT_NEAR(window->grd->Text(2, 2).toDouble(), 80, 0.5);
   EXPECT_TRUE(LooksRight(*window));
   window->Find<QPushButton>("cmdClear")->click();
-  EXPECT_FALSE(Alarms.slot[0].warningOn);
-  EXPECT_TRUE(Alarms.slot[1].alarmOn);
+  EXPECT_FALSE(Alarms.slot[0].state.warningOn);
+  EXPECT_TRUE(Alarms.slot[1].state.alarmOn);
   program.Pass(1);
   EXPECT_TRUE(Loaded<frmAlarmWarning>());
 }

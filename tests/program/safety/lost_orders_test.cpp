@@ -26,11 +26,11 @@ struct OrderBench : SafetyBench {
   }
   void RaiseAlarm() {
     value = 90;
-    ASSERT_TRUE(Await([] { return Alarms.slot[0].alarmOn; }, 2));
+    ASSERT_TRUE(Await([] { return Alarms.slot[0].state.alarmOn; }, 2));
   }
   void EndAlarm() {
     value = 10;
-    ASSERT_TRUE(Await([] { return !Alarms.slot[0].alarmOn; }, 2));
+    ASSERT_TRUE(Await([] { return !Alarms.slot[0].state.alarmOn; }, 2));
   }
   // His foot is down, and the brake holds him.
   void HoldDriver() {
