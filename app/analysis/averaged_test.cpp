@@ -1,7 +1,6 @@
 #include "app/analysis/averaged_test.h"
 
 #include <QScopeGuard>
-#include <QScopedValueRollback>
 #include <cmath>
 
 #include "app/analysis/tool_windows.h"
@@ -139,11 +138,10 @@ void TakeMeanCells(const std::vector<int>& tests, const AverageAxis& axis) {
   };
   const auto take = [&](int column) {
     const std::optional<float> number = mean(column);
-    Tests.Text(0, column, number ? PlainNumber(*number) : QString());
+    Tests.Number(0, column, number.value_or(0), number ? PlainNumber(*number) : QString());
   };
   for (int roller = 0; roller < 4; ++roller) {
     take(column::Diameter1 + roller);
-    EngineControl->Test(0, TD_Diameter1 + roller, mean(column::Diameter1 + roller).value_or(0));
     take(column::Inertia1 + roller);
     Tests.Text(0, column::Teeth1 + roller, PlainNumber(std::floor(mean(column::Teeth1 + roller).value_or(0))));
   }
@@ -152,13 +150,9 @@ void TakeMeanCells(const std::vector<int>& tests, const AverageAxis& axis) {
     EngineControl->Test(0, item, EngineControl->Test(tests.front() + 1, item));
   EngineControl->Test(0, TD_PreCount, samplesBeforeStart);
   // Over time its speeds are held as they were. Over speed they rise, and no filter has come between.
-  for (const auto& [item, column] : {std::pair{TD_Test_Mode, column::TestMode},
-                                     {TD_LPfilter, column::LowPassFilter},
-                                     {TD_HFfilter, column::HighFilter},
-                                     {TD_RollerFilter, column::RollerFilter},
-                                     {TD_UsePolynomHP, column::PolynomPower}}) {
-    EngineControl->Test(0, item, overTime ? EngineControl->Test(tests.front() + 1, item) : 0);
-    Tests.Text(0, column, EngineControl->Test(0, item).toString());
+  for (const int column :
+       {column::TestMode, column::LowPassFilter, column::HighFilter, column::RollerFilter, column::PolynomPower}) {
+    Tests.Number(0, column, overTime ? TestValue(tests.front() + 1, ItemOf(column)) : 0);
   }
   IsOfSequence(0) = overTime && IsOfSequence(tests.front() + 1);
   const int first = tests.front() + 1, end = ToLong(TestValue(first, TD_pos_negative));
@@ -166,11 +160,10 @@ void TakeMeanCells(const std::vector<int>& tests, const AverageAxis& axis) {
   using namespace column;
   for (const int column : {Displacement, DrivetrainInertia, Temperature, Humidity, Pressure}) take(column);
   // The other corrections are in its samples.
-  Tests.Text(0, TransmissionCorrection, "0");
+  Tests.Number(0, TransmissionCorrection, 0);
   Tests.Text(0, CompensationTable, {});
   Tests.Text(0, CorrectionStandard, axis.standard);
-  Tests.Text(0, column::CorrectionFactor, PlainNumber(float(axis.weather)));
-  EngineControl->Test(0, TD_TransCorr, 0);
+  Tests.Number(0, column::CorrectionFactor, float(axis.weather));
   EngineControl->Test(0, TD_Recalculable, 0);
   LockCorrections(0);
 }
@@ -180,12 +173,13 @@ void TakeCommonCells(const std::vector<int>& tests) {
   std::vector<int> moved;
   for (const int test : tests) moved.push_back(test + 1);
   using namespace column;
-  for (const int column : {Customer, Brand, Model, Plate, Year, Weight, WheelBase, TyreSize, column::TyreDiameter,
-                           EngineType, column::EngineInertia, Email, VehicleLink, Comments, GearsList, DynoName,
-                           EngineCorrected, DrivetrainCorrected}) {
+  for (const int column :
+       {Customer, Brand, Model, Plate, Year, Weight, WheelBase, TyreSize, EngineType, column::EngineInertia, Email,
+        VehicleLink, Comments, GearsList, DynoName, EngineCorrected, DrivetrainCorrected}) {
     Tests.Text(0, column, CommonText(moved, column));
   }
-  EngineControl->Test(0, TD_WheelDiameter, float(Tests.Number(0, column::TyreDiameter)));
+  const QString tyre = CommonText(moved, column::TyreDiameter);
+  Tests.Number(0, column::TyreDiameter, TextValue(tyre), tyre);
 }
 
 int AddAveragedChannel(int key) {
@@ -232,10 +226,9 @@ bool BuildAveragedTest(const AverageRequest& request) {
     }
     if (reached.empty()) return false;
 
-    {
-      const QScopedValueRollback<float> mean(Bench.GearRatio, float(axis.meanRatio));  // a new test has the bench's
-      AddTestToList(UnusedTestName("Average"));
-    }
+    AddTestToList(UnusedTestName("Average"));
+    const auto ratio = float(axis.meanRatio);
+    for (const int column : {column::FirstRatio, column::Ratio}) Tests.Number(0, column, ratio, SpacedNumber(ratio));
     TakeMeanCells(tests, axis);
     TakeCommonCells(tests);
     EngineControl->testsize(0, axis.overTime ? axis.points : firstSample + int(reached.size()));

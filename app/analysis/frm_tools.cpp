@@ -133,11 +133,7 @@ class frmTools : public ProgramWindow, public FollowingWindow {
     const TestId id = Tests.Id(test);
     if (!CanEdit(id, column::LowPassFilter))
       return ShowMessage("The samples of this test are filtered already.", MessageIcon::Warning, "Auto LP Filter");
-    for (const auto& [item, col] :
-         {std::pair{TD_HFfilter, column::HighFilter}, {TD_EnhancedFilter, column::EnhancedFilter}}) {
-      EngineControl->Test(test, item, 0);
-      Tests.Text(test, col, "0");
-    }
+    for (const int column : {column::HighFilter, column::EnhancedFilter}) Tests.Number(test, column, 0);
     StopTimer();
     const QPointer<Form> self = this;
     SetAutoLowPassFilter(test);

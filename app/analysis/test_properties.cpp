@@ -14,70 +14,14 @@ using namespace shared;
 
 namespace {
 
-constexpr int noItem = -1;
-
-// A column that holds a number. As in the set-up, what can not be leaves the cell as it is.
-struct NumberProperty {
-  int column, item;
-  enum { AsTyped, AsNumber, OneDecimal, AsInEngine } cell;
-  Plausible range = {};
-  Plausible heldWithin = {};  // beyond it the nearer end is stored
-};
-using P = NumberProperty;
-constexpr Plausible positive{0, 1e6}, onOrOff{0, 1}, slipLimits{0, 1.05};
-constexpr Plausible inertiaOfRoller{0.001, rollerInertiaLimits.most};  // without one it would deliver no power
-constexpr NumberProperty numberProperties[] = {
-    {column::Displacement, noItem, P::AsNumber, {-1, 1e6}},  // -1 is none
-    {column::EngineInertia, TD_EngineInertia, P::AsNumber, engineInertiaLimits},
-    {column::DrivetrainInertia, noItem, P::AsNumber, engineInertiaLimits},
-    {column::TransmissionCorrection, TD_TransCorr, P::AsTyped, {}, {0, 30}},
-    {column::AwdLinkCorrection, TD_AWDLinkCorr, P::AsTyped, {0, 20}},
-    {column::Ratio, TD_Ratio, P::AsTyped, {}, {0, 250}},
-    {column::Temperature, noItem, P::AsTyped, roomTemperature},
-    {column::Humidity, noItem, P::AsTyped, humidityLimits},
-    {column::Pressure, noItem, P::AsTyped, pressureLimits},
-    {column::CorrectionFactor, noItem, P::AsTyped, correctionOrNone},
-    {column::AirDensity, TD_AirDensity, P::AsTyped, {0, 2}},
-    {column::UpdateLosses, TD_UpdateLossesByComp, P::AsTyped, onOrOff},
-    {column::TimeOffset, TD_TimeOffset, P::AsInEngine, {-1e6, 1e6}},
-    {column::Weight, noItem, P::OneDecimal, weightLimits},
-    {column::TyreDiameter, TD_WheelDiameter, P::AsInEngine, tyreDiameterLimits},
-    {column::Diameter1, noItem, P::AsTyped, positive},
-    {column::Diameter1 + 1, noItem, P::AsTyped, positive},
-    {column::ClutchFilter, TD_ClutchFilter, P::AsInEngine, {}, {0, 3}},
-    {column::EnhancedFilter, TD_EnhancedFilter, P::AsInEngine, {}, onOrOff},
-    {column::Inertia1, TD_Inertia1, P::AsInEngine, inertiaOfRoller},
-    {column::Inertia1 + 1, TD_Inertia2, P::AsInEngine, inertiaOfRoller},
-    {column::Inertia1 + 2, TD_Inertia3, P::AsInEngine, inertiaOfRoller},
-    {column::Inertia1 + 3, TD_Inertia4, P::AsInEngine, inertiaOfRoller},
-    {column::Slip, TD_Slip_Comp, P::AsNumber, slipLimits},
-    {column::SlipCompensation, TD_Slip_Comp, P::AsInEngine, slipLimits},
-    {column::UnitModel, TD_QVx_device, P::AsTyped, {DEVICE_QV1, DEVICE_QV6}},
-    {column::TestMode, TD_Test_Mode, P::AsTyped, {TM_INERTIAL, TM_END - 1}},
-    {column::AwdMode, TD_AWD_mode, P::AsTyped, {AWD_NO, AWD_4_HUB}},
-    {column::DriveMode, TD_transmission, P::AsTyped, {0, 127}},
-    {column::PolynomCoasting, TD_UsePolynomCoast, P::AsTyped, onOrOff},
-    {column::PolynomPower, TD_UsePolynomHP, P::AsTyped, onOrOff},
-    {column::RollerFilter, TD_RollerFilter, P::AsTyped, {0, 200}},
-    {column::HighFilter, TD_HFfilter, P::AsTyped, {0, 20}},
-    {column::LowPassFilter, TD_LPfilter, P::AsTyped, {0, 200}},
-    {column::CellCoasting, TD_disable_cell_coast, P::AsTyped, onOrOff},
-    {column::BrakedCoasting, TD_braked_coasting_val, P::AsTyped, {0, 100}},
-    {column::AddLosses, TD_add_losses_test, P::AsTyped, onOrOff},
-};
-
-const NumberProperty* FindNumber(int column) {
-  const auto* found = std::ranges::find(numberProperties, column, &NumberProperty::column);
-  return found == std::end(numberProperties) ? nullptr : found;
-}
-
 bool IsSwitch(int col) {
-  return col == column::EngineCorrected || col == column::DrivetrainCorrected;
+  const TestNumber* number = FindTestNumber(col);
+  return number && number->cell == TestNumber::YesOrNo;
 }
 
 bool CanBe(int col, const QString& text) {
-  if (const NumberProperty* number = FindNumber(col)) return TypedNumber(text, number->range).has_value();
   if (IsSwitch(col)) return text == "Y" || text == "N";
+  if (const TestNumber* number = FindTestNumber(col)) return TypedNumber(text, number->range).has_value();
   switch (col) {
     case column::CorrectionStandard:
       return IsCorrectionStandard(text);
@@ -93,14 +37,14 @@ bool CanBe(int col, const QString& text) {
   }
 }
 
-void StoreNumber(int test, const NumberProperty& property, QString text) {
-  const double typed = TextValue(text);
+void StoreNumber(int test, const TestNumber& property, QString text) {
+  const double typed = property.cell == TestNumber::YesOrNo ? text == "Y" : TextValue(text);
   const double number = std::clamp(typed, property.heldWithin.least, property.heldWithin.most);
-  if (property.item != noItem) EngineControl->Test(test, property.item, number);
-  if (number != typed || property.cell == P::AsNumber) text = PlainNumber(number);
-  if (property.cell == P::OneDecimal) text = FormatDecimals(number, 1);
-  if (property.cell == P::AsInEngine) text = PlainNumber(TestValue(test, property.item));
-  Tests.Text(test, property.column, text);
+  if (number != typed || property.cell == TestNumber::AsNumber) text = PlainNumber(number);
+  if (property.cell == TestNumber::OneDecimal) text = FormatDecimals(number, 1);
+  Tests.Number(test, property.column, number, text);
+  if (property.cell == TestNumber::AsInEngine)
+    Tests.Text(test, property.column, PlainNumber(TestValue(test, property.item)));
 }
 
 // Without its factor the test works that out anew.
@@ -132,6 +76,7 @@ void FollowNumber(int test, int col) {
     ApplyVariableCompensation(test);
   }
   if (col == column::AwdLinkCorrection) EngineControl->Test(test, TD_rollers_array, 0);
+  if (col == column::Slip) EngineControl->Test(test, TD_Slip_Comp, number);
   if (col == column::CorrectionFactor && number == 0) Tests.Text(test, col, {});
   if (col == column::Temperature || col == column::Humidity || col == column::Pressure) {
     NormaliseWeather(test);
@@ -141,7 +86,7 @@ void FollowNumber(int test, int col) {
 
 // Answers whether the power is to be calculated anew.
 bool StoreCell(int test, int col, const QString& text) {
-  if (const NumberProperty* number = FindNumber(col)) {
+  if (const TestNumber* number = FindTestNumber(col)) {
     StoreNumber(test, *number, text);
     FollowNumber(test, col);
     return col != column::TimeOffset;
@@ -151,12 +96,6 @@ bool StoreCell(int test, int col, const QString& text) {
       NameTest(test, text);
       Tests.Text(test, column::Mark, "r");
       break;
-    case column::EngineCorrected:
-      EngineControl->Test(test, TD_Enable_EngInertia, text == "Y" ? 1 : 0);
-      [[fallthrough]];
-    case column::DrivetrainCorrected:
-      Tests.Text(test, col, text);
-      return true;
     case column::CompensationTable:
       return false;
     case column::CorrectionStandard:
@@ -198,7 +137,7 @@ bool CanEdit(TestId id, int column) {
 
 bool HoldsNumbers(int col) {
   const bool isShown = col == column::ShownTemperature || col == column::ShownPressure;
-  return FindNumber(col) || isShown || col == column::SlipTable || col == column::Losses;
+  return FindTestNumber(col) || isShown || col == column::SlipTable || col == column::Losses;
 }
 
 void StoreProperty(TestId id, int col, const QString& typed) {

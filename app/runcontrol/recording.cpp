@@ -121,10 +121,6 @@ static void AddChannels() {
     EngineControl->AddCh(0, key, length);
     CopyChannelToTest(0, key);
   }
-  for (int roller = 1; roller < 4; ++roller) {
-    const float inertia = Config.RollerInertia[size_t(roller)];
-    if (inertia > 0) EngineControl->Test(0, TD_Inertia1 + roller, inertia);
-  }
   AddStaticLossesToTest(0);
   AddExternalChannelsToTest(0);
 }
@@ -133,8 +129,7 @@ static void AddChannels() {
 static void CountDrivenSets() {
   const int drive = int(UnitParameterOr(CMD_DRIVE_MODE, WD_FRONT));
   if (drive != WD_HUB2_FRONT && drive != WD_HUB2_REAR) return;
-  EngineControl->Test(0, TD_AWD_mode, int(AWD_2_AWD));
-  Tests.Text(0, column::AwdMode, QString::number(AWD_2_AWD));
+  Tests.Number(0, column::AwdMode, AWD_2_AWD);
 }
 
 void OpenRunThrottle() {
@@ -278,8 +273,8 @@ static void MeasureTest() {
 }
 
 static void CalculateTest() {
-  EngineControl->Test(0, TD_LPfilter, EngineControl->LPfilter());  // the operator may have changed it during the run
-  Tests.Text(0, column::LowPassFilter, SpacedNumber(float(EngineControl->LPfilter())));
+  const int width = EngineControl->LPfilter();  // the operator may have changed it during the run
+  Tests.Number(0, column::LowPassFilter, width, SpacedNumber(width));
   const auto calculate = [] {
     EngineControl->HPcalculate(0, HPC_ALL);
     ApplyTestGridValues(0);

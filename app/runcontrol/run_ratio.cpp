@@ -73,15 +73,10 @@ static engine::GearReader ReadRun(bool isLate) {
   return gears;
 }
 
-static void ListRatio(float ratio) {
-  Tests.Text(0, column::Ratio, PlainNumber(ratio));
-  EngineControl->Test(0, TD_Ratio, ratio);  // without it there is no torque
-}
-
 void FollowRunRatio() {
   if (!IsRecording() || RunState() != WM_RECORD || !HasTests()) return;
   if (!IsRpmMeasured() || !engine::Differs(Bench.GearRatio, Tests.Number(0, column::Ratio))) return;
-  ListRatio(Bench.GearRatio);
+  Tests.Number(0, column::Ratio, Bench.GearRatio);
   ApplyTestGridValues(0);
   EngineControl->ScaleAdjust();
 }
@@ -128,7 +123,7 @@ void SettleRunRatio() {
   if (end > 0 && (isMeasured || isUnknown || Config.recalculate_ratio)) {
     // With the clamp, the frames have told it more exactly: in the samples of small units the rollers are late.
     const float live = isMeasured && !isLate ? RecCtrl(CTRL_get_calc_ratio) : 0, ratio = gears.Before(end).Ratio(live);
-    ListRatio(std::round((engine::Differs(ratio, live) ? ratio : live) * 1000) / 1000);
+    Tests.Number(0, column::Ratio, std::round((engine::Differs(ratio, live) ? ratio : live) * 1000) / 1000);
   }
   const auto taken = float(Tests.Number(0, column::Ratio));
   if (!isMeasured || taken <= unknownRatio) return;

@@ -23,11 +23,6 @@ constexpr double samplesPerSecond = 50, wattsPerHorsepower = 745;
 static void Set(int item, const QVariant& value) {
   EngineControl->Test(0, item, value);
 }
-// Sets a value both in the engine and in the list of tests.
-static void Set(int item, int column, const QVariant& value) {
-  Set(item, value);
-  Tests.Text(0, column, value.toString());
-}
 
 // A channel of the new test.
 class Channel {
@@ -44,17 +39,17 @@ struct Synthetic {
   explicit Synthetic(int length, const QString& name = "empty_test.qvx") : length(length) {
     AddTestToList(TestFolder + name);
     Tests.Text(0, column::Length, QString::number(length));
-    for (int roller = 0; roller < 4; ++roller) Set(TD_Inertia1 + roller, column::Inertia1 + roller, 5);
+    for (int roller = 0; roller < 4; ++roller) Tests.Number(0, column::Inertia1 + roller, 5);
     Version("3.8");
     Set(TD_Full_Path, "EMPTY_TEST.qvx");
     Set(TD_PreCount, 50);
     Set(TD_LPfilter, EngineControl->LPfilter());
     Set(TD_rollers, 1);
     Set(TD_QVx_device, int(EngineControl->RecCtrl(CTRL_qvx_device)));
-    Set(TD_Test_Mode, column::TestMode, TM_INERTIAL);
-    Set(TD_AWD_mode, column::AwdMode, AWD_NO);
+    Tests.Number(0, column::TestMode, TM_INERTIAL);
+    Tests.Number(0, column::AwdMode, AWD_NO);
     Tests.Text(0, column::DriveMode, "0");
-    Set(TD_add_losses_test, column::AddLosses, 0);  // the power that is known is that at the rollers
+    Tests.Number(0, column::AddLosses, 0);  // the power that is known is that at the rollers
     EngineControl->testsize(0, length);
     roller.emplace(CH_ROLLER_M, length);
     engine.emplace(CH_ENGINE, length);
@@ -66,7 +61,7 @@ struct Synthetic {
   }
   void Ratio(int value) {
     ratio = value;
-    Set(TD_Ratio, column::Ratio, value);
+    Tests.Number(0, column::Ratio, value);
   }
   void Speed(int at, double rpm) const {
     (*roller)(at, rpm);
@@ -141,8 +136,8 @@ static void SimulateLoadCellTest() {
   Synthetic test(1500);
   const Channel cell(CH_LCELL1, test.length);
   test.Ratio(7);
-  Set(TD_Inertia1, column::Inertia1, 0);
-  Set(TD_Test_Mode, column::TestMode, TM_STEADY);
+  Tests.Number(0, column::Inertia1, 0);
+  Tests.Number(0, column::TestMode, TM_STEADY);
   for (int i = 0; i < test.length; ++i) {
     test.Speed(i, i > 500 && i <= 1000 ? 1500 : 1000);
     cell(i, 100);
@@ -188,10 +183,10 @@ static void SimulateSets(int sets, const QString& name) {
   Synthetic::Version("4.0");
   Set(TD_Full_Path, "AWD_TEST.qvx");
   Set(TD_rollers, sets);
-  if (hubs) Set(TD_QVx_device, column::UnitModel, DEVICE_QV6);
-  Set(TD_Test_Mode, column::TestMode, TM_RAMP);
-  Set(TD_AWD_mode, column::AwdMode, hubs ? AWD_4_HUB : AWD_2_AWD);
-  Set(TD_transmission, column::DriveMode, hubs ? WD_HUB4_AWD : WD_AWD_MODE);
+  if (hubs) Tests.Number(0, column::UnitModel, DEVICE_QV6);
+  Tests.Number(0, column::TestMode, TM_RAMP);
+  Tests.Number(0, column::AwdMode, hubs ? AWD_4_HUB : AWD_2_AWD);
+  Tests.Number(0, column::DriveMode, hubs ? WD_HUB4_AWD : WD_AWD_MODE);
 
   constexpr int powers[] = {CH_CALC_HP1, CH_CALC_HP2, CH_CALC_HP3, CH_CALC_HP4};
   constexpr int torques[] = {CH_CALC_TQ1, CH_CALC_TQ2, CH_CALC_TQ3, CH_CALC_TQ4};

@@ -101,8 +101,7 @@ void MarkRecording(int type) {
   const bool hasSteps = marked == TM_STEP_TEST;
   if (!hasSteps && (LacksPower(type) || !LacksPower(marked))) return;
   if (hasSteps) LeaveOutSteps();
-  EngineControl->Test(0, TD_Test_Mode, type);
-  Tests.Text(0, column::TestMode, QString::number(type));
+  Tests.Number(0, column::TestMode, type);
 }
 
 void NoticeFreePull() {

@@ -51,16 +51,14 @@ static void ReadSlip(HeaderReading& reading, const QString& value) {
 
 static void ReadSlipCompensation(HeaderReading& reading, const QString& value) {
   reading.slipCompensation = std::clamp(float(TextValue(value)), 1.f, greatestSlip);
-  Tests.Text(0, column::SlipCompensation, SpacedNumber(reading.slipCompensation));
-  EngineControl->Test(0, TD_Slip_Comp, reading.slipCompensation);
+  Tests.Number(0, column::SlipCompensation, reading.slipCompensation, SpacedNumber(reading.slipCompensation));
 }
 
 // Older programs kept the speed of the vehicle for each turn of the engine.
 static void ReadOldRatio(HeaderReading& reading, const QString& value) {
-  const double ratio = TextValue(value) * KmhPerRollerRpm(float(reading.lastDiameter));
-  EngineControl->Test(0, TD_Ratio, ratio);
-  EngineControl->Xratio(0, TestValue(0, TD_Ratio));
-  Tests.Text(0, column::Ratio, FormatDecimals(TestValue(0, TD_Ratio), 3));
+  const auto ratio = float(TextValue(value) * KmhPerRollerRpm(float(reading.lastDiameter)));
+  Tests.Number(0, column::Ratio, ratio, FormatDecimals(ratio, 3));
+  EngineControl->Xratio(0, ratio);
 }
 
 static void ReadRatio(HeaderReading&, const QString&) {
@@ -87,8 +85,7 @@ static QString RecalculableLines(int test) {
 
 static void ReadAwdMode(HeaderReading&, const QString& value) {
   if (TextValue(value) != 1) return;
-  Tests.Text(0, column::DriveMode, "2");
-  EngineControl->Test(0, TD_transmission, 2);
+  Tests.Number(0, column::DriveMode, 2);
 }
 
 static void ReadChannelInfo(HeaderReading& reading, const QString& value) {
@@ -163,27 +160,26 @@ static const HeaderLine headerLines[] = {
          }},
     {.key = "corr_fact", .column = column::CorrectionFactor},
     {.key = "corr_type", .column = column::CorrectionStandard, .read = ReadStandard},
-    {.key = "air_density", .column = column::AirDensity, .item = TD_AirDensity},
-    {.key = "transmission_corr", .column = column::TransmissionCorrection, .item = TD_TransCorr},
+    {.key = "air_density", .column = column::AirDensity},
+    {.key = "transmission_corr", .column = column::TransmissionCorrection},
     {.key = "variable_corr", .column = column::CompensationTable},
     {.key = "variable_corr_unit", .item = TD_Compensation_Unit, .lines = CompensationUnitLine},
-    {.key = "update_losses_by_comp", .column = column::UpdateLosses, .item = TD_UpdateLossesByComp},
+    {.key = "update_losses_by_comp", .column = column::UpdateLosses},
     {.key = "prescaler", .column = column::Prescaler, .inCell = Spaced},
     {.key = "diameter1",
      .column = column::Diameter1,
      .inCell = Spaced,
-     .item = TD_Diameter1,
      .aliases = "diameter diametro",
      .read = ReadDiameter},
     {.key = "teeth1", .column = column::Teeth1, .inCell = Spaced, .aliases = "teeth"},
     {.key = "inertia1", .column = column::Inertia1, .aliases = "inertia inercia", .read = ReadInertia<0>},
-    {.key = "diameter2", .column = column::Diameter1 + 1, .inCell = Spaced, .item = TD_Diameter2, .read = ReadDiameter},
+    {.key = "diameter2", .column = column::Diameter1 + 1, .inCell = Spaced, .read = ReadDiameter},
     {.key = "teeth2", .column = column::Teeth1 + 1, .inCell = Spaced},
     {.key = "inertia2", .column = column::Inertia1 + 1, .read = ReadInertia<1>},
-    {.key = "diameter3", .column = column::Diameter1 + 2, .inCell = Spaced, .item = TD_Diameter3},
+    {.key = "diameter3", .column = column::Diameter1 + 2, .inCell = Spaced},
     {.key = "teeth3", .column = column::Teeth1 + 2, .inCell = Spaced},
     {.key = "inertia3", .column = column::Inertia1 + 2, .read = ReadInertia<2>},
-    {.key = "diameter4", .column = column::Diameter1 + 3, .inCell = Spaced, .item = TD_Diameter4},
+    {.key = "diameter4", .column = column::Diameter1 + 3, .inCell = Spaced},
     {.key = "teeth4", .column = column::Teeth1 + 3, .inCell = Spaced},
     {.key = "inertia4", .column = column::Inertia1 + 3, .read = ReadInertia<3>},
     {.key = "dis", .column = column::Slip, .aliases = "des slip", .read = ReadSlip},
@@ -195,7 +191,7 @@ static const HeaderLine headerLines[] = {
     {.key = "max_rpm", .column = column::MaxRollerRpm},
     {.key = "max_rpm_engine", .column = column::MaxEngineRpm, .aliases = "max_rpm_motor"},
     {.key = "ratio", .column = column::FirstRatio, .aliases = "relacion ratio_old", .read = ReadOldRatio},
-    {.key = "ratio2", .column = column::Ratio, .item = TD_Ratio, .read = ReadRatio},
+    {.key = "ratio2", .column = column::Ratio, .read = ReadRatio},
     {.key = "ratio_mode", .column = column::RatioMode},
     {.key = "gears_list", .column = column::GearsList},
     {.key = "comments", .column = column::Comments, .aliases = "comentarios"},
@@ -207,22 +203,14 @@ static const HeaderLine headerLines[] = {
      .aliases = "canales",
      .lines = [](int test) { return Line("channels", platform::FromBytes(GetTestChannelString(test))); },
      .read = [](HeaderReading& reading, const QString& value) { reading.channels = value; }},
-    {.key = "timeoffset", .column = column::TimeOffset, .inCell = Plain, .item = TD_TimeOffset},
-    {.key = "LP_filter", .column = column::LowPassFilter, .inCell = Plain, .item = TD_LPfilter, .written = Plain},
-    {.key = "HF_filter", .column = column::HighFilter, .inCell = Plain, .item = TD_HFfilter, .written = Plain},
-    {.key = "roller_filter", .column = column::RollerFilter, .item = TD_RollerFilter, .written = Plain},
-    {.key = "disable_cell_coasting", .column = column::CellCoasting, .item = TD_disable_cell_coast, .written = Plain},
-    {.key = "braked_coasting", .column = column::BrakedCoasting, .item = TD_braked_coasting_val, .written = Plain},
-    {.key = "clutch_filter",
-     .column = column::ClutchFilter,
-     .inCell = OneDecimal,
-     .item = TD_ClutchFilter,
-     .written = Spaced},
-    {.key = "enhanced_filter",
-     .column = column::EnhancedFilter,
-     .inCell = Plain,
-     .item = TD_EnhancedFilter,
-     .written = Spaced},
+    {.key = "timeoffset", .column = column::TimeOffset, .inCell = Plain},
+    {.key = "LP_filter", .column = column::LowPassFilter, .inCell = Plain, .written = Plain},
+    {.key = "HF_filter", .column = column::HighFilter, .inCell = Plain, .written = Plain},
+    {.key = "roller_filter", .column = column::RollerFilter, .written = Plain},
+    {.key = "disable_cell_coasting", .column = column::CellCoasting, .written = Plain},
+    {.key = "braked_coasting", .column = column::BrakedCoasting, .written = Plain},
+    {.key = "clutch_filter", .column = column::ClutchFilter, .inCell = OneDecimal, .written = Spaced},
+    {.key = "enhanced_filter", .column = column::EnhancedFilter, .inCell = Plain, .written = Spaced},
     {.key = "pre_count", .item = TD_PreCount, .written = Plain},
     {.key = "post_count", .item = TD_PostCount, .written = Plain},
     {.key = "pos_negative", .item = TD_pos_negative, .written = Plain},
@@ -232,24 +220,19 @@ static const HeaderLine headerLines[] = {
     {.key = "wd_mode",
      .column = column::AwdMode,
      .inCell = Plain,
-     .item = TD_AWD_mode,
      .written = Spaced,
      .aliases = "4x4_mode",
      .read = ReadAwdMode},
-    {.key = "transmission", .column = column::DriveMode, .inCell = Plain, .item = TD_transmission},
+    {.key = "transmission", .column = column::DriveMode, .inCell = Plain},
     {.key = "rollers_array", .item = TD_rollers_array, .written = Plain},
-    {.key = "awd_link_corr",
-     .column = column::AwdLinkCorrection,
-     .inCell = Spaced,
-     .item = TD_AWDLinkCorr,
-     .written = Spaced},
+    {.key = "awd_link_corr", .column = column::AwdLinkCorrection, .inCell = Spaced, .written = Spaced},
     {.key = "hp_recorded", .item = TD_HP_recorded, .written = Plain},
     {.key = "QVx_config", .column = column::UnitConfiguration, .aliases = "qv4_config"},
     {.key = "qvx_mac",
      .lines = [](int test) { return Line("qvx_mac", EngineControl->Test(test, TD_MAC).toString()); },
      .read = [](HeaderReading&, const QString& value) { EngineControl->Test(0, TD_MAC, value); }},
-    {.key = "qvx_mode", .column = column::UnitModel, .item = TD_QVx_device, .written = Plain, .aliases = "qvx_device"},
-    {.key = "test_mode", .column = column::TestMode, .inCell = Plain, .item = TD_Test_Mode},
+    {.key = "qvx_mode", .column = column::UnitModel, .written = Plain, .aliases = "qvx_device"},
+    {.key = "test_mode", .column = column::TestMode, .inCell = Plain},
     {.key = "pic_clk", .column = column::UnitClock},
     {.key = "inertia_details", .column = column::InertiaDetails},
     {.key = "ramp_details", .column = column::RampDetails},
@@ -270,16 +253,14 @@ static const HeaderLine headerLines[] = {
     {.key = "engine_corr_enable",
      .column = column::EngineCorrected,
      .aliases = "grd_engine_corr_enable",
-     .read =
-         [](HeaderReading&, const QString& value) {
-           Tests.Text(0, column::EngineCorrected, value == "Y" || value == "1" ? "Y" : "N");
-         }},
+     .read = [](HeaderReading&,
+                const QString& value) { Tests.Number(0, column::EngineCorrected, value == "Y" || value == "1"); }},
     {.key = "engine_inertia", .column = column::EngineInertia},
     {.key = "drivetrain_inertia", .column = column::DrivetrainInertia, .aliases = "inerciaeq eqinertia"},
     {.key = "weight", .column = column::Weight},
     {.key = "wheel_base", .column = column::WheelBase},
     {.key = "tyre_size", .column = column::TyreSize},
-    {.key = "tyre_diameter", .column = column::TyreDiameter, .inCell = Plain, .item = TD_WheelDiameter},
+    {.key = "tyre_diameter", .column = column::TyreDiameter, .inCell = Plain},
     {.key = "channel_info", .lines = BuildChannelInfoHeader, .read = ReadChannelInfo},
     {.key = "static_losses_info",
      .lines = FormatStaticLosses,
@@ -287,16 +268,8 @@ static const HeaderLine headerLines[] = {
     {.key = "static_losses_enabled", .item = TD_Static_Loss_Enabled, .lines = NoLine},  // comes with the line before
     {.key = "OBDII_protocol", .column = column::VehicleLink},
     {.key = "GPS_data", .item = TD_GPS_valid_data, .written = Plain},
-    {.key = "use_polynom_coast",
-     .column = column::PolynomCoasting,
-     .inCell = Plain,
-     .item = TD_UsePolynomCoast,
-     .written = Plain},
-    {.key = "use_polynom_hp",
-     .column = column::PolynomPower,
-     .inCell = Plain,
-     .item = TD_UsePolynomHP,
-     .written = Plain},
+    {.key = "use_polynom_coast", .column = column::PolynomCoasting, .inCell = Plain, .written = Plain},
+    {.key = "use_polynom_hp", .column = column::PolynomPower, .inCell = Plain, .written = Plain},
     {.key = "Losses_data",
      .lines = [](int test) { return Line("Losses_data", FormatLossesData(test)); },
      .read =
@@ -305,7 +278,7 @@ static const HeaderLine headerLines[] = {
            ParseLossesData(0, value);
          }},
     {.key = "QV5_legacy_mode", .column = column::LegacyMode, .aliases = "qv5_comp_mode"},
-    {.key = "add_losses_test", .column = column::AddLosses, .inCell = Plain, .item = TD_add_losses_test},
+    {.key = "add_losses_test", .column = column::AddLosses, .inCell = Plain},
     {.key = "engine_type", .column = column::EngineType, .usual = "0"},
     {.key = "record_accel", .item = TD_record_accel, .written = Plain, .usual = "1"},
     {.key = "add_load_cell", .item = TD_Adds_Cell, .written = Plain, .usual = "1"},

@@ -23,9 +23,9 @@ enum class Form { Text, Spaced, Plain, OneDecimal, Flag };
 
 struct HeaderLine {
   const char* key;
-  int column = -1;            // the cell that takes the value
+  int column = -1;            // the cell that takes the value, and with it the engine's item that is the same
   Form inCell = Form::Text;   // and what becomes of it there
-  int item = -1;              // the engine's item that takes the number (TD_ENUM)
+  int item = -1;              // the engine's item (TD_ENUM) of a number that has no cell
   Form written = Form::Text;  // the text of the cell; in every other form the engine's item
   const char* aliases = "";   // keys of older programs
 

@@ -20,25 +20,21 @@ static void SetDefaults() {
   const auto cell = [](int column, const char* text) { Tests.Text(0, column, text); };
   const auto item = [](int item, const QVariant& value) { EngineControl->Test(0, item, value); };
   for (const int column : {column::UnitModel, column::InertiaDetails, column::RampDetails, column::RoadDetails,
-                           column::AwdMode, column::DriveMode, column::UnitClock, column::DynoName}) {
+                           column::UnitClock, column::DynoName}) {
     cell(column, "");
   }
+  for (const int column : {column::AwdMode, column::DriveMode}) Tests.Number(0, column, 0, "");
   for (const int column : {column::TransmissionCorrection, column::EngineInertia, column::ClutchFilter,
                            column::EnhancedFilter, column::PolynomCoasting, column::PolynomPower, column::CellCoasting,
-                           column::DrivetrainInertia, column::AwdLinkCorrection}) {
-    cell(column, "0");
-  }
-  for (const int number : {TD_AWD_mode, TD_transmission, TD_TransCorr, TD_Enable_EngInertia, TD_EngineInertia,
-                           TD_ClutchFilter, TD_EnhancedFilter, TD_UsePolynomCoast, TD_UsePolynomHP,
-                           TD_disable_cell_coast, TD_Losses_A, TD_Losses_B, TD_AWDLinkCorr}) {
-    item(number, 0);
+                           column::DrivetrainInertia, column::AwdLinkCorrection, column::EngineCorrected}) {
+    Tests.Number(0, column, 0);
   }
   const bool hasBrakes = int(EngineControl->RecCtrl(CTRL_qvx_device)) != DEVICE_QV1;
-  item(TD_Test_Mode, int(hasBrakes ? TM_RAMP : TM_INERTIAL));
-  Tests.Text(0, column::TestMode, QString::number(EngineControl->Test(0, TD_Test_Mode).toInt()));
+  Tests.Number(0, column::TestMode, hasBrakes ? TM_RAMP : TM_INERTIAL);
   cell(column::CompensationTable, "-");
-  cell(column::EngineCorrected, "N");
   cell(column::Losses, "0;0");
+  item(TD_Losses_A, 0);
+  item(TD_Losses_B, 0);
   item(TD_RecalculateCoast, 1);
   item(TD_Static_Loss_Enabled, EngineControl->AddStaticLosses());
   if (!Config.correction.startsWith("ISO")) cell(column::CorrectionStandard, "");
@@ -54,7 +50,7 @@ static void ReadValue(HeaderReading& reading, const QString& key, const QString&
   if (!line) return;
   const double number = TextValue(value);
   if (line->column >= 0) {
-    Tests.Text(0, line->column, line->inCell == Form::Text ? value : FormattedAs(line->inCell, number));
+    Tests.Number(0, line->column, number, line->inCell == Form::Text ? value : FormattedAs(line->inCell, number));
   }
   if (line->item >= 0) EngineControl->Test(0, line->item, number);
   if (line->read) line->read(reading, value);

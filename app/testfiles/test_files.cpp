@@ -137,11 +137,9 @@ static void ConvertOldTest(const HeaderReading& reading) {
   const float frequency = highFilter > 0 ? float(2 * 3.1415 / std::sqrt(highFilter)) : 0;
   EngineControl->Test(0, TD_LPfilter, frequency > 1 ? FrameRate / frequency * 1.2 : FrameRate);
   EngineControl->Test(0, TD_EnhancedFilter, 0);
-  EngineControl->Test(0, TD_ClutchFilter, 0);
-  Tests.Text(0, column::ClutchFilter, "0");
+  Tests.Number(0, column::ClutchFilter, 0);
   const float slip = reading.slipCompensation == 0 ? 1.02f : reading.slipCompensation;
-  EngineControl->Test(0, TD_Slip_Comp, slip);
-  Tests.Text(0, column::SlipCompensation, SpacedNumber(slip));
+  Tests.Number(0, column::SlipCompensation, slip, SpacedNumber(slip));
 }
 
 // The channels that the file lists without describing them.

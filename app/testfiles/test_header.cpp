@@ -6,6 +6,7 @@
 #include "app/services/services.h"
 #include "app/testfiles/header_lines.h"
 #include "app/testfiles/test_list.h"
+#include "app/testfiles/test_numbers.h"
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "shared/rec_ctrl.h"
@@ -17,7 +18,8 @@ using namespace shared;
 
 // What a vehicle tells of itself may hold any character: a line break would end the value.
 static QString ValueOf(const HeaderLine& line, int test) {
-  if (line.written != Form::Text) return FormattedAs(line.written, TestValue(test, line.item));
+  const int item = line.column >= 0 ? ItemOf(line.column) : line.item;
+  if (line.written != Form::Text) return FormattedAs(line.written, TestValue(test, item));
   QString text = Tests.Text(test, line.column);
   for (QChar& c : text)
     if (c.unicode() < ' ') c = ' ';

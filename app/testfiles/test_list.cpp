@@ -1,5 +1,8 @@
 #include "app/testfiles/test_list.h"
 
+#include "app/config/config.h"
+#include "app/testfiles/test_numbers.h"
+
 namespace app {
 
 TestList Tests;
@@ -17,6 +20,18 @@ void TestList::Text(int test, int column, const QString& text) {
   if (!Has(test, column) || At(test, column).text == text) return;
   rows[size_t(test)].cells[size_t(column)].text = text;
   Q_EMIT Changed(test, column);
+}
+
+void TestList::Number(int test, int column, double number, const QString& text) {
+  if (!Has(test, column)) return;
+  if (const int item = ItemOf(column); item != inListAlone) EngineControl->Test(test, item, number);
+  Text(test, column, text);
+}
+
+void TestList::Number(int test, int column, double number) {
+  const TestNumber* found = FindTestNumber(column);
+  const bool isSwitch = found && found->cell == TestNumber::YesOrNo;
+  Number(test, column, number, isSwitch ? QString(number != 0 ? "Y" : "N") : PlainNumber(number));
 }
 
 int TestList::BackColour(int test, int column) const {

@@ -117,8 +117,9 @@ constexpr int lockedCell = 0xFFC0C0;
 // A test for as long as it is loaded, whatever its number becomes. What is held while events run is this.
 enum class TestId { None };
 
-// The texts of every test that the engine holds, with the same numbers: the newest is 0. What a window changes here
-// reaches the engine with ApplyTestGridValues. Reading outside the list gives empty values, writing there does nothing.
+// The texts of every test that the engine holds, with the same numbers: the newest is 0. Many of its properties stand
+// in the engine, too, which calculates by them: Number writes both. Reading outside the list gives empty values,
+// writing there does nothing.
 class TestList : public QObject {
   Q_OBJECT
  public:
@@ -129,6 +130,9 @@ class TestList : public QObject {
   const QString& Text(int test, int column) const;
   void Text(int test, int column, const QString& text);
   double Number(int test, int column) const { return TextValue(Text(test, column)); }
+  // In the list and, by the table in test_numbers.cpp, in the engine. The text may have fewer digits or another form.
+  void Number(int test, int column, double number, const QString& text);
+  void Number(int test, int column, double number);
 
   // 0x00BBGGRR, 0 for none. A cell with a background of its own is not for editing.
   int BackColour(int test, int column) const;

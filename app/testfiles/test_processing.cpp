@@ -12,6 +12,7 @@
 #include "app/testfiles/test_header.h"
 #include "app/testfiles/test_list.h"
 #include "app/testfiles/test_names.h"
+#include "app/testfiles/test_numbers.h"
 #include "app/testfiles/test_results.h"
 #include "engine/data/run_parts.h"
 #include "shared/channel_fields.h"
@@ -124,11 +125,10 @@ void ApplyTestGridValues(int test) {
   ApplyInertias(test);
   ApplyXRatio(test, ratio, diameter);
   const float factor = WeatherFactor(test);
-  const auto item = [test](int item, double value) { EngineControl->Test(test, item, value); };
-  item(TD_TransCorr, transmissionLimits.Clamp(float(Tests.Number(test, column::TransmissionCorrection))));
-  item(TD_Weight, Tests.Number(test, column::Weight));
-  item(TD_WSCorrFactor, Tests.Number(test, column::CorrectionFactor));
-  item(TD_AirDensity, Tests.Number(test, column::AirDensity));
+  for (const int column : {column::Weight, column::CorrectionFactor, column::AirDensity})
+    EngineControl->Test(test, ItemOf(column), Tests.Number(test, column));
+  const auto transmission = float(Tests.Number(test, column::TransmissionCorrection));
+  EngineControl->Test(test, TD_TransCorr, transmissionLimits.Clamp(transmission));
   // A calculation narrows the filter where it is too wide for the run.
   if (const float width = TestValue(test, TD_LPfilter); width != Tests.Number(test, column::LowPassFilter))
     Tests.Text(test, column::LowPassFilter, PlainNumber(width));
@@ -161,8 +161,7 @@ void SetAutoLowPassFilter(int test) {
   const int width = isPolynom ? std::max(length / 51 - 1, 0) : ToLong(seconds / sampleTime);
 
   const HoldAutomaticSaves untilCalculated;
-  Tests.Text(test, column::LowPassFilter, QString::number(width));
-  EngineControl->Test(test, TD_LPfilter, width);
+  Tests.Number(test, column::LowPassFilter, width);
   hooks::UpdateAll(HPC_ALL, test);
 }
 
@@ -189,9 +188,7 @@ void ApplyVariableCompensation(int test) {
   const double watts = info(ch_max) * info(ch_graph_scale) * MeasurementUnits.powerFactor;
   const double unit = std::max(TestValue(test, TD_Compensation_Unit), 1.f);
   const double percent = Compensation(Tests.Text(test, column::CompensationTable), watts / unit);
-  const auto rounded = float(std::nearbyint(percent * 10) / 10);
-  EngineControl->Test(test, TD_TransCorr, rounded);
-  Tests.Text(test, column::TransmissionCorrection, PlainNumber(rounded));
+  Tests.Number(test, column::TransmissionCorrection, std::nearbyint(percent * 10) / 10);
 }
 
 void ApplyAwdLinkCorrection(int test, bool linkActive) {

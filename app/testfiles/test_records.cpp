@@ -36,18 +36,14 @@ static void Set(int column, const char* text) {
   Tests.Text(0, column, text);
 }
 static void Set(int column, int32_t number) {
-  Tests.Text(0, column, QString::number(number));
+  Tests.Number(0, column, number);
 }
 static void SetSpaced(int column, float number) {
-  Tests.Text(0, column, SpacedNumber(number));
-}
-static QString YesNo(bool yes) {
-  return yes ? "Y" : "N";
+  Tests.Number(0, column, number, SpacedNumber(number));
 }
 
 static void TakeVehicle() {
   const NextTest& next = Config.CurrentTestHeader;
-  EngineControl->Test(0, TD_Ratio, Bench.GearRatio);
   SetSpaced(column::FirstRatio, Bench.GearRatio);
   SetSpaced(column::Ratio, Bench.GearRatio);
   const int ratioMode = ToLong(EngineControl->RecCtrl(CTRL_RatioMode));
@@ -56,9 +52,9 @@ static void TakeVehicle() {
   Set(column::GearsList, next.gears_list);
   Set(column::EngineType, next.engine_type);
   Set(column::Displacement, next.displacement);
-  Set(column::EngineCorrected, YesNo(Config.engine_corr_enable));
+  Set(column::EngineCorrected, Config.engine_corr_enable);
   SetSpaced(column::EngineInertia, next.vehicle_engine_inertia);
-  Set(column::DrivetrainCorrected, YesNo(Config.drivetrain_corr_enable));
+  Set(column::DrivetrainCorrected, Config.drivetrain_corr_enable);
   SetSpaced(column::DrivetrainInertia, next.drivetrain_inertia);
 }
 
@@ -70,11 +66,9 @@ static void TakeCorrections() {
   Set(column::CorrectionStandard, StandardName(Config.correction));
   if (Config.correction.isEmpty()) Set(column::CorrectionFactor, "1");
   SetSpaced(column::TransmissionCorrection, Config.transmission_correction);
-  EngineControl->Test(0, TD_TransCorr, Config.transmission_correction);
   Set(column::CompensationTable, Config.use_comp_table ? Config.table_compensation_str : "-");
   EngineControl->Test(0, TD_Compensation_Unit, MeasurementUnits.powerFactor);
   Set(column::UpdateLosses, Config.update_losses_by_compesation);
-  EngineControl->Test(0, TD_UpdateLossesByComp, Config.update_losses_by_compesation);
   Set(column::AirDensity, FormatDecimals(CorrectionOfWeather(0).density, 3));
   Set(column::Comments, next.comment);
   Set(column::SlipCompensation, "1");
@@ -84,7 +78,6 @@ static void TakeCorrections() {
 static void TakeRoller(int roller) {
   const auto from = size_t(MeasuredRoller(roller));
   SetSpaced(column::Diameter1 + roller, RollerDiameterAt(roller));
-  EngineControl->Test(0, TD_Diameter1 + roller, RollerDiameterAt(roller));
   SetSpaced(column::Teeth1 + roller, float(Bench.RollerTeeth[from]));
   SetSpaced(column::Inertia1 + roller, Config.RollerInertia[from]);
 }
@@ -93,7 +86,7 @@ static void TakeUnit() {
   const int model = ToLong(EngineControl->RecCtrl(CTRL_qvx_device));
   Set(column::Firmware, UnitVersionText);
   EngineControl->Test(0, TD_MAC, UnitMacText);
-  Set(column::LegacyMode, YesNo(Options2Bit0Clear()));
+  Set(column::LegacyMode, Options2Bit0Clear() ? "Y" : "N");
   if (model != 0) {
     QString configuration;
     for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
@@ -107,9 +100,7 @@ static void TakeUnit() {
   Set(column::UnitClock, PlainNumber(float(UnitClockFrequency)));
 
   const int driveMode = ToLong(UnitParameterOr(CMD_DRIVE_MODE, WD_FRONT));  // some units have none
-  EngineControl->Test(0, TD_AWD_mode, DriveModeToAwdMode(driveMode));
-  EngineControl->Test(0, TD_transmission, driveMode);
-  Set(column::AwdMode, EngineControl->Test(0, TD_AWD_mode).toInt());
+  Set(column::AwdMode, DriveModeToAwdMode(driveMode));
   Set(column::DriveMode, driveMode);
   for (int roller = 0; roller < 4; ++roller) TakeRoller(roller);
 }
@@ -120,39 +111,30 @@ static void TakeRun() {
       Config.ActiveTestType == TM_INERTIAL && Config.mark_steady_inertia_as_ramp && Config.steady_inertia_on;
   const int type = isBraked ? int(TM_RAMP) : Config.ActiveTestType;
   Set(column::TestMode, type);
-  EngineControl->Test(0, TD_Test_Mode, type);
   Set(column::InertiaDetails, FormatInertiaDetails());
   Set(column::RampDetails, FormatRampDetails());
 }
 
 static void TakeFilters() {
-  EngineControl->Test(0, TD_ClutchFilter, Config.ClutchFilter);
-  Set(column::ClutchFilter, FormatDecimals(Config.ClutchFilter, 1));
-  EngineControl->Test(0, TD_EnhancedFilter, Config.EnhancedFilter);
+  Tests.Number(0, column::ClutchFilter, Config.ClutchFilter, FormatDecimals(Config.ClutchFilter, 1));
   Set(column::EnhancedFilter, Config.EnhancedFilter);
-  EngineControl->Test(0, TD_UsePolynomCoast, Config.UsePolynomCoast);
-  EngineControl->Test(0, TD_UsePolynomHP, Config.UsePolynomHP);
   if (Config.KeepLastCoastingData && TellsLosses(Config.LastCoastingData)) {
     QString losses = Config.LastCoastingData;
     if (!losses.startsWith('K')) losses.prepend(losses.startsWith(' ') ? "K" : "K ");
     ParseLossesData(0, losses);
   }
-  Set(column::PolynomCoasting, Config.KeepLastCoastingData ? 1 : Config.UsePolynomCoast);
+  Set(column::PolynomCoasting, Config.UsePolynomCoast);
+  if (Config.KeepLastCoastingData) Set(column::PolynomCoasting, "1");  // in the list alone
   Set(column::PolynomPower, Config.UsePolynomHP);
   SetSpaced(column::RollerFilter, float(EngineControl->RollerFilter()));
   SetSpaced(column::HighFilter, float(EngineControl->HFfilter()));
   SetSpaced(column::LowPassFilter, float(EngineControl->LPfilter()));
 
-  const int disabledCells = ToLong(EngineControl->RecCtrl(CTRL_disable_cell_coasting));
-  SetSpaced(column::CellCoasting, float(disabledCells));
-  EngineControl->Test(0, TD_disable_cell_coast, disabledCells);
-  const int braked = ToLong(EngineControl->RecCtrl(CTRL_braked_coasting_val));
-  Set(column::BrakedCoasting, braked);
-  EngineControl->Test(0, TD_braked_coasting_val, braked);
+  SetSpaced(column::CellCoasting, float(ToLong(EngineControl->RecCtrl(CTRL_disable_cell_coasting))));
+  Set(column::BrakedCoasting, ToLong(EngineControl->RecCtrl(CTRL_braked_coasting_val)));
   const int addLosses = Config.show_only_whp ? 0 : 1;
   EngineControl->RecCtrl(CTRL_Add_Losses_Test, float(addLosses));
   Set(column::AddLosses, addLosses);
-  EngineControl->Test(0, TD_add_losses_test, addLosses);
 }
 
 // Where a recording goes that has only a name.
@@ -269,8 +251,7 @@ void FillTestIdentification() {
   SetSpaced(column::Weight, next.weight);
   SetSpaced(column::WheelBase, Config.WheelBaseTarget);
   Set(column::TyreSize, next.tyre_size);
-  Set(column::TyreDiameter, PlainNumber(next.tyre_diameter));
-  EngineControl->Test(0, TD_WheelDiameter, next.tyre_diameter);
+  Tests.Number(0, column::TyreDiameter, next.tyre_diameter);
   SetSpaced(column::EngineType, float(next.engine_type));
   Set(column::Displacement, next.displacement);
   SetSpaced(column::EngineInertia, next.vehicle_engine_inertia);
@@ -308,19 +289,14 @@ void SelectFirstTest() {
 void ApplyFiltersToTests(bool replacesLowPass) {
   for (int test = 0; test < Tests.Count(); ++test) {
     if (TestValue(test, TD_Recalculable) == 0) continue;  // its samples are filtered already
-    const auto take = [test](int item, int column, float value, const QString& text) {
-      EngineControl->Test(test, item, value);
-      Tests.Text(test, column, text);
-    };
-    const auto spaced = [&](int item, int column, float value) { take(item, column, value, SpacedNumber(value)); };
-    const auto plain = [&](int item, int column, float value) { take(item, column, value, PlainNumber(value)); };
-    spaced(TD_RollerFilter, column::RollerFilter, float(EngineControl->RollerFilter()));
-    spaced(TD_HFfilter, column::HighFilter, float(EngineControl->HFfilter()));
-    if (replacesLowPass) spaced(TD_LPfilter, column::LowPassFilter, float(EngineControl->LPfilter()));
-    spaced(TD_ClutchFilter, column::ClutchFilter, Config.ClutchFilter);
-    plain(TD_EnhancedFilter, column::EnhancedFilter, Config.EnhancedFilter);
-    plain(TD_UsePolynomCoast, column::PolynomCoasting, Config.UsePolynomCoast);
-    plain(TD_UsePolynomHP, column::PolynomPower, Config.UsePolynomHP);
+    const auto spaced = [test](int column, float value) { Tests.Number(test, column, value, SpacedNumber(value)); };
+    spaced(column::RollerFilter, float(EngineControl->RollerFilter()));
+    spaced(column::HighFilter, float(EngineControl->HFfilter()));
+    if (replacesLowPass) spaced(column::LowPassFilter, float(EngineControl->LPfilter()));
+    spaced(column::ClutchFilter, Config.ClutchFilter);
+    Tests.Number(test, column::EnhancedFilter, Config.EnhancedFilter);
+    Tests.Number(test, column::PolynomCoasting, Config.UsePolynomCoast);
+    Tests.Number(test, column::PolynomPower, Config.UsePolynomHP);
     EngineControl->Test(test, TD_Glitch_Filter, EngineControl->GlitchFilter());
     EngineControl->HPcalculate(test, HPC_ALL);
     MarkTestEdited(test);

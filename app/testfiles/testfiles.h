@@ -11,6 +11,7 @@
 #include "app/testfiles/test_header.h"
 #include "app/testfiles/test_list.h"
 #include "app/testfiles/test_names.h"
+#include "app/testfiles/test_numbers.h"
 #include "app/testfiles/test_processing.h"
 #include "app/testfiles/test_records.h"
 #include "app/testfiles/test_results.h"

@@ -15,8 +15,6 @@ namespace {
 struct CorrectionHomes {
   NumberBinding forNewTests;
   int column;
-  std::optional<int> item = {};  // TD_ENUM; without one the calculation reads the column
-  bool isYesOrNo = false;
 };
 
 CorrectionHomes HomesOf(Correction correction) {
@@ -26,23 +24,23 @@ CorrectionHomes HomesOf(Correction correction) {
   };
   switch (correction) {
     case Correction::Transmission:
-      return {BoundTo(Config.transmission_correction), column::TransmissionCorrection, TD_TransCorr};
+      return {BoundTo(Config.transmission_correction), column::TransmissionCorrection};
     case Correction::DrivetrainOn:
-      return {BoundTo(Config.drivetrain_corr_enable), column::DrivetrainCorrected, {}, true};
+      return {BoundTo(Config.drivetrain_corr_enable), column::DrivetrainCorrected};
     case Correction::DrivetrainInertia:
       return {BoundTo(next.drivetrain_inertia), column::DrivetrainInertia};
     case Correction::EngineOn:
-      return {BoundTo(Config.engine_corr_enable), column::EngineCorrected, TD_Enable_EngInertia, true};
+      return {BoundTo(Config.engine_corr_enable), column::EngineCorrected};
     case Correction::EngineInertia:
-      return {BoundTo(next.vehicle_engine_inertia), column::EngineInertia, TD_EngineInertia};
+      return {BoundTo(next.vehicle_engine_inertia), column::EngineInertia};
     case Correction::UpdateLosses:
-      return {BoundTo(Config.update_losses_by_compesation), column::UpdateLosses, TD_UpdateLossesByComp};
+      return {BoundTo(Config.update_losses_by_compesation), column::UpdateLosses};
     case Correction::NoCellWhileCoasting:
-      return {engineItem(CTRL_disable_cell_coasting), column::CellCoasting, TD_disable_cell_coast};
+      return {engineItem(CTRL_disable_cell_coasting), column::CellCoasting};
     case Correction::AddLosses:
       break;
   }
-  return {{[] { return !Config.show_only_whp; }, [](double) {}}, column::AddLosses, TD_add_losses_test};
+  return {{[] { return !Config.show_only_whp; }, [](double) {}}, column::AddLosses};
 }
 
 }  // namespace
@@ -51,7 +49,7 @@ double CorrectionValue(int test, Correction correction) {
   const CorrectionHomes homes = HomesOf(correction);
   if (test < 0) return homes.forNewTests.get();
   if (correction == Correction::AddLosses) return TestValue(test, TD_add_losses_test);
-  return homes.isYesOrNo ? Tests.Text(test, homes.column) == "Y" : Tests.Number(test, homes.column);
+  return Tests.Text(test, homes.column) == "Y" ? 1 : Tests.Number(test, homes.column);
 }
 
 void SetCorrectionValue(int test, Correction correction, double value) {
@@ -61,8 +59,7 @@ void SetCorrectionValue(int test, Correction correction, double value) {
     ApplyLiveTestInertias();
     return;
   }
-  Tests.Text(test, homes.column, homes.isYesOrNo ? QString(value != 0 ? "Y" : "N") : PlainNumber(value));
-  if (homes.item) EngineControl->Test(test, *homes.item, value);
+  Tests.Number(test, homes.column, value);
 }
 
 }  // namespace app

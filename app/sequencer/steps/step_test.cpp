@@ -164,8 +164,7 @@ void StartStepTest() {
       SequencerState.SequencerRunning && !(SequencerState.ScriptRunActive && Config.ActiveTestType == TM_STEP_TEST);
   if (StepRun.isLeftOut) return;
   PrepareStepTest();
-  EngineControl->Test(0, TD_Test_Mode, TM_STEP_TEST);
-  Tests.Text(0, column::TestMode, QString::number(TM_STEP_TEST));
+  Tests.Number(0, column::TestMode, TM_STEP_TEST);
   for (const int item : {CTRL_ramp_map_enabled, CTRL_ramp_change_rpm}) StepRun.borrowed.Item(item, 0);
   ShowStepStatus("Step Test Status");
   SendStepThrottle();

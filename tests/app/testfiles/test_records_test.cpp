@@ -96,6 +96,35 @@ TEST_F(Records, FollowUnitAndRun) {
   EXPECT_TRUE(Cell(0, column::InertiaDetails).startsWith("steady_inertia_on=1|steady_inertia="));
 }
 
+TEST_F(Records, HaveTheSameNumbersInListAndEngine) {
+  const auto expectSame = [](const char* when) {
+    for (int column = 0; column < column::Count; ++column) {
+      if (ItemOf(column) == inListAlone) continue;
+      const double listed = Cell(0, column) == "Y" ? 1 : Tests.Number(0, column);
+      EXPECT_FLOAT_EQ(TestValue(0, ItemOf(column)), float(listed)) << when << ", column " << column;
+    }
+  };
+  const auto setUpBench = [&](int16_t isOn, float number) {
+    Config.engine_corr_enable = Config.update_losses_by_compesation = Config.UsePolynomHP = isOn;
+    Config.UsePolynomCoast = Config.EnhancedFilter = isOn;
+    Config.ClutchFilter = Config.transmission_correction = Config.CurrentTestHeader.vehicle_engine_inertia = number;
+    Config.CurrentTestHeader.weight = 1000 * number;
+    Config.RollerInertia = {11 * number, 12 * number, 13 * number, 14 * number};
+    engine.HFfilter(int(2 * number) + 1);
+    engine.LPfilter(int(10 * number));
+  };
+  setUpBench(1, 1.5f);
+  Record("run");
+  expectSame("recorded");
+  ASSERT_TRUE(SaveTest(0));
+  RemoveAllTests();
+  setUpBench(0, 2.5f);
+  ASSERT_TRUE(LoadTestFile(Path("run.qvx")));
+  expectSame("loaded");
+  ApplyFiltersToTests();
+  expectSame("filtered");
+}
+
 TEST_F(Records, KeepTheLastLossesWhenAsked) {
   Config.KeepLastCoastingData = 1;
   for (const char* text : {"12.5;0.8", " 12.5;0.8", "K12.5;0.8"}) {
