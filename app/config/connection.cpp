@@ -121,9 +121,16 @@ int SetConnectionState(int state) {
       break;
   }
   ConnectionState = state;
-  if (before == LINK_CONNECTING && state > LINK_CONNECTING) hooks::UpdateConnectionStatus(true);
+  if (before == LINK_CONNECTING && state > LINK_CONNECTING) UpdateConnectionStatus(true);
   ShowConnectionStep(ConnectionStep::State);
   return ConnectionState;
+}
+
+void UpdateConnectionStatus(bool connected) {
+  if (!EngineControl) return;
+  UnitConnected = connected;
+  if (connected && ConnectionState == LINK_DOWN && StopResendTime.Passed()) SetConnectionState(LINK_CONNECTING);
+  hooks::ShowConnection();
 }
 
 // Only with a unit: else the link would count as connected.
@@ -263,7 +270,7 @@ static void Connect() {
   platform::RunEvents();
   ConfigAskCount = ConfigFrameCount = 0;
   if (!OpenWindow<UnitSearchWindow>()) {
-    hooks::UpdateConnectionStatus(true);
+    UpdateConnectionStatus(true);
     if (!Config.disable_connection_window) platform::Get<frmConnecting>()->show();
   }
 
@@ -278,7 +285,7 @@ static void Connect() {
     SetConnectionState(LINK_DECIDE);
   } else {
     SetConnectionState(LINK_DOWN);
-    hooks::UpdateConnectionStatus(false);
+    UpdateConnectionStatus(false);
   }
   if (frmConnecting::traceMode) {
     Log("(End)");
@@ -333,7 +340,7 @@ void OnUnitDisconnected() {
   BindDashboard();
   if (Config.gauge_box_visible) ReleaseMainWindowGauges();
   TellWindows(&LoadCellWindow::LoadCellsChanged);
-  hooks::UpdateConnectionStatus(false);
+  UpdateConnectionStatus(false);
   ClearLiveValues();
   TellWindows(&UnitWindow::UnitChanged);
   ApplyAllUnitParameters(true);
@@ -366,7 +373,7 @@ void SetUnitModel(int model) {
   const bool isNew = Config.AutoQvx && RecCtrlInt(CTRL_qvx_device) != model;
   if (isNew) {
     RecCtrl(CTRL_qvx_device, float(model));
-    hooks::UpdateConnectionStatus(true);
+    UpdateConnectionStatus(true);
   }
   TellWindows(&UnitWindow::UnitModelReported, isNew ? model : 0);
 }

@@ -13,6 +13,7 @@ extern int ConnectionState;
 
 // Asks for a state and answers the one entered. With LINK_DECIDE the unit runs or stops as the open windows need it.
 int SetConnectionState(int state);
+void UpdateConnectionStatus(bool connected);  // sets UnitConnected, and begins to connect while the link is down
 bool LiveDataNeeded();
 bool IsSpeedCurrent();    // else the unit's data are missing, and a speed of 0 is no standstill
 void DecideOnLiveData();  // a window that needs live values has come or gone; nothing happens without a unit
@@ -35,7 +36,7 @@ void TellUnit(char order);  // of one letter: S stop, R run, C channels, V versi
 extern platform::Deadline StopResendTime;       // from then on a connecting unit is told to stop once more
 extern platform::Deadline ConnectDebounceTime;  // until then the link may come and go; Set(0) ends that
 
-extern bool UnitConnected;    // as the main window shows it
+extern bool UnitConnected;    // as the main window shows it; UpdateConnectionStatus sets it
 extern bool KeepUnitRunning;  // it is told to run on every tick
 
 // What the unit said of itself; the main window takes it from the unit's lines. Without a unit the texts are "---".

@@ -12,9 +12,9 @@ inline Hook<void()> ChooseLanguage{"ChooseLanguage"};  // LanguageSettings.name,
 inline Hook<void()> FollowConfiguration{"FollowConfiguration"};
 inline Hook<void()> LoadDefaultColWidths{"LoadDefaultColWidths"};  // of the test list, unless some are stored
 inline Hook<void()> updateMyGaugesStyle{"updateMyGaugesStyle"};    // its gauges look as the settings say
-inline Hook<void(bool connected)> UpdateConnectionStatus{"UpdateConnectionStatus"};  // its panel "connect"
-inline Hook<void()> StartRunTimer{"StartRunTimer"};                                  // tmrRun
-inline Hook<void()> tmrRun_Timer{"tmrRun_Timer"};                                    // one tick of it, now
+inline Hook<void()> ShowConnection{"ShowConnection"};              // in its panel "connect"
+inline Hook<void()> StartRunTimer{"StartRunTimer"};                // tmrRun
+inline Hook<void()> tmrRun_Timer{"tmrRun_Timer"};                  // one tick of it, now
 
 // Channels.
 inline Hook<void()> ApplyPowerTorqueSides{"ApplyPowerTorqueSides"};              // sides of the chart

@@ -32,17 +32,13 @@ static QString UnitName() {
   return name + ')';
 }
 
-void UpdateConnectionStatus(bool active) {
-  if (!EngineControl) return;
-  UnitConnected = active;
-  if (active && ConnectionState == LINK_DOWN && StopResendTime.Passed()) SetConnectionState(LINK_CONNECTING);
-
-  const char* picture = !active ? "disconnected" : ConnectionState >= LINK_STOPPED ? "connected" : "connecting";
-  const int text = !active                           ? texts::Disconnected
+void ShowConnection() {
+  const char* picture = !UnitConnected ? "disconnected" : ConnectionState >= LINK_STOPPED ? "connected" : "connecting";
+  const int text = !UnitConnected                    ? texts::Disconnected
                    : ConnectionState >= LINK_STOPPED ? texts::Connected
                                                      : texts::Connecting;
   if (MainWindow.estado) MainWindow.estado->Picture("connect", platform::Icon(picture));
-  Show("connect", active ? LangText(text) + UnitName() : LangText(text));
+  Show("connect", UnitConnected ? LangText(text) + UnitName() : LangText(text));
 }
 
 void UpdatePanels() {

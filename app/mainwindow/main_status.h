@@ -5,7 +5,7 @@
 // The state of link and unit, as the main window's status bar tells it.
 namespace app {
 
-void UpdateConnectionStatus(bool active);  // sets UnitConnected
+void ShowConnection();
 void UpdatePanels();                       // one more while tests are compared
 void OpenPanelWindow(const QString& key);  // what stands behind a panel
 

@@ -32,7 +32,7 @@ void ConnectProgramParts(frmMain* window) {
   hooks::TestStored = UpdateTestInDatabase;
   hooks::CloseCommentWindow = CloseWindow<frmComment>;
 
-  hooks::UpdateConnectionStatus = UpdateConnectionStatus;
+  hooks::ShowConnection = ShowConnection;
   // One that runs is not put off: its ticks keep the unit alive.
   hooks::StartRunTimer = [window] {
     if (!window->supervisor.tmrRun.isActive()) window->supervisor.tmrRun.start();

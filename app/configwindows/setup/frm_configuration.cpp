@@ -336,7 +336,7 @@ void frmConfiguration::SwitchModelDetection() {
   SetConnectionState(LINK_DOWN);
   if (wasConnected) {  // it tells what it is only when it connects
     EngineControl->PortClose();
-    hooks::UpdateConnectionStatus(false);
+    UpdateConnectionStatus(false);
     hooks::OpenMainCom(Config.MainPort);
   }
   ShowUnit();

@@ -38,8 +38,7 @@ void UnitSearch::Start(bool network, bool serialPorts) {
   if (UnitConnected) TellWayOut(WayOut::LinkLost);  // while the unit still hears it
   KeepUnitRunning = false;
   EngineControl->PortClose();
-  hooks::UpdateConnectionStatus(false);
-  UnitConnected = false;
+  UpdateConnectionStatus(false);
   EngineControl->RemoteHost({});
   RecCtrl(CTRL_vFW, -1);
 
@@ -110,7 +109,7 @@ void UnitSearch::Probe(Candidate& candidate) {
     Stop();
     if (candidate.port == 0) candidate.name = "TCP: " + candidate.address;
     Config.MainPort = int16_t(candidate.port);
-    hooks::UpdateConnectionStatus(true);
+    UpdateConnectionStatus(true);
   } else if (--countdown <= 0) {
     candidate.state = NoAnswer;
     Next();

@@ -36,11 +36,6 @@ struct LinkedBench {
     });
     QObject::connect(&control, &Control::OnCommand, [this] { TakeEchoes(); });
     app::DisconnectHooks();
-    app::hooks::UpdateConnectionStatus = [](bool connected) {
-      app::UnitConnected = connected;
-      if (connected && app::ConnectionState == app::LINK_DOWN && app::StopResendTime.Passed())
-        app::SetConnectionState(app::LINK_CONNECTING);
-    };
     control.RemoteHost("127.0.0.1");
     control.TCPport(bench.ListenTcp());
     alive.start();
