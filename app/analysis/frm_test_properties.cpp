@@ -58,7 +58,6 @@ class frmTestProperties : public ProgramWindow, public FollowingWindow {
     const TestId selected = Tests.Id(EngineControl->TestSelCUR());
     if (std::exchange(shown, selected) != selected) editor.Finish();
     const int test = Tests.IndexOf(shown);
-    setWindowTitle(Tests.Text(test, column::Name));
     for (int column = 1; column < column::Count; ++column) ShowValue(test, column);
   }
 
@@ -66,6 +65,7 @@ class frmTestProperties : public ProgramWindow, public FollowingWindow {
     if (column == column::OnChart) return;
     const int colour = Tests.BackColour(test, column);
     const QString text = Tests.Text(test, column).trimmed();
+    if (column == column::Name) setWindowTitle(text);
     grd->Text(column, 1, column == column::Displacement && text == "-1" ? QString() : text);
     grd->CellBack(column, 1, colour == lockedCell ? colours::paleOffline : colour);
     grd->CellFore(column, 1, Tests.TextColour(test, column));

@@ -72,10 +72,14 @@ void ChartActions::FollowSelection() {
   for (const char* panel : {"channel", "x_val"}) window.estado->Text(panel, {});
 }
 
-void ChartActions::ShowSelection() {
-  window.channels.ShowNames();
+void ChartActions::ShowTestNames() {
   window.estado->Text("name", Tests.Text(window.oGraphs->TestSelCUR(), column::Name));
   window.estado->Text("test2", Tests.Text(window.oGraphs->TestSelCUR2(), column::Name));
+}
+
+void ChartActions::ShowSelection() {
+  window.channels.ShowNames();
+  ShowTestNames();
   ShowGpsPosition();
 }
 

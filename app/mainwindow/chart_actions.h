@@ -29,6 +29,7 @@ class ChartActions : public QObject {
   void ShowCalcRPM();     // the views of "Diagnosis"
   void ShowRollerDif();
   void ShowPidChannels();
+  void ShowTestNames();  // of the selected and the compared one, in the status bar
 
   bool CutToolActive = false;  // the next click on the chart cuts the selected test
   void ToggleCutTool();

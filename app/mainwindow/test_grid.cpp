@@ -89,6 +89,7 @@ void TestGrid::ShowCell(int test, int column) {
   window.grd->CellBack(test + 1, column, colour == lockedCell ? lockedShade : colour);
   window.grd->CellFore(test + 1, column, Tests.TextColour(test, column));
   FitResult(test, column);
+  if (column == column::Name) window.chart.ShowTestNames();
 }
 
 void TestGrid::ShowCaption(int column) {

@@ -32,8 +32,9 @@ static void StepTarget(int direction) {
   if (brake.target == 0) return;
   if (Config.PidRpmStep == 0) Config.PidRpmStep = 500;
   const float size = brake.step > 0 ? brake.step : float(Config.PidRpmStep);
+  const float from = UnitParameterOr(brake.target, 0), to = from + float(direction) * size;
   // Most targets travel without a sign: one below 0 would arrive as a higher one.
-  SendByHand(brake.target, std::clamp(UnitParameterOr(brake.target, 0) + float(direction) * size, 0.F, 1e9F));
+  SendByHand(brake.target, brake.target == CMD_PID_TARGET ? StepHeldSpeed(from, to) : std::clamp(to, 0.F, 1e9F));
 }
 
 void RemoteButtonPressed(int code) {

@@ -191,6 +191,7 @@ void frmPIDMonitor::StepFocusedField(const ControllerField& field, int direction
   const double from = isTarget && byKey ? std::floor(box->Value() / 50) * 50 : box->Value();
   double value = byList ? hooks::MoveStepIndex(direction) : from + direction * field.Step();
   if (byKey && direction < 0) value = std::max(value, 0.0);
+  if (isTarget && !byList) value = StepHeldSpeed(float(box->Value()), float(value));
   if (byKey && isTarget) hooks::StartSteadyTimer();
   SendFieldValue(field, TextValue(FormatDecimals(value, field.stepDecimals)));
 }

@@ -9,11 +9,13 @@ namespace app {
 
 using namespace platform;
 
-static const QString defaultEntry = "(DEFAULT / NEW TEST)";
+static const QString defaultEntry = "(DEFAULT / NEW TEST)", noResult = "-";
 
 frmCorrections::frmCorrections()
     : ProgramWindow("frmCorrections", "Corrections", 65, KeepsFontSizes | Placed | NumericKeys | EscCloses) {
-  const auto result = [](const char* name) { return Label(name, "-", "*", FontSize{12}, RightAligned, Chars{17}); };
+  const auto result = [](const char* name) {
+    return Label(name, noResult, "*", FontSize{12}, RightAligned, Chars{17});
+  };
   const auto nameBox = [](const char* name) {
     QLineEdit* box = Text(name, ReadOnly, Chars{32});
     box->setFocusPolicy(Qt::NoFocus);
@@ -92,6 +94,11 @@ void frmCorrections::FillTestList() {
   lst->setCurrentRow(sel_test() + 1);
 }
 
+void frmCorrections::TestsChanged() {
+  FillTestList();
+  if (lblHPold->text() == noResult) SelTest();  // its run may have ended
+}
+
 void frmCorrections::sel_test(int test) {
   const TestId chosen = Tests.Id(test);
   const QPointer<Form> self = this;
@@ -111,9 +118,10 @@ void frmCorrections::SelTest() {
   ShowLossesTable();
   ShowCoastingData();
   fraPower->setVisible(test >= 0);
-  lblHPold->setText(Tests.Text(test, column::PeakPower));
-  lblTQold->setText(Tests.Text(test, column::PeakTorque));
-  for (QLabel* after : {lblHPnew, lblTQnew}) after->setText("-");
+  const bool isRecorded = test == 0 && IsRecording();
+  lblHPold->setText(isRecorded ? noResult : Tests.Text(test, column::PeakPower));
+  lblTQold->setText(isRecorded ? noResult : Tests.Text(test, column::PeakTorque));
+  for (QLabel* after : {lblHPnew, lblTQnew}) after->setText(noResult);
 }
 
 void frmCorrections::UpdateProfile() {

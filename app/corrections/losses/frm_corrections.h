@@ -17,7 +17,7 @@ class frmCorrections : public ProgramWindow, public FollowingWindow {
   void Load() override;
   bool QueryUnload() override;
   void KeyDown(int& key, int shift) override;
-  void TestsChanged() override { FillTestList(); }
+  void TestsChanged() override;
 
   int sel_test() const { return Tests.IndexOf(selected); }  // -1 for the tests to come
   void sel_test(int test);

@@ -35,7 +35,7 @@ static float ValueToStep(int key) {
 }
 
 void RoundRpmStep(float& target, float step) {
-  target = std::clamp(std::floor(target / 50 + 0.5f) * 50 + step, 0.f, 32000.f);
+  target = StepHeldSpeed(target, std::floor(target / 50 + 0.5f) * 50 + step);
 }
 
 static void StepBrakeTarget(int key, float step) {

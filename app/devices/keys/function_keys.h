@@ -12,7 +12,7 @@ void HandleRelayKey(int& key, int shift);  // for the KeyUp step
 void StepSteadyTarget(float step);  // the target of the unit's mode; a mode with a step of its own takes that
 // Towards a target of 0 the unit would brake fully, at any speed: it holds the present one. False when that is unknown.
 bool GiveSteadyTarget();
-void RoundRpmStep(float& target, float step);  // to the nearest 50, then the step
+void RoundRpmStep(float& target, float step);  // of a held speed: to the nearest 50, then the step
 extern float SteadyRpmTarget;                  // as it was stepped last
 
 // Does what an entry of the main window's menus does, unless that is disabled.

@@ -57,22 +57,47 @@ static void PrintIdentification(ReportPage& page, int test, double left, double 
   page.sheet.fontBold = false;
 }
 
-// All of them: the chart gets the rest. Those of a lone test have the free half, too, before they take room from it.
-static void PrintComments(ReportPage& page, int test, double left, double right, bool isAlone) {
-  if (Tests.Text(test, column::Comments).isEmpty()) return;
+// The comments of a test between `left` and `right`, those of a lone one also in the free half beside it. Answers
+// whether the chart keeps its room: else they are only printed when they may be cut.
+static bool PrintInColumns(ReportPage& page, int test, double left, double right, int halves, int columns,
+                           bool mayCut) {
+  constexpr double chartShare = 0.25;
+  constexpr int longLines = 3;  // that a narrow column may break: no results of a step test
   platform::Sheet& sheet = page.sheet;
-  const QStringList lines = page.CommentLines(test, right - left);
+  const int inHalf = (columns + halves - 1) / halves;
+  const double gap = 6 * page.padding, width = (right - left + gap) / inHalf - gap;
+  const QStringList lines = page.CommentLines(test, width);
   const double top = sheet.currentY, height = sheet.TextHeight();
-  const double bottom =
-      page.DrawHeight - page.TableReserve - 2 * (height + page.padding);  // the last may begin below it
-  const auto linesTo = [&](double y) { return qsizetype(std::max(0.0, (y - top) / height)) + 1; };
-  const qsizetype inHalf = std::clamp((lines.size() + 1) / 2, linesTo(page.DrawHeight * 0.4), linesTo(bottom));
-  const qsizetype first = isAlone ? inHalf : lines.size();
-  page.PrintLines(lines.mid(0, first), left, bottom);
-  if (first >= lines.size()) return;
-  const double end = std::exchange(sheet.currentY, top);
-  page.PrintLines(lines.mid(first), right + 3 * page.padding, bottom);
-  sheet.currentY = std::max(sheet.currentY, end);
+  const double bottom = page.DrawHeight * (1 - chartShare) - page.TableReserve - 2 * page.padding;
+  const auto room = std::max<qsizetype>(qsizetype((bottom - top) / height), 1);
+  const qsizetype rows = std::min((lines.size() + columns - 1) / columns, room);
+  const bool isBroken = lines.size() > page.CommentLines(test, right - left).size() + longLines;
+  if ((isBroken || lines.size() > rows * columns) && !mayCut) return false;
+  double lowest = top;
+  for (int i = 0; i < columns; ++i) {
+    sheet.currentY = top;
+    const double x = left + i % inHalf * (width + gap) + i / inHalf * (right - left + 3 * page.padding);
+    page.PrintLines(lines.mid(i * rows, i + 1 < columns ? rows : -1), x, top + (double(rows) - 0.5) * height);
+    lowest = std::max(lowest, sheet.currentY);
+  }
+  sheet.currentY = lowest;
+  return true;
+}
+
+// All of them, where need be in more columns and smaller text.
+static void PrintComments(ReportPage& page, int test, double left, double right, int halves) {
+  constexpr double textSizes[] = {1, 0.95, 0.9, 0.85, 0.8, 0.75};
+  if (Tests.Text(test, column::Comments).isEmpty()) return;
+  const double fontSize = page.sheet.fontSize;
+  const auto fitsWith = [&](double textSize) {
+    page.sheet.fontSize = fontSize * textSize;
+    for (int columns = 1; columns <= 2 * halves; ++columns) {
+      if (PrintInColumns(page, test, left, right, halves, columns, false)) return true;
+    }
+    return false;
+  };
+  if (std::ranges::none_of(textSizes, fitsWith)) PrintInColumns(page, test, left, right, halves, halves, true);
+  page.sheet.fontSize = fontSize;
 }
 
 static void PrintTestSummary(ReportPage& page, int test) {
@@ -96,8 +121,8 @@ static void PrintTestSummary(ReportPage& page, int test) {
     page.Rule(edge, page.DrawWidth);
   };
   band([&](int shown, double left, double right) { PrintIdentification(page, shown, left, right); });
-  const bool isAlone = TestsOfBlocks(test).size() == 1;
-  band([&](int shown, double left, double right) { PrintComments(page, shown, left, right, isAlone); });
+  const int halves = TestsOfBlocks(test).size() == 1 ? 2 : 1;  // that each test has
+  band([&](int shown, double left, double right) { PrintComments(page, shown, left, right, halves); });
   sheet.currentY += page.padding;
 }
 

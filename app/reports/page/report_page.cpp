@@ -45,7 +45,8 @@ void ReportPage::Rule(double left, double right) {
 // Four characters are taken even where they do not fit. A line ends at a blank if it can, so that no number is cut.
 QString ReportPage::TakeLine(QString& text, double room) const {
   const qsizetype end = text.contains('\r') ? text.indexOf('\r') : text.size();
-  qsizetype length = std::min<qsizetype>(end, 4);
+  const bool fits = end <= 1000 && sheet.TextWidth(text.left(end)) < room;  // as nearly all do: measuring takes time
+  qsizetype length = fits ? end : std::min<qsizetype>(end, 4);
   for (qsizetype tooLong = std::min<qsizetype>(end, 1000) + 1; length + 1 < tooLong;) {
     const qsizetype middle = (length + tooLong) / 2;
     (sheet.TextWidth(text.left(middle)) < room ? length : tooLong) = middle;
@@ -83,15 +84,13 @@ QStringList ReportPage::CommentLines(int test, double room) const {
       lines << TakeLine(paragraph, room);
     } while (!paragraph.isEmpty());
   }
+  while (lines.size() > 1 && lines.back().trimmed().isEmpty()) lines.removeLast();
   return lines;
 }
 
 void ReportPage::PrintLines(const QStringList& lines, double left, double bottom) {
-  qsizetype last = lines.size() - 1;
-  while (last > 0 && lines[last].trimmed().isEmpty()) --last;
   for (qsizetype i = 0; i < lines.size(); ++i) {
-    if (sheet.currentY > bottom && i < last) return PrintAt(left, moreMark);
-    if (sheet.currentY > bottom && i > last) return;
+    if (sheet.currentY > bottom && i + 1 < lines.size()) return PrintAt(left, moreMark);
     PrintAt(left, lines[i]);
   }
 }

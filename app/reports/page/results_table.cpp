@@ -108,8 +108,8 @@ void PrintResultsTable(ReportPage& page, int test) {
   page.Rule(columns.front().left, columns.back().right);
   sheet.currentY += page.DrawHeight * 0.0009;
 
-  // The chart gets the rest, and beside it the data of a test need some.
-  const double bottom = page.DrawHeight * (page.DataOnPage ? 0.55 : 0.95);
+  // The chart keeps some room, and beside it the data of a test need more.
+  const double bottom = page.DrawHeight * (page.DataOnPage ? 0.55 : 0.8);
   for (const int shown : PrintableTests()) {
     if (test != allPrintableTests && shown != test) continue;
     if (sheet.currentY > bottom) {

@@ -20,6 +20,8 @@ constexpr Plausible engineSpeeds{450, highestRpm};
 // engine speed is known then.
 Plausible HeldSpeeds();
 Plausible HeldSpeedOrNone();
+// A step of a held speed. None leads below what can be held: at the least itself the brake would stall many an engine.
+float StepHeldSpeed(float from, float to);
 
 using shared::unknownRatio;
 inline constexpr float highestRatio = 127;        // that the unit can be told

@@ -31,6 +31,11 @@ Plausible HeldSpeedOrNone() {
   return speeds;
 }
 
+float StepHeldSpeed(float from, float to) {
+  const Plausible speeds = HeldSpeeds();
+  return to < from && to < speeds.least ? from : speeds.Clamp(to);
+}
+
 constexpr float newtonsPerPound = 4.44528f;
 
 static bool IsVehicleBench() {

@@ -193,5 +193,18 @@ TEST_F(Properties, TheirWindowEditsTheTestThatItShows) {
   EXPECT_EQ(Tests.Text(0, column::Plate) + '|' + Tests.Text(1, column::Plate), "|AB, 12");
 }
 
+TEST_F(Properties, ATestThatMayNotReplaceAnotherHasItsFormerNameEverywhere) {
+  const QTemporaryDir folder;
+  TestFolder = folder.path() + '/';
+  for (const int test : {1, 0}) ASSERT_TRUE(SaveTest(test));
+  const platform::Form* properties = Open("mnProperties", "frmTestProperties");
+  const auto names = [&] { return properties->windowTitle() + ' ' + window.estado->Text("name"); };
+  StoreProperty(Tests.Id(0), column::Name, "Weak");
+  EXPECT_EQ(names(), "Weak Weak");
+  const MessageAnswers no(Answer::No);
+  EXPECT_FALSE(SaveTest(0));
+  EXPECT_EQ(names(), "Strong Strong");
+}
+
 }  // namespace
 }  // namespace app

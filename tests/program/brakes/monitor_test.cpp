@@ -135,7 +135,7 @@ TEST(PidMonitor, KeysAndWheelStepTheField) {
   program.Enter("txtSteadyRPM", "2.500");  // a slip for 2500
   EXPECT_EQ(program.Sent(), "");
   EXPECT_EQ(program.Shown("txtSteadyRPM"), "3500");
-  EXPECT_EQ(press("txtSteadyRPM", "450", Qt::Key_PageUp), "210=0");
+  EXPECT_EQ(press("txtSteadyRPM", "700", Qt::Key_PageUp), "210=700") << "nothing holds 200";
   EXPECT_EQ(press("txtBrake(0)", "98", Qt::Key_PageDown), "194=100 229=100");
   EXPECT_EQ(press("txtRPMStep", "150", Qt::Key_PageUp), "");
   EXPECT_EQ(Config.PidRpmStep, 100);

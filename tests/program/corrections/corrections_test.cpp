@@ -66,6 +66,21 @@ struct CorrectionsBench : testing::Test, SafetyBench {
   MessageAnswers answers{Answer::Yes};
 };
 
+TEST_F(CorrectionsBench, OpenedDuringARunTheyShowItsResultsAsSoonAsItHasThem) {
+  Record();
+  bench.driver.Pull();
+  Pass(3);
+  QTest::keyClick(&Window(), Qt::Key_C, Qt::ControlModifier | Qt::ShiftModifier);
+  const auto shown = [](const char* name) { return Corrections().Find<QLabel>(name)->text(); };
+  ASSERT_EQ(Corrections().sel_test(), 0);
+  EXPECT_EQ(shown("lblHPold") + shown("lblTQold"), "--");
+  NextRunState(0);
+  CloseResultsPopup();
+  EXPECT_GT(TextValue(shown("lblHPold")), 1);
+  EXPECT_EQ(shown("lblHPold"), Tests.Text(0, column::PeakPower));
+  EXPECT_EQ(shown("lblTQold"), Tests.Text(0, column::PeakTorque));
+}
+
 TEST_F(CorrectionsBench, EachChangesAStoredTestByItsFormulaAndIsSavedWithIt) {
   Pull(false);
   const double measured = Peak(), inertia = bench.model.rollers.inertia, ratio = Tests.Number(0, column::Ratio);

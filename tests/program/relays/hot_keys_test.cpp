@@ -150,7 +150,7 @@ TEST(HotKeys, StepKeysStayWithinWhatTheUnitTakes) {
     Qt::Key key;
     const char* effect;
   } table[] = {{TM_STEADY, CMD_PID_TARGET, 31900, Qt::Key_PageUp, "210=32000"},
-               {TM_STEADY, CMD_PID_TARGET, 100, Qt::Key_PageDown, "210=0"},
+               {TM_STEADY, CMD_PID_TARGET, 100, Qt::Key_PageDown, "210=100"},
                {TM_BRAKE, CMD_BRAKE1, 3, Qt::Key_PageDown, "194=0 229=0"},
                {TM_BRAKE, CMD_BRAKE1, 98, Qt::Key_PageUp, "194=100 229=100"},
                {TM_TORQUE, CMD_TQ_DEMAND, 25, Qt::Key_PageUp, "248=30"},

@@ -254,20 +254,55 @@ TEST_F(Report, TheDataPageHasEveryCommentThatFitsAndTellsOfNoOther) {
   EXPECT_GT(results, 20);
 }
 
-TEST_F(Report, HasEveryResultOfAStepTestAndEveryTestWhileTheChartGetsTheRest) {
+// With TORVANE_PICTURES each page is kept.
+TEST_F(Report, HasEveryResultOfAStepTestAndAChartThatCanBeRead) {
   AddCar("Run");
-  const auto resultsOnPage = [](int results) {
+  const auto store = [](int results) {
     QString comments = "Automatic Step Test|-----------------|";
-    for (int i = 1; i <= results; ++i) comments += QString("\tTarget: %1 RPM\t\t98.5 HP|").arg(100 * i);
-    Tests.Text(0, column::Comments, comments);
-    return PageTexts().filter("Target").size();
+    for (int i = 0; i < results; ++i) {
+      comments += QString("\tTarget: %1 RPM\t\tActual: %1 RPM\t\t%2 HP \t\t235.3 N*m\t\t|")
+                      .arg(2000 + 100 * i)
+                      .arg(56.9 + 4 * i, 0, 'f', 1);
+    }
+    for (int test = 0; test < Tests.Count(); ++test) Tests.Text(test, column::Comments, comments);
   };
-  for (const int results : {12, 25, 50}) EXPECT_EQ(resultsOnPage(results), results);
-  EXPECT_LT(resultsOnPage(200), 70) << "the results of the test stand below";
+  const auto expectRoom = [](const QString& name, qsizetype results) {
+    ReportPage page(PreviewPaper(Config.landscape));
+    page.TableReserve = page.ShortSide() * 0.25;
+    PrintReportHeader(page, allPrintableTests);
+    EXPECT_EQ(page.sheet.Texts().filter(QRegularExpression("Target.*N\\*m")).size(), results) << qPrintable(name);
+    EXPECT_GT(page.DrawHeight - page.TableReserve - page.sheet.currentY, page.DrawHeight * 0.24) << qPrintable(name);
+  };
+  const QString pictures = qEnvironmentVariable("TORVANE_PICTURES");
+  for (const int tests : {1, 2}) {
+    if (tests == 2) AddCar("Other");
+    for (const int landscape : {0, 1}) {
+      Config.landscape = int16_t(landscape);
+      for (const int results : {12, 26, 40}) {
+        store(results);
+        const QString name = QString("%1-tests-%2-results-%3").arg(tests).arg(results).arg(landscape ? "wide" : "high");
+        expectRoom(name, tests * results);
+        if (pictures.isEmpty()) continue;
+        ComposeReportPages(PreviewPaper(landscape), 1, 1)
+            .sheets.at(0)
+            .Image(110)
+            .save(pictures + "/report-" + name + ".png");
+      }
+    }
+  }
+  store(300);
+  EXPECT_THAT(PageTexts(), Contains(moreMark));
+}
 
+TEST_F(Report, TheTableHasFortyTestsAndLeavesRoomForTheChart) {
   while (Tests.Count() < 40) AddTestToList("Test " + QString::number(Tests.Count()));
   Config.report_type = StandardReport;
-  EXPECT_EQ(PageTexts().filter(QRegularExpression("^(Run|Test [0-9]+)$")).size(), 40);
+  EXPECT_EQ(PageTexts().filter(QRegularExpression("^Test [0-9]+$")).size(), 40);
+
+  while (Tests.Count() < 70) AddTestToList("Test " + QString::number(Tests.Count()));
+  ReportPage page(PreviewPaper(true));
+  PrintReportHeader(page, allPrintableTests);
+  EXPECT_GT(page.DrawHeight - page.sheet.currentY, page.DrawHeight * 0.15) << "no room for the chart";
 }
 
 TEST_F(Report, TheRowsOfAVeryShortRunStandInOrderAndEachIsRightInItself) {
