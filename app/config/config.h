@@ -6,6 +6,7 @@
 #include "app/config/config_exchange.h"
 #include "app/config/config_values.h"
 #include "app/config/connection.h"
+#include "app/config/direct_mode.h"
 #include "app/config/drive_mode.h"
 #include "app/config/dyno_profiles.h"
 #include "app/config/email_list.h"

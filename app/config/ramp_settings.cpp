@@ -5,6 +5,7 @@
 #include "app/config/bench_in_use.h"
 #include "app/config/borrowed.h"
 #include "app/config/config_values.h"
+#include "app/config/direct_mode.h"
 #include "app/config/number_text.h"
 #include "app/config/run_windows.h"
 #include "app/config/settings_catalogue.h"
@@ -130,7 +131,7 @@ bool ProgramFillsSetup() {
 }
 
 bool SteersHeldDriver() {
-  return Config.enable_direct_ratio_mode && BrakeMode() == TM_STEADY && !RunHasBench() && !ProgramFillsSetup();
+  return IsDirectMode() && BrakeMode() == TM_STEADY && !RunHasBench() && !ProgramFillsSetup();
 }
 
 void SendOfSetup(int key, float value) {

@@ -23,7 +23,7 @@ void LendSpeedLimit(int parameter, float value);
 
 float BuildRampMap();      // of the advanced ramp, while it is on; answers the rate with which a ramp begins
 bool ProgramFillsSetup();  // the program is filling the set-up window: the operator has ordered nothing
-// Whether the set-up may choose another speed for whom the brake holds: "Ratio and Steady Direct Mode" exists for that.
+// Whether the set-up may choose another speed for whom the brake holds, as in direct mode.
 bool SteersHeldDriver();
 void SendOfSetup(int key, float value);                  // what the set-up chooses
 void SendRampToUnit(UnitSender send = SendOfSetup);      // speed range and rate

@@ -24,7 +24,7 @@ struct TestKind {
   bool brakesAtOnce = false;    // as soon as it is chosen, not from the start of the run
   bool hasSpeedRange = false;   // runs from the start speed of the set-up to its end speed
   bool measuresSteps = false;   // the brake holds one speed after another: those of the operator, or of a list
-  enum { ByHand, AsChosen, ByItself } ends = ByHand;  // AsChosen: the operator may have it start and stop by speed
+  enum { ByHand, AsChosen, ByItself } ends = ByHand;  // AsChosen: by hand, or by speed when the operator wants that
   BrakeModeKind brake = {};  // while it is recorded; a list of steps and a script give their own
 };
 

@@ -41,7 +41,6 @@ void OpenDevices() {
   BindObdiiChannels();
 }
 
-// The desktop starts the program with the test file that was opened there.
 void frmMain::RestoreBars() {
   const auto stored = [](const char* key) { return TextValue(GetSettingValue(settingsOwner, "frmMain", key, {})); };
   if (const double top = stored("bar"); top > 900) panels.horizontalBarTop = top;
@@ -49,6 +48,7 @@ void frmMain::RestoreBars() {
   LayoutMainWindow();
 }
 
+// The desktop starts the program with the test file that was opened there.
 static void OpenFilesOfCommandLine() {
   for (const QString& argument : QCoreApplication::arguments().mid(1)) {
     if (GetTestExtension(argument).startsWith(".qv")) OpenTestFiles(QFileInfo(argument).absoluteFilePath());

@@ -144,7 +144,7 @@ void KeepBrakeInHand() {
 // False when that test needs none.
 static bool ResumeTestMode(bool keepsBrake) {
   const int type = Config.TestTypeMode;
-  if (KindOfBrakeMode(type).holdsSpeed && Config.enable_direct_ratio_mode) {
+  if (KindOfBrakeMode(type).holdsSpeed && BrakesBetweenRuns()) {
     SendTestModeToUnit(SendByProgram);
     return true;
   }
@@ -194,7 +194,7 @@ void LeaveBrake(UnitSender send) {
 void RearmAfterRun() {
   if (Config.keep_gauges_open <= 0) return;
   TestSetupWindow* setup = OpenTestSetup();
-  if (Config.enable_direct_ratio_mode) {
+  if (LocksSetupAfterRun()) {
     if (setup) setup->OfferUnblock();
     return;
   }
@@ -218,8 +218,7 @@ static void RestBrake(const Hold& ended) {
   if (setup && Config.TestTypeMode == TM_BRAKE) setup->ChooseInertialTest();
   if (setup) setup->ReleaseBrakeSlider();
   FreeBrake();
-  // In direct mode the brake does what the set-up shows, before each run as before the first.
-  if (setup && Config.enable_direct_ratio_mode) OrderTestType();
+  if (setup && BrakesBetweenRuns()) OrderTestType();
 }
 
 static void ReleaseHold() {
@@ -258,7 +257,6 @@ static void EndHoldWhenSlow(bool isSlow, bool turns) {
   if (hold.state == HoldState::InHand && isSlow) ReleaseHold();
 }
 
-// In direct mode the set-up stays locked after a run. Start, which then reads "Unblock", would free it earlier.
 static void UnblockSetup() {
   TestSetupWindow* setup = OpenTestSetup();
   if (setup && setup->OffersUnblock()) setup->SetEnable(true);
@@ -267,14 +265,14 @@ static void UnblockSetup() {
 void CheckStartRpmReached() {
   if (!IsSpeedCurrent()) return;
   const float speed = EngineControl->ChValue(CH_CALC_RPM), start = EngineControl->RecCtrl(CTRL_auto_rpm_ini);
-  const bool turns = EngineControl->ChValue(CH_ROLLER_M) > 0, isDirect = Config.enable_direct_ratio_mode != 0;
+  const bool turns = EngineControl->ChValue(CH_ROLLER_M) > 0;
   if (turns && speed <= 0) return;  // the link has just come back, and not all of the values yet
   WatchBrake();
   HardenBrake();
   // The next run is ready a little before the vehicle has come down to its start speed, but in direct mode not before:
   // there no lights wait for that speed, and Start records at once.
-  EndHoldWhenSlow(speed < start + (isDirect ? 0 : 100), turns);
-  if (isDirect && speed < start) UnblockSetup();
+  EndHoldWhenSlow(speed < start + (IsDirectMode() ? 0 : 100), turns);
+  if (LocksSetupAfterRun() && speed < start) UnblockSetup();
 }
 
 }  // namespace app

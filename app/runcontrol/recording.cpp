@@ -73,7 +73,7 @@ bool BeginRecording() {
   const bool holdsSpeed = KindOfBrakeMode(type).holdsSpeed && Config.SteadyTarget > 0;
   if (holdsSpeed && GetUnitParameter(CMD_MODE) != float(TM_STEADY)) SendTestModeToUnit(SendByProgram);
   // In direct mode no steady phase has sent the target.
-  if (holdsSpeed && Config.enable_direct_ratio_mode) SendByProgram(CMD_PID_TARGET, Config.SteadyTarget);
+  if (holdsSpeed && IsDirectMode()) SendByProgram(CMD_PID_TARGET, Config.SteadyTarget);
   if (type == TM_RAMP) SendRampToUnit(SendByProgram);
   SendModeOfRun();
   return StartTest();

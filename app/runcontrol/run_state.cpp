@@ -63,7 +63,7 @@ static bool IsReadyToStart() {
 }
 
 static bool StartsWithoutLights() {
-  return Config.enable_direct_ratio_mode || (StartsDirectly() && RecCtrlInt(CTRL_RatioMode) != RM_TEST_RATIO);
+  return IsDirectMode() || (StartsDirectly() && RecCtrlInt(CTRL_RatioMode) != RM_TEST_RATIO);
 }
 
 bool FollowsAtOnce() {
@@ -77,9 +77,9 @@ static void BeginWithoutLights() {
   if (type == SEQ_DRIVE_PROFILE && SequencerState.SequencerRunning) RunState(WM_START_PAUSE);
 }
 
-// In direct mode the brake holds the speed of the next run already, unless somebody is still fast after the last one.
+// The brake holds the speed of the next run already, unless somebody is still fast after the last one.
 static bool AwaitsBrake() {
-  return Config.enable_direct_ratio_mode && !StartsDirectly() && Run.following != FollowingTest::AtOnce && IsTooFast();
+  return BrakesBetweenRuns() && !StartsDirectly() && Run.following != FollowingTest::AtOnce && IsTooFast();
 }
 
 static void LeaveGauges() {
@@ -133,7 +133,7 @@ void GoOnWithRun(float step) {
   if (auto* wizard = OpenWindow<LoadCellWindow>()) return wizard->Press(ConsoleButton::Start);
   if (TestSetupWindow* setup = OpenTestSetup()) {
     setup->PrepareStart();
-    if (Config.enable_direct_ratio_mode && IsGaugeFrameOpen() && setup->OffersUnblock()) {
+    if (LocksSetupAfterRun() && IsGaugeFrameOpen() && setup->OffersUnblock()) {
       return setup->SetEnable(true);
     }
   }
@@ -180,7 +180,7 @@ static void EnterGaugesState() {
   DecideOnLiveData();  // the engine finds the start in what the unit measures
 
   TestSetupWindow* setup = OpenTestSetup();
-  if (Config.keep_gauges_open && Config.enable_direct_ratio_mode && setup && setup->AreTestTypesLocked()) {
+  if (Config.keep_gauges_open && LocksSetupAfterRun() && setup && setup->AreTestTypesLocked()) {
     setup->SetEnable(true);
     hooks::UpdateQVxEnables();
   }

@@ -75,7 +75,7 @@ bool IsTooFast() {
 
 void SteadyPhase::Begin() {
   *this = {};
-  if (Config.enable_direct_ratio_mode) return SendTestModeToUnit(SendByProgram);
+  if (BrakesBetweenRuns()) return SendTestModeToUnit(SendByProgram);
   const float above = EngineControl->ChValue(CH_CALC_RPM) - std::floor(GetSteadyDisplayTarget());
   if (IsSpeedCurrent() && above < 100) SendTestMode();
 }

@@ -77,7 +77,7 @@ void frmTestData::LoadAll() {
     const Loading loading(this);
     optTestType.Index(Config.DisableInertialMode && OfferOfTestType(TM_RAMP).enabled ? TM_RAMP : TM_INERTIAL);
   }
-  if (!Config.enable_direct_ratio_mode) SendUnitParameter(CMD_MODE, TM_INERTIAL);
+  if (!BrakesBetweenRuns()) SendUnitParameter(CMD_MODE, TM_INERTIAL);
   UpdateQVxEnables();
   SetRatioEnabled(RatioUpdate::ShownAgain);
   // Later: this waits for the unit, and the frame around the window is not complete yet.

@@ -103,7 +103,7 @@ void frmTestData::ChooseRatioMode(int mode) {
     txtRatio->setFocus();
   }
   SaveDynoProfile();  // it may have been measured
-  if (mode != RM_TEST_RATIO || !Config.enable_direct_ratio_mode) return;
+  if (mode != RM_TEST_RATIO || !IsDirectMode()) return;
   CloseGaugeFrame();
   ShowRatioWindow(false);
 }

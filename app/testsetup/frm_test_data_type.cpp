@@ -280,7 +280,7 @@ void frmTestData::optTestType_Click(int type) {
 }
 
 // An arrow key chooses the next type. One that brakes at once it only passes, or it would slow down whoever drives
-// while somebody looks through the list: that takes a space. In direct mode each type orders the brake at once.
+// while somebody looks through the list: that takes a space. In direct mode each type does.
 bool frmTestData::StepTestType(int key) {
   std::vector<int> offered;
   for (const TestKind& kind : TestKinds()) {
@@ -292,7 +292,7 @@ bool frmTestData::StepTestType(int key) {
   if (now == (isBack ? offered.begin() : offered.end() - 1)) return true;
   const int next = *(isBack ? now - 1 : now + 1);
   optTestType[next]->setFocus(Qt::TabFocusReason);
-  if (!KindOfTest(next).brakesAtOnce && !Config.enable_direct_ratio_mode) optTestType.Index(next);
+  if (!KindOfTest(next).brakesAtOnce && !BrakesBetweenRuns()) optTestType.Index(next);
   return true;
 }
 
@@ -330,7 +330,7 @@ void frmTestData::ShowTestTypeFrames() {
   }
   const TestKind& kind = KindOfTest(type);
   const bool isAdvanced = type == TM_RAMP && showsRampAdvanced;
-  const bool setsMode = RecCtrlInt(CTRL_qvx_device) > DEVICE_QV1 && !Config.enable_direct_ratio_mode;
+  const bool setsMode = RecCtrlInt(CTRL_qvx_device) > DEVICE_QV1 && !BrakesBetweenRuns();
   const std::pair<QWidget*, bool> shown[] = {
       {fraRPMrange, kind.hasSpeedRange},
       {fraInertia, kind.ends == TestKind::AsChosen},
@@ -458,11 +458,10 @@ void frmTestData::StoreLimit(Limit limit, bool isSpeed, float value) {
   if (isSpeed == (RecCtrlInt(CTRL_ramp_rpm_mode) != RAM_ENGINE)) SetLimit(limit, value);
   RecalcRampTimeRate();
   SaveAutoStartSettings();
-  if (limit == Limit::Steady && Config.enable_direct_ratio_mode) {
+  if (limit == Limit::Steady && BrakesBetweenRuns()) {
     SendByHand(CMD_PID_TARGET, LimitIn(RAM_ENGINE, limit));
   }
-  // The brake holds what the next run begins with.
-  if (limit == Limit::Start && Config.enable_direct_ratio_mode && !StartsDirectly()) SendTestModeToUnit();
+  if (limit == Limit::Start && BrakesBetweenRuns() && !StartsDirectly()) SendTestModeToUnit();
   RefreshRampUnitFields();
 }
 

@@ -61,7 +61,7 @@ static bool RepeatLostRelease() {
 // Frees the brake that has held the speed of the steady phase.
 static void EndSteadyPhase() {
   const bool holdsSpeed = KindOfBrakeMode(BrakeMode()).holdsSpeed;
-  if (holdsSpeed && !Config.enable_direct_ratio_mode) SendUnitParameter(CMD_MODE, TM_INERTIAL);
+  if (holdsSpeed && !BrakesBetweenRuns()) SendUnitParameter(CMD_MODE, TM_INERTIAL);
 }
 
 static void RestHandControls(WayOut way) {

@@ -39,7 +39,7 @@ bool HasBrakes() {
 
 bool AwaitsRatio() {
   const bool startsByEngine = RecCtrl(CTRL_AutomaticStart) != 0 && RecCtrlInt(CTRL_ramp_rpm_mode) == RAM_ENGINE;
-  const bool isTestedFirst = RecCtrlInt(CTRL_RatioMode) == RM_TEST_RATIO && !Config.enable_direct_ratio_mode;
+  const bool isTestedFirst = RecCtrlInt(CTRL_RatioMode) == RM_TEST_RATIO && !IsDirectMode();
   return UnitConnected && Bench.GearRatio <= unknownRatio && (startsByEngine || !StartsDirectly()) && !isTestedFirst;
 }
 
@@ -106,7 +106,7 @@ static void ApplyStartStopForTestType() {
   RecalcRampTimeRate();
   if (type != TM_RAMP) return;
   SaveAutoStartSettings();
-  if (!Config.enable_direct_ratio_mode) return;
+  if (!BrakesBetweenRuns()) return;
   SendOfSetup(CMD_PID_TARGET, float(Config.RampStartRpm));
   SendRampToUnit();
 }
@@ -121,10 +121,10 @@ static bool DiffersFromSlider(int brake) {
 
 void OrderTestType() {
   const int type = Config.TestTypeMode;
-  const bool isDirect = Config.enable_direct_ratio_mode;
+  const bool brakesNow = BrakesBetweenRuns();
   switch (type) {
     case TM_INERTIAL:
-      if (isDirect && Config.steady_inertia_on) {
+      if (brakesNow && Config.steady_inertia_on) {
         SendTestModeToUnit();
       } else {
         FreeBrakeOfLastType();
@@ -135,14 +135,14 @@ void OrderTestType() {
         SendOfSetup(CMD_MIN_RPM, 0);
         SendOfSetup(CMD_MAX_RPM, 0);
       }
-      return isDirect ? SendTestModeToUnit() : FreeBrakeOfLastType();
+      return brakesNow ? SendTestModeToUnit() : FreeBrakeOfLastType();
     case TM_RAMP:
     case TM_ROAD_SIMUL:
       SendRampToUnit();
       // Only a ramp has sent its target by now: the brake must not hold one that is left over.
-      if (isDirect && type == TM_ROAD_SIMUL) SendOfSetup(CMD_PID_TARGET, float(Config.RampStartRpm));
-      SendUnitParameter(CMD_MODE, isDirect ? TM_STEADY : TM_INERTIAL);
-      if (isDirect) ApplyRampDirection();
+      if (brakesNow && type == TM_ROAD_SIMUL) SendOfSetup(CMD_PID_TARGET, float(Config.RampStartRpm));
+      SendUnitParameter(CMD_MODE, brakesNow ? TM_STEADY : TM_INERTIAL);
+      if (brakesNow) ApplyRampDirection();
       return;
     case TM_BRAKE:
       SendUnitParameter(CMD_MODE, TM_BRAKE);
@@ -157,11 +157,11 @@ void OrderTestType() {
   }
 }
 
-// In direct mode the brake holds what the set-up shows. Whoever drives faster is not braked by a window that only
-// opens: the brake waits until he is slow, or for Start.
+// Whoever drives faster than what the set-up shows is not braked by a window that only opens: the brake waits until he
+// is slow, or for Start.
 static bool DrivesPastSetup() {
   const bool isFaster = IsSpeedCurrent() && EngineControl->ChValue(CH_CALC_RPM) > Config.SteadyTarget;
-  return Config.enable_direct_ratio_mode && !StartsDirectly() && ProgramFillsSetup() && isFaster && !IsBenchTaken();
+  return BrakesBetweenRuns() && !StartsDirectly() && ProgramFillsSetup() && isFaster && !IsBenchTaken();
 }
 
 void ChooseTestType(int type) {
@@ -171,10 +171,10 @@ void ChooseTestType(int type) {
   EngineControl->Test(-1, TD_QVx_device, model == DEVICE_QV3 && RecCtrl(CTRL_vFW) >= 5 ? DEVICE_QV1_PLUS : model);
   ApplyStartStopForTestType();
   if (type == TM_INERTIAL && IsRpmMeasured()) SetRatioEnabled(RatioUpdate::On);
-  if (type != TM_INERTIAL && Config.enable_direct_ratio_mode) SetRatioEnabled(RatioUpdate::Off);
-  // A speed that is held by hand goes down first, with a closed throttle. In direct mode the brake holds the next one.
+  if (type != TM_INERTIAL && IsDirectMode()) SetRatioEnabled(RatioUpdate::Off);
+  // A speed that is held by hand goes down first, with a closed throttle, unless the brake holds the next one.
   const TestKind& kind = KindOfTest(type);
-  const bool holdsNext = Config.enable_direct_ratio_mode && (kind.brake.holdsSpeed || kind.brake.goesOn);
+  const bool holdsNext = BrakesBetweenRuns() && (kind.brake.holdsSpeed || kind.brake.goesOn);
   if (!holdsNext && hooks::HoldsDriver() && GetUnitParameter(CMD_THR1) > 0) SendUnitParameter(CMD_THR1, 0);
   if (kind.brakesAtOnce && !IsBenchTaken()) hooks::DropEndOfTestHold();
   DrivesPastSetup() ? hooks::FreeBrakeWhenSlow() : OrderTestType();
@@ -182,7 +182,7 @@ void ChooseTestType(int type) {
 
 void ApplySteadyInertia() {
   UpdateSteadyTarget();
-  if (!Config.enable_direct_ratio_mode) return;
+  if (!BrakesBetweenRuns()) return;
   SendUnitParameter(CMD_MODE, Config.steady_inertia_on ? TM_STEADY : TM_INERTIAL);
   if (!Config.steady_inertia_on) return;
   const float start = std::floor(LimitIn(RAM_ENGINE, Limit::Start));
@@ -193,7 +193,7 @@ void ApplySteadyInertia() {
 // An order by hand, which stays. From whom the brake holds it takes over with a speed only: idle, or against a fixed
 // brake or torque, he would race. A sequence and a drive cycle keep the bench.
 void SetModeNow() {
-  if (Config.enable_direct_ratio_mode) return;
+  if (BrakesBetweenRuns()) return;
   const auto isFree = [] { return IsBenchFreeFor("another mode"); };
   if ((SequencerState.SequencerRunning || hooks::IsDriveCycleRunning()) && !isFree()) return;
   const bool holdsSpeed = Config.SteadyTarget > 0;

@@ -1,7 +1,6 @@
 #pragma once
 
-// The kind of the next run (TestMode), and what engine and unit are told of it. In direct mode the unit holds its
-// target as soon as that is chosen, else from the start of the run.
+// The kind of the next run (TestMode), and what engine and unit are told of it.
 namespace app {
 
 bool IsDirectStartTestType();  // the run begins without a steady phase

@@ -211,7 +211,7 @@ class Watcher : public QObject {
   }
 
   bool Press(QWidget* control) {
-    // These act without taking the focus.
+    // These act on the press itself: a field with text that it refuses has to stop that.
     const bool acts = qobject_cast<QTabBar*>(control) || qobject_cast<QMenuBar*>(control);
     return refused || (acts && !CommitField());
   }

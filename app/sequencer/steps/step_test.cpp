@@ -133,7 +133,7 @@ void PrepareStepTest() {
   if (IsStepTest()) {
     TakeNextStepTarget();
     if (Config.SteadyTarget <= 0) Config.SteadyTarget = float(StepRun.target);
-    if (IsRecording() || Config.enable_direct_ratio_mode) HoldFirstStep();
+    if (IsRecording() || BrakesBetweenRuns()) HoldFirstStep();
     if (IsRecording()) EngineControl->Test(0, TD_pos_view, 0);  // before that, test 0 is that of the last run
   } else {
     EngineControl->EnableAverageHP(2);
