@@ -8,6 +8,7 @@
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "shared/channel_keys.h"
+#include "shared/test_fields.h"
 
 namespace engine {
 
@@ -41,7 +42,7 @@ void ChartView::AdjustScales() {
     }
     const ChannelSeries& course = *bound->channels[0];
     if (options.graphMode == GM_MODE_TIME) {
-      range.time = static_cast<float>(course.size) / (bound->header.freq0 ? bound->header.freq0 : 50);
+      range.time = static_cast<float>(course.size) / KnownFrequency(bound->header.freq0);
     } else {
       range.maxSpeed = range.maxRpm = course.chartTop;
     }
@@ -60,9 +61,9 @@ void ChartView::AdjustScales() {
     for (const DynoTest* test : tests) {
       if (!test->ChannelOf(CH_ROLLER_M)) continue;
       const TestDataT& header = test->header;
-      const bool cut = options.hideNegative && header.pos_negative > 50;
+      const bool cut = options.hideNegative && header.pos_negative > samplesBeforeStart;
       Raise(range.time,
-            cut ? static_cast<float>(header.pos_negative) / (header.freq0 ? header.freq0 : 50) : test->Duration());
+            cut ? static_cast<float>(header.pos_negative) / KnownFrequency(header.freq0) : test->Duration());
     }
   }
   // The range of speeds comes from the data too while nobody has set one.
@@ -164,7 +165,7 @@ ChannelSeries* ChartView::UseScaleOf(int key) {
   if (!channel) return nullptr;
   ComputeXSpan();
   if (kind == Simulation && options.graphMode == GM_MODE_TIME) {
-    if (channel->frequency == 0) channel->frequency = 50;
+    if (channel->frequency == 0) channel->frequency = samplesPerSecond;
     xSpan = static_cast<float>(channel->size) / channel->frequency;
   }
   if (options.zoomX * xSpan < 1) xSpan = 1;

@@ -12,6 +12,7 @@
 
 #include "engine/data/formula_engine.h"
 #include "engine/link/numbers.h"
+#include "shared/test_fields.h"
 
 namespace engine {
 
@@ -92,7 +93,7 @@ class ChannelSeries {
   float smallestPositive = 0, maximum = 10, minimum = 0;
   float chartTop = 0, chartBottom = 0;  // of its scale while nobody has set a bound, kept by the chart views
   float staticLossOffset = 0;           // largest static loss that was added to this channel
-  int32_t frequency = 50;
+  int32_t frequency = shared::samplesPerSecond;
   std::vector<float> calibrationIn, calibrationOut;  // empty on channels created with a sample count
   uint32_t colour = 0xFF0000;
   int16_t debug, record = 1;

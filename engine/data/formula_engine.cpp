@@ -12,6 +12,7 @@
 #include "engine/link/hex_byte.h"
 #include "shared/bench.h"
 #include "shared/channel_keys.h"
+#include "shared/test_fields.h"
 
 namespace engine {
 
@@ -261,7 +262,7 @@ FormulaEngine::Value FormulaEngine::Operand(unsigned token, int32_t position) {
       return {Speed(position), Measured};
     case Distance:
       if (reset) distance = 0;
-      distance += Speed(position) * 0.02f;
+      distance += Speed(position) * sampleTime;
       return {distance, Measured};
     case WheelDiameter:
       return {header.wheel_diameter};
