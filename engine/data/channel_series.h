@@ -42,10 +42,10 @@ class ChannelSeries {
     return Filtered(at) != 0 || IsPower() || IsAnyTorque() || Unmarked(Raw(at)) == 0;
   }
   float Smoothed(int32_t at) const { return IsSmoothed(at) ? Filtered(at) : Raw(at); }
-  bool HasValue(int32_t at) const;   // false where nothing was measured
-  bool HasInputs(int32_t at) const;  // of its formula
-  bool IsAsked() const { return isAsked; }
-  void Write(int32_t at, float value);  // raw and filtered
+  // A formula that reads the channel passes on what is known of others.
+  bool HasValue(int32_t at, FormulaEngine::Sources* known = nullptr) const;   // false where nothing was measured
+  bool HasInputs(int32_t at, FormulaEngine::Sources* known = nullptr) const;  // of its formula
+  void Write(int32_t at, float value);                                        // raw and filtered
   void WriteFiltered(int32_t at, float value) {
     if (!InRange(at)) return;
     filtered[at] = value;
@@ -126,8 +126,7 @@ class ChannelSeries {
   const bool isRing;
   Samples raw, filtered;
   int32_t capacity = 0;
-  int32_t used = 0;              // behind it all samples are 0
-  mutable bool isAsked = false;  // whether its formula has a value; that may read the channel itself
+  int32_t used = 0;  // behind it all samples are 0
   std::array<float, 200> stages{};
   int32_t smoothedFrom = 0;  // where the smoothing has begun anew, last after a pause
 };
