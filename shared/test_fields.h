@@ -4,6 +4,15 @@ namespace shared {
 
 constexpr int samplesBeforeStart = 50;  // that every stored test begins with
 
+// A frame of the unit gives one sample of each channel.
+constexpr int samplesPerSecond = 50;
+constexpr float sampleTime = 1.0f / samplesPerSecond;
+
+// Samples per second of a test or a channel; one that tells none has the usual ones.
+constexpr int KnownFrequency(int told) {
+  return told > 0 ? told : samplesPerSecond;
+}
+
 // Test numbers that are no stored test.
 enum TEST_ENUM : int {
   TEST_SIMULATION = -2,

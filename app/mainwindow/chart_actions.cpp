@@ -36,7 +36,6 @@ ChartActions::ChartActions(frmMain& window) : window(window) {
 void ChartActions::MoveMouse(int buttons, int y) {
   const QVView41& engine = *window.oGraphs;
   if (engine.TestCount() == 0) return;
-  if (FrameRate == 0) FrameRate = 50;
   ShowCursor();
 
   const int lowerChart = int(engine.ScaleInfo(SI_TOP));

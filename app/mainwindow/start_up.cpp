@@ -26,7 +26,7 @@ namespace app {
 
 // What a new installation works with until the configuration, the bench profile and the unit say otherwise.
 static void SetFirstValues() {
-  FrameRate = 50;
+  FrameRate = samplesPerSecond;
   UnitClockFrequency = 921600;
   EngineControl->RollerFilter(1);
   EngineControl->AddLoadCell(0);

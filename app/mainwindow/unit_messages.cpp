@@ -16,12 +16,13 @@
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
 
 using namespace shared;
 
 namespace app {
 
-static constexpr double usualFrameRate = 50, clockStep = 921600, fastClock = 2500000;
+static constexpr double clockStep = 921600, fastClock = 2500000;
 
 static void SetClock(double frequency) {
   UnitClockFrequency = frequency;
@@ -72,7 +73,7 @@ void ParseUnitMessage(QString line) {
   if (is("%V-")) TakeFirmware();
   if (is("%F-")) {
     const double rate = TextValue(line.mid(3, 2));
-    FrameRate = qRound(rate) > 0 ? rate : usualFrameRate;
+    FrameRate = qRound(rate) > 0 ? rate : samplesPerSecond;
     ShowConnectionStep(ConnectionStep::FirstFrequency);
   }
   if (is("%X-")) {

@@ -111,7 +111,7 @@ static void NameTest() {
 }
 
 static void AddChannels() {
-  if (EngineControl->Test(0, TD_Freq0).toInt() == 0) EngineControl->Test(0, TD_Freq0, 50);
+  if (EngineControl->Test(0, TD_Freq0).toInt() == 0) EngineControl->Test(0, TD_Freq0, samplesPerSecond);
   const int length = int(RecCtrl(CTRL_Max_Test_Length));
   for (int channel = 0; channel < ChannelCount(); ++channel) {
     if (EngineControl->Gch(channel, ch_available).toInt() < AVAIL_HW) continue;  // only stored tests have this channel

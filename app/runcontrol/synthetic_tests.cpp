@@ -18,7 +18,7 @@ namespace app {
 using namespace shared;
 using std::numbers::pi;
 
-constexpr double samplesPerSecond = 50, wattsPerHorsepower = 745;
+constexpr double wattsPerHorsepower = 745;
 
 static void Set(int item, const QVariant& value) {
   EngineControl->Test(0, item, value);
@@ -148,7 +148,7 @@ static void SimulateLoadCellTest() {
 static void SimulateSweep() {
   Synthetic test(500);
   test.Ratio(7);
-  Expect(Torque(500 * pi / (test.length / samplesPerSecond)));
+  Expect(Torque(500 * pi / (test.length * sampleTime)));
   for (int i = 0; i < test.length; ++i) test.Speed(i, 1000 - 500 * std::cos(pi * i / test.length));
   test.Calculate();
 }

@@ -1,11 +1,12 @@
 #include "app/services/program.h"
 
 #include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
 
 namespace app {
 
 QPointer<engine::QVView41> EngineControl;
-double FrameRate = 50;
+double FrameRate = shared::samplesPerSecond;
 double UnitClockFrequency = 921600;
 bool ProgramClosing = false;
 QString TestFolder;

@@ -95,7 +95,7 @@ static void ReadChannelInfo(HeaderReading& reading, const QString& value) {
 static void ReadLength(HeaderReading& reading, const QString& value) {
   reading.length = std::max(ToLong(TextValue(value)), 0);
   Tests.Text(0, column::Length, QString::number(reading.length));
-  Tests.Text(0, column::Duration, FormatDecimals((reading.length - 50) / FrameRate, 2));
+  Tests.Text(0, column::Duration, FormatDecimals((reading.length - samplesBeforeStart) / FrequencyOfTest(0), 2));
 }
 
 static QString SpeedLine(int test) {

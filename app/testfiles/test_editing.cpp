@@ -75,7 +75,7 @@ void CutTestAtCursor(int shift) {
   EngineControl->Core().Test(test)->Cut(cutsStart ? cursor - samplesBeforeStart : 0, cutsStart ? length : cursor);
   const int kept = EngineControl->testsize(test);
   Tests.Text(test, column::Length, QString::number(kept));
-  Tests.Text(test, column::Duration, FormatDecimals((kept - samplesBeforeStart) / FrameRate, 2));
+  Tests.Text(test, column::Duration, FormatDecimals((kept - samplesBeforeStart) / FrequencyOfTest(test), 2));
   MarkTestEdited(test);
   hooks::UpdateAll(HPC_ALL, test);  // without its coast-down it has no losses
   EngineControl->curPos(0);

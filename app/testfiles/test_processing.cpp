@@ -39,7 +39,6 @@ static void ApplyInertias(int test) {
 }
 
 static void ApplyXRatio(int test, float ratio, float diameter) {
-  if (FrameRate == 0) FrameRate = 50;
   switch (EngineControl->Mode()) {
     case GM_MODE_TIME:
       return EngineControl->Xratio(test, float(1 / FrameRate));
@@ -150,7 +149,7 @@ void RecalculateTests(int option, int test) {
 // --- After a run -----------------------------------------------------------------------------------------------------
 
 void SetAutoLowPassFilter(int test) {
-  constexpr double sampleTime = 0.02;
+  constexpr double sampleTime = 1. / samplesPerSecond;
   int length = EngineControl->Test(test, TD_pos_negative).toInt();
   if (length <= 0) length = EngineControl->Info(test, EngineControl->FindCh(test, CH_POWER), ch_pos).toInt();
   if (length <= 0) length = EngineControl->testsize(test);

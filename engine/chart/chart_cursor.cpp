@@ -6,6 +6,7 @@
 #include "engine/data/channel_series.h"
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
+#include "shared/test_fields.h"
 
 namespace engine {
 
@@ -49,7 +50,7 @@ ChartView::Sample ChartView::SampleAt(QPoint point, const DynoTest& test, int ke
   const TestDataT& header = test.header;
   sample.x = xMap.ToValue(point.x());
   if (options.graphMode == GM_MODE_TIME) {
-    const double exact = (sample.x - header.timeOffset) * (channel.frequency > 0 ? channel.frequency : 50);
+    const double exact = (sample.x - header.timeOffset) * KnownFrequency(channel.frequency);
     const double whole = std::isnan(exact) ? 0 : std::trunc(std::clamp(exact, -1e9, 1e9));
     sample.fraction = static_cast<float>(std::max(exact - whole, 0.0));
     sample.position = static_cast<int32_t>(whole) + header.precount;

@@ -383,7 +383,7 @@ ChartView::PixelsOf ChartView::XPixels(const Curve& curve) const {
   const TestDataT& header = curve.test.header;
   if (!x) return {nullptr, 0, xMap.Exact(0)};
   if (options.graphMode == GM_MODE_TIME) {
-    const float frequency = x->frequency > 0 ? std::min(x->frequency, 200) : 50;
+    const float frequency = std::min(KnownFrequency(x->frequency), 200);
     return {nullptr, xMap.Factor() / frequency, xMap.Exact(header.timeOffset - header.precount / frequency)};
   }
   if (options.graphMode <= GM_MODE_RPM) return {x->FilteredData(), xMap.Factor() * curve.test.xRatio, xMap.Exact(0)};

@@ -9,23 +9,18 @@
 #include "engine/engine.h"
 #include "platform/shown_number.h"
 #include "shared/channel_keys.h"
+#include "shared/test_fields.h"
 
 namespace engine {
 
 using namespace shared;
-
-namespace {
-
-constexpr int firstPeak = 50;  // samples before it belong to the time before the run
-
-}  // namespace
 
 bool ChartView::HasPeakMark(const Curve& curve) const {
   const bool wanted = options.peakValues == 2 || (options.peakValues == 1 && curve.channel.key == SelectedKey()) ||
                       curve.test.header.pos_view >= 0;
   const int32_t position = curve.channel.positionOfMaximum, end = curve.test.header.pos_negative;
   const bool hidden = options.hideNegative && end > 0 && position > end;
-  return wanted && position >= firstPeak && !hidden && curve.channel.HasValue(position);
+  return wanted && position >= samplesBeforeStart && !hidden && curve.channel.HasValue(position);
 }
 
 // A test that shows one point instead of its peaks gives the axis the point's value and its own gear ratio.
@@ -72,7 +67,7 @@ void ChartView::DrawPeaks(QPainter& painter) {
       float y = channel.GraphValue(channel.maximum);
       if (header.pos_view > 0) {
         if (options.graphMode == GM_MODE_TIME) {
-          x = xMap.Exact(static_cast<float>(header.pos_view - header.precount) / (header.freq0 ? header.freq0 : 50));
+          x = xMap.Exact(static_cast<float>(header.pos_view - header.precount) / KnownFrequency(header.freq0));
         } else if (options.graphMode <= GM_MODE_RPM) {
           x = xMap.Exact(curve->x->drawDot * header.ratio_);
         }

@@ -8,6 +8,7 @@
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "shared/channel_keys.h"
+#include "shared/test_fields.h"
 
 namespace engine {
 
@@ -29,89 +30,103 @@ ChannelSeries* ChartView::XChannel(DynoTest& test) const {
 }
 
 void ChartView::AdjustScales() {
-  ChannelSeries* x = XChannel(*bound);
-  if (!x) return;
-  ChartRange& range = bound->chartRange;
-  if (range.time <= 0) range.time = 5;
-
+  if (!XChannel(*bound)) return;
+  if (bound->chartRange.time <= 0) bound->chartRange.time = 5;
   if (kind == Simulation) {
-    for (const auto& channel : bound->channels) {
-      const float* samples = channel->FilteredData();
-      channel->chartTop = samples ? std::max(0.0f, *std::max_element(samples, samples + channel->size)) : 0;
+    FitSimulation();
+  } else {
+    std::vector<DynoTest*> tests;
+    for (const auto& test : engine.stored) {
+      if (test->header.visible) tests.push_back(test.get());
     }
-    const ChannelSeries& course = *bound->channels[0];
-    if (options.graphMode == GM_MODE_TIME) {
-      range.time = static_cast<float>(course.size) / (bound->header.freq0 ? bound->header.freq0 : 50);
-    } else {
-      range.maxSpeed = range.maxRpm = course.chartTop;
-    }
-    x->chartTop = course.chartTop;
-    ComputeXSpan();
-    return;
+    if (options.autoScale && !options.manualX) FitTime(tests);
+    FitSpeeds(tests);
+    for (const auto& channel : bound->channels) FitScale(*channel, tests);
+    ShareScales();
   }
+  ComputeXSpan();
+}
 
-  std::vector<DynoTest*> tests;
-  for (const auto& test : engine.stored) {
-    if (test->header.visible) tests.push_back(test.get());
+void ChartView::FitSimulation() {
+  ChartRange& range = bound->chartRange;
+  for (const auto& channel : bound->channels) {
+    const float* samples = channel->FilteredData();
+    channel->chartTop = samples ? std::max(0.0f, *std::max_element(samples, samples + channel->size)) : 0;
   }
+  const ChannelSeries& course = *bound->channels[0];
+  if (options.graphMode == GM_MODE_TIME) {
+    range.time = static_cast<float>(course.size) / KnownFrequency(bound->header.freq0);
+  } else {
+    range.maxSpeed = range.maxRpm = course.chartTop;
+  }
+  XChannel(*bound)->chartTop = course.chartTop;
+}
 
-  if (options.autoScale && !options.manualX) {
-    range = {.time = 5};
-    for (const DynoTest* test : tests) {
-      if (!test->ChannelOf(CH_ROLLER_M)) continue;
-      const TestDataT& header = test->header;
-      const bool cut = options.hideNegative && header.pos_negative > 50;
-      Raise(range.time,
-            cut ? static_cast<float>(header.pos_negative) / (header.freq0 ? header.freq0 : 50) : test->Duration());
-    }
+void ChartView::FitTime(const std::vector<DynoTest*>& tests) {
+  bound->chartRange = {.time = 5};
+  for (const DynoTest* test : tests) {
+    if (!test->ChannelOf(CH_ROLLER_M)) continue;
+    const TestDataT& header = test->header;
+    const bool cut = options.hideNegative && header.pos_negative > samplesBeforeStart;
+    Raise(bound->chartRange.time,
+          cut ? static_cast<float>(header.pos_negative) / KnownFrequency(header.freq0) : test->Duration());
   }
-  // The range of speeds comes from the data too while nobody has set one.
+}
+
+// The range of speeds comes from the data while nobody has set one.
+void ChartView::FitSpeeds(const std::vector<DynoTest*>& tests) {
+  ChartRange& range = bound->chartRange;
   float& lowest = options.graphMode == GM_MODE_SPEED ? range.minSpeed : range.minRpm;
   float& highest = options.graphMode == GM_MODE_SPEED ? range.maxSpeed : range.maxRpm;
-  if (highest <= lowest) {
-    float start = std::numeric_limits<float>::max();
-    for (const DynoTest* test : tests) {
-      const ChannelSeries* speed = test->ChannelOf(CH_ROLLER_M);
-      if (!speed) continue;
-      start = std::min(start, speed->minimum * test->xRatio);
-      Raise(highest, speed->maximum * test->xRatio);
-    }
-    if (start <= highest) lowest = start;
+  if (highest > lowest) return;
+  float start = std::numeric_limits<float>::max();
+  for (const DynoTest* test : tests) {
+    const ChannelSeries* speed = test->ChannelOf(CH_ROLLER_M);
+    if (!speed) continue;
+    start = std::min(start, speed->minimum * test->xRatio);
+    Raise(highest, speed->maximum * test->xRatio);
   }
+  if (start <= highest) lowest = start;
+}
 
+// To what the tests have of its channel. They take over how that is shown.
+void ChartView::FitScale(ChannelSeries& scale, const std::vector<DynoTest*>& tests) {
+  if (options.autoScale) {
+    scale.chartTop = scale.chartBottom = scale.minimum = scale.smallestPositive = 0;
+    scale.positionOfMaximum = 0;
+  }
+  scale.available &= ~1;
+  for (const DynoTest* test : tests) {
+    ChannelSeries* data = test->ChannelOf(scale.key);
+    if (!data) continue;
+    scale.available |= 1;
+    data->visible = scale.visible;
+    data->hide = scale.hide;
+    if (!options.autoScale || !(IsShown(*data) || options.graphMode == scale.key)) continue;
+    Raise(scale.chartTop, data->GraphValue(data->maximum));
+    if (scale.IsDifference()) scale.chartBottom = std::min(scale.chartBottom, data->GraphValue(data->minimum));
+    if (const float value = data->GraphValue(data->smallestPositive);
+        data->smallestPositive > 0 && (scale.smallestPositive == 0 || value < scale.smallestPositive)) {
+      scale.smallestPositive = value;
+    }
+    if (scale.uppb == 0) scale.lowb = 0;
+    data->uppb = scale.uppb;
+    data->lowb = scale.lowb;
+    data->filter = scale.filter;
+  }
+}
+
+// All powers have one scale, so have all torques and the channels of a group.
+void ChartView::ShareScales() {
   float power = 0, torque = 0;
   std::array<float, sharedGroups> groups{}, bottoms{};
   const auto isShared = [](const ChannelSeries& channel) { return channel.group > 0 && channel.group < sharedGroups; };
   for (const auto& channel : bound->channels) {
-    ChannelSeries& scale = *channel;
-    if (options.autoScale) {
-      scale.chartTop = scale.chartBottom = scale.minimum = scale.smallestPositive = 0;
-      scale.positionOfMaximum = 0;
-    }
-    scale.available &= ~1;
-    for (DynoTest* test : tests) {
-      ChannelSeries* data = test->ChannelOf(scale.key);
-      if (!data) continue;
-      scale.available |= 1;
-      data->visible = scale.visible;
-      data->hide = scale.hide;
-      if (!options.autoScale || !(IsShown(*data) || options.graphMode == scale.key)) continue;
-      Raise(scale.chartTop, data->GraphValue(data->maximum));
-      if (scale.IsDifference()) scale.chartBottom = std::min(scale.chartBottom, data->GraphValue(data->minimum));
-      if (const float value = data->GraphValue(data->smallestPositive);
-          data->smallestPositive > 0 && (scale.smallestPositive == 0 || value < scale.smallestPositive)) {
-        scale.smallestPositive = value;
-      }
-      if (scale.uppb == 0) scale.lowb = 0;
-      data->uppb = scale.uppb;
-      data->lowb = scale.lowb;
-      data->filter = scale.filter;
-    }
-    if (scale.IsPower()) Raise(power, scale.chartTop);
-    if (scale.IsTorque()) Raise(torque, scale.chartTop);
-    if (!isShared(scale)) continue;
-    Raise(groups[scale.group], scale.chartTop);
-    bottoms[scale.group] = std::min(bottoms[scale.group], scale.chartBottom);
+    if (channel->IsPower()) Raise(power, channel->chartTop);
+    if (channel->IsTorque()) Raise(torque, channel->chartTop);
+    if (!isShared(*channel)) continue;
+    Raise(groups[channel->group], channel->chartTop);
+    bottoms[channel->group] = std::min(bottoms[channel->group], channel->chartBottom);
   }
   // Where powers and torques make room for their differences, they keep their zeros level.
   std::set<int> level;
@@ -132,7 +147,6 @@ void ChartView::AdjustScales() {
     const float span = channel->chartTop - channel->chartBottom;
     if (options.autoScale && channel->chartBottom < 0) channel->chartBottom -= span / 20;  // clear of the X axis
   }
-  ComputeXSpan();
 }
 
 // The axis shows at least one unit of its values. A channel that is not there leaves it as it was.
@@ -164,7 +178,7 @@ ChannelSeries* ChartView::UseScaleOf(int key) {
   if (!channel) return nullptr;
   ComputeXSpan();
   if (kind == Simulation && options.graphMode == GM_MODE_TIME) {
-    if (channel->frequency == 0) channel->frequency = 50;
+    if (channel->frequency == 0) channel->frequency = samplesPerSecond;
     xSpan = static_cast<float>(channel->size) / channel->frequency;
   }
   if (options.zoomX * xSpan < 1) xSpan = 1;

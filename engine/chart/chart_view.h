@@ -158,6 +158,11 @@ class ChartView {
 
   ChannelSeries* XChannel(DynoTest& test) const;
   int32_t TimeOffset(int key) const;  // in samples: a curve stands that much earlier
+  void FitSimulation();
+  void FitTime(const std::vector<DynoTest*>& tests);
+  void FitSpeeds(const std::vector<DynoTest*>& tests);
+  void FitScale(ChannelSeries& scale, const std::vector<DynoTest*>& tests);
+  void ShareScales();
   ChannelSeries* ScaleChannel(int key) const;
   void ComputeXSpan();
   ChannelSeries* UseScaleOf(int key);  // sets both maps

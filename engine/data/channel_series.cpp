@@ -1,6 +1,5 @@
 #include "engine/data/channel_series.h"
 
-#include <QScopedValueRollback>
 #include <utility>
 
 #include "engine/data/dyno_test.h"
@@ -50,9 +49,8 @@ bool ChannelSeries::Resize(int32_t count) {
 // CH_OBD_LAST is the throttle, which the program gives to others. An average has a 0 where none of its tests has told
 // what the engine gave, and a difference where one of both has nothing to compare. A run without losses has the power
 // at the wheels once more where that at the engine would stand.
-bool ChannelSeries::HasValue(int32_t at) const {
-  if (isAsked) return true;
-  if (HasFormula() && !test.IsLiveOrSimulation() && !HasInputs(at)) return false;
+bool ChannelSeries::HasValue(int32_t at, FormulaEngine::Sources* known) const {
+  if (HasFormula() && !test.IsLiveOrSimulation() && !HasInputs(at, known)) return false;
   const bool isOfEngine = key == CH_ENGINE_HP || key == CH_LOSSES_HP;
   if (isOfEngine && !test.IsLiveOrSimulation() && !test.IsEnginePowerKnown()) return false;
   const bool isOutside = key >= CH_OBD_BASE && key < CH_MAX_PEEK && key != CH_OBD_LAST;
@@ -60,9 +58,11 @@ bool ChannelSeries::HasValue(int32_t at) const {
   return !(isOutside || isOfAverage || IsDifference()) || Raw(at) != 0 || Filtered(at) != 0;
 }
 
-bool ChannelSeries::HasInputs(int32_t at) const {
-  const QScopedValueRollback asked(isAsked, true);
-  return formulaEngine.HasValue(at);
+bool ChannelSeries::HasInputs(int32_t at, FormulaEngine::Sources* known) const {
+  if (known) return formulaEngine.HasValue(at, *known);
+  FormulaEngine::Sources asked{};
+  asked[key] = FormulaEngine::Measured;  // its formula may read the channel itself
+  return formulaEngine.HasValue(at, asked);
 }
 
 void ChannelSeries::Write(int32_t at, float value) {

@@ -12,6 +12,7 @@
 
 #include "engine/data/formula_engine.h"
 #include "engine/link/numbers.h"
+#include "shared/test_fields.h"
 
 namespace engine {
 
@@ -41,10 +42,10 @@ class ChannelSeries {
     return Filtered(at) != 0 || IsPower() || IsAnyTorque() || Unmarked(Raw(at)) == 0;
   }
   float Smoothed(int32_t at) const { return IsSmoothed(at) ? Filtered(at) : Raw(at); }
-  bool HasValue(int32_t at) const;   // false where nothing was measured
-  bool HasInputs(int32_t at) const;  // of its formula
-  bool IsAsked() const { return isAsked; }
-  void Write(int32_t at, float value);  // raw and filtered
+  // A formula that reads the channel passes on what is known of others.
+  bool HasValue(int32_t at, FormulaEngine::Sources* known = nullptr) const;   // false where nothing was measured
+  bool HasInputs(int32_t at, FormulaEngine::Sources* known = nullptr) const;  // of its formula
+  void Write(int32_t at, float value);                                        // raw and filtered
   void WriteFiltered(int32_t at, float value) {
     if (!InRange(at)) return;
     filtered[at] = value;
@@ -92,7 +93,7 @@ class ChannelSeries {
   float smallestPositive = 0, maximum = 10, minimum = 0;
   float chartTop = 0, chartBottom = 0;  // of its scale while nobody has set a bound, kept by the chart views
   float staticLossOffset = 0;           // largest static loss that was added to this channel
-  int32_t frequency = 50;
+  int32_t frequency = shared::samplesPerSecond;
   std::vector<float> calibrationIn, calibrationOut;  // empty on channels created with a sample count
   uint32_t colour = 0xFF0000;
   int16_t debug, record = 1;
@@ -125,8 +126,7 @@ class ChannelSeries {
   const bool isRing;
   Samples raw, filtered;
   int32_t capacity = 0;
-  int32_t used = 0;              // behind it all samples are 0
-  mutable bool isAsked = false;  // whether its formula has a value; that may read the channel itself
+  int32_t used = 0;  // behind it all samples are 0
   std::array<float, 200> stages{};
   int32_t smoothedFrom = 0;  // where the smoothing has begun anew, last after a pause
 };

@@ -12,6 +12,7 @@
 #include "engine/power/losses_fit.h"
 #include "engine/power/roller_power_calc.h"
 #include "shared/bench.h"
+#include "shared/test_fields.h"
 
 namespace engine {
 
@@ -31,7 +32,7 @@ struct TestDataT {
   int16_t channels = 0;
   int32_t testsize = 0, power_pos = 0, precount = 0;
   int16_t RollerFilter = 0, HFfilter = 7, LPfilter = 20, EnhancedFilter = 0;
-  int16_t freq0 = 50, teeth = 110, visible = 1, recalculable = 1, edited = 1, backup_done = 0;
+  int16_t freq0 = shared::samplesPerSecond, teeth = 110, visible = 1, recalculable = 1, edited = 1, backup_done = 0;
   int16_t postcount = 0, qvx_device = 0, dyno_type = 0, rollers = 1;
   int32_t rollers_array = 0;  // enabled calculators, four bits each
   int16_t this_is_grid = 0, this_is_simul = 0;

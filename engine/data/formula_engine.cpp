@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cmath>
 #include <limits>
+#include <string_view>
 
 #include "engine/data/channel_series.h"
 #include "engine/data/dyno_test.h"
@@ -12,6 +13,7 @@
 #include "engine/link/hex_byte.h"
 #include "shared/bench.h"
 #include "shared/channel_keys.h"
+#include "shared/test_fields.h"
 
 namespace engine {
 
@@ -20,8 +22,33 @@ using namespace shared;
 namespace {
 
 constexpr unsigned firstNumber = 416, firstConstant = 448, firstOperator = 480;
-constexpr unsigned groupStart = firstOperator + 10, groupEnd = firstOperator + 11;
 constexpr unsigned none = 0xFFFF;
+
+// What stands for them in a formula, in the same order.
+constexpr std::u16string_view operators = u"+-*/%^dsl()iam><?:";
+enum class Operator : unsigned {
+  None,
+  Plus,
+  Minus,
+  Times,
+  DividedBy,
+  Remainder,
+  Power,
+  Difference,
+  Sine,
+  Logarithm,
+  GroupStart,
+  GroupEnd,
+  Sum,
+  Absolute,
+  Greater,
+  IsAbove,
+  IsBelow,
+  Then,
+  Else,
+};
+constexpr unsigned groupStart = firstOperator + static_cast<unsigned>(Operator::GroupStart);
+constexpr unsigned groupEnd = firstOperator + static_cast<unsigned>(Operator::GroupEnd);
 
 enum Letter : unsigned {
   Inertia = 1,
@@ -71,46 +98,7 @@ float ToNumber(QStringView token) {
 }
 
 unsigned OperatorCode(char16_t c) {
-  switch (c) {
-    case '+':
-      return 1;
-    case '-':
-      return 2;
-    case '*':
-      return 3;
-    case '/':
-      return 4;
-    case '%':
-      return 5;
-    case '^':
-      return 6;
-    case 'd':
-      return 7;
-    case 's':
-      return 8;
-    case 'l':
-      return 9;
-    case '(':
-      return 10;
-    case ')':
-      return 11;
-    case 'i':
-      return 12;
-    case 'a':
-      return 13;
-    case 'm':
-      return 14;
-    case '>':
-      return 15;
-    case '<':
-      return 16;
-    case '?':
-      return 17;
-    case ':':
-      return 18;
-    default:
-      return 0;
-  }
+  return operators.find(c) + 1;  // 0 for no operator
 }
 
 unsigned LetterOperand(char16_t c) {
@@ -204,10 +192,10 @@ float FormulaEngine::Compute(int32_t position) {
   return result;
 }
 
-bool FormulaEngine::HasValue(int32_t position) const {
+bool FormulaEngine::HasValue(int32_t position, Sources& known) const {
   if (position < 0 || !test) return false;
   FormulaEngine asked = *this;  // its sums stay as they are
-  asked.asksForSources = true;
+  asked.sources = &known;
   asked.tokenPosition = 0;
   return asked.ComputeGroup(position).source != Missing;
 }
@@ -261,80 +249,69 @@ FormulaEngine::Value FormulaEngine::Operand(unsigned token, int32_t position) {
       return {Speed(position), Measured};
     case Distance:
       if (reset) distance = 0;
-      distance += Speed(position) * 0.02f;
+      distance += Speed(position) * sampleTime;
       return {distance, Measured};
     case WheelDiameter:
       return {header.wheel_diameter};
     default:
-      return {Channel(token & 255, position), asksForSources ? SourceOf(token & 255, position) : Measured};
+      return {Channel(token & 255, position), sources ? SourceOf(token & 255, position) : Measured};
   }
 }
 
-// Which of two is chosen counts, not the condition: "(C91 > 0) ? C91 : C31" takes the clamp where nothing else
-// measures. But a number of the formula itself tells nothing more than the condition that chose it.
-FormulaEngine::Value FormulaEngine::Apply(unsigned operation, Value x, Value y) {
-  const float number = Calculate(operation, x.number, y.number);
-  switch (operation) {
-    case 7:  // the functions read only what stands behind them
-    case 8:
-    case 9:
-    case 12:
-    case 13:
-      return {number, y.source};
-    case 17:
-      sourceOfCondition = x.source;
-      return {number, y.source};
-    case 18: {
-      const Source chosen = condition ? x.source : y.source;
-      return {number, chosen == Given ? sourceOfCondition : chosen};
-    }
-    default:
-      return {number, std::max(x.source, y.source)};
-  }
-}
-
-float FormulaEngine::Calculate(unsigned operation, float x, float y) {
-  switch (operation) {
-    case 1:
-      return x + y;
-    case 2:
-      return x - y;
-    case 3:
-      return x * y;
-    case 4:
-      return y == 0 ? 1 : x / y;
-    case 5: {
+FormulaEngine::Value FormulaEngine::Apply(unsigned operation, Value left, Value right) {
+  const float x = left.number, y = right.number;
+  const Source ofBoth = std::max(left.source, right.source);
+  switch (Operator(operation)) {
+    using enum Operator;
+    case Plus:
+      return {x + y, ofBoth};
+    case Minus:
+      return {x - y, ofBoth};
+    case Times:
+      return {x * y, ofBoth};
+    case DividedBy:
+      return {y == 0 ? 1 : x / y, ofBoth};
+    case Remainder: {
       const float divisor = std::trunc(y);
-      return divisor == 0 ? 1 : std::fmod(std::trunc(x), divisor) + 0.0f;  // no negative zero
+      return {divisor == 0 ? 1 : std::fmod(std::trunc(x), divisor) + 0.0f, ofBoth};  // no negative zero
     }
-    case 6:
-      return static_cast<float>(std::pow(static_cast<double>(x), y));
-    case 7: {
+    case Power:
+      return {static_cast<float>(std::pow(static_cast<double>(x), y)), ofBoth};
+    case Greater:
+      return {x > y ? x : y, ofBoth};
+    case IsAbove:
+      return {x > y ? 1.0f : 0.0f, ofBoth};
+    case IsBelow:
+      return {x < y ? 1.0f : 0.0f, ofBoth};
+
+    // The functions read only what stands behind them.
+    case Difference: {
       const float difference = reset ? y : y - previousOperand;
       previousOperand = y;
-      return difference;
+      return {difference, right.source};
     }
-    case 8:
-      return static_cast<float>(std::sin(static_cast<double>(y)));
-    case 9:
-      return static_cast<float>(std::log(static_cast<double>(y)));
-    case 12:
-      return runningSum = reset ? y : runningSum + y;
-    case 13:
-      return std::abs(y);
-    case 14:
-      return x > y ? x : y;
-    case 15:
-      return x > y;
-    case 16:
-      return x < y;
-    case 17:
+    case Sum:
+      runningSum = reset ? y : runningSum + y;
+      return {runningSum, right.source};
+    case Sine:
+      return {static_cast<float>(std::sin(static_cast<double>(y))), right.source};
+    case Logarithm:
+      return {static_cast<float>(std::log(static_cast<double>(y))), right.source};
+    case Absolute:
+      return {std::abs(y), right.source};
+
+    // Which of two is chosen counts, not the condition: "(C91 > 0) ? C91 : C31" takes the clamp where nothing else
+    // measures. But a number of the formula itself tells nothing more than the condition that chose it.
+    case Then:
       condition = x > 0;
-      return y;
-    case 18:
-      return condition ? x : y;
+      sourceOfCondition = left.source;
+      return right;
+    case Else: {
+      const Value chosen = condition ? left : right;
+      return {chosen.number, chosen.source == Given ? sourceOfCondition : chosen.source};
+    }
     default:
-      return 0;
+      return {0, ofBoth};
   }
 }
 
@@ -344,16 +321,25 @@ float FormulaEngine::Channel(unsigned key, int32_t position) const {
   return channel->Smoothed(test->IsLive() ? position % ChannelSeries::ringSize : position);
 }
 
+// Each channel is asked once, however many formulas read it.
+FormulaEngine::Source FormulaEngine::SourceOf(unsigned key, int32_t position) const {
+  Source& source = (*sources)[key];
+  if (source == Given) {
+    source = Measured;  // for its own formula, which may read the channel itself
+    source = IsMeasured(key, position) ? Measured : Missing;
+  }
+  return source;
+}
+
 // A live value is there until it times out. What the bench tells of itself, and what is calculated from that, is 0
 // where it is missing; an instrument is not.
-FormulaEngine::Source FormulaEngine::SourceOf(unsigned key, int32_t position) const {
+bool FormulaEngine::IsMeasured(unsigned key, int32_t position) const {
   const ChannelSeries* channel = test->header.pChannels[key];
-  if (channel && !test->IsLive()) return channel->HasValue(position) ? Measured : Missing;
+  if (channel && !test->IsLive()) return channel->HasValue(position, sources);
   const ChannelSeries* listed = test->engine.Live().ChannelOf(static_cast<int>(key));
   const bool isOfBench = !listed || listed->channelType < CT_A5V;
-  if (isOfBench && channel && channel->HasFormula())
-    return channel->IsAsked() || channel->HasInputs(position) ? Measured : Missing;
-  return isOfBench || (channel && (channel->IsAsked() || test->engine.link->Timeout(key) > 0)) ? Measured : Missing;
+  if (isOfBench && channel && channel->HasFormula()) return channel->HasInputs(position, sources);
+  return isOfBench || (channel && test->engine.link->Timeout(key) > 0);
 }
 
 // Of the roller's surface, in m/s.

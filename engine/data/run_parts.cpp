@@ -16,7 +16,7 @@ using namespace shared;
 
 namespace {
 
-constexpr int32_t second = 50;         // samples
+constexpr int32_t second = samplesPerSecond;
 constexpr int32_t reach = second / 5;  // on both sides of a sample, to know its torque
 
 // By which part of itself the speed changes within so many samples before and behind. 1 where it is not held.

@@ -21,7 +21,6 @@ namespace engine {
 
 namespace {
 
-constexpr float sampleTime = 0.02f;
 constexpr float leadTime = 2;         // a brake table over time starts this long after the recording
 constexpr float switchClosed = 2.5f;  // volts; a closed switch reads less
 

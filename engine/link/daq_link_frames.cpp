@@ -12,6 +12,7 @@
 #include "shared/channel_keys.h"
 #include "shared/config_exchange.h"
 #include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 
 using namespace shared;
@@ -21,7 +22,6 @@ namespace engine {
 namespace {
 
 constexpr double partialTime = 0.8, silenceTime = 1.1;  // s without a byte: a message is broken off, the unit is lost
-constexpr float frameTime = 0.02f;
 constexpr size_t mostEchoes = 127, mostLines = 499;
 
 // Channels that the engine computes itself, or after all others.
@@ -173,7 +173,7 @@ void DaqLink::CompleteFrame(const UnitMessage& frame) {
     if (frame.kind == UnitMessage::Block) ProcessBlock(frame.records);
     ProcessReceived();
     CheckRelays();
-    parts->channels.CountDistance(frameTime);
+    parts->channels.CountDistance(sampleTime);
     parts->resistance.Step();
     live[0] = Marked(live[0]);
     test.StoreFrame(live.data());

@@ -5,9 +5,10 @@
 #include <cstdint>
 #include <utility>
 
+#include "shared/test_fields.h"
+
 namespace engine {
 
-constexpr double framesDuePerSecond = 50;
 constexpr int longestGap = 60;          // frames; after a longer silence the link counts as lost
 constexpr double shortestPause = 0.07;  // s
 constexpr double catchUpTime = 0.3;     // s, in which late frames have come
@@ -55,7 +56,7 @@ FrameGaps::Gap FrameGaps::ByClock(double now) {
   }
   ++sincePause;
   if (!pauseBegan || now - pauseEnded < catchUpTime) return gap;
-  const auto missed = static_cast<int>(std::lround((now - *pauseBegan) * framesDuePerSecond)) - sincePause;
+  const auto missed = static_cast<int>(std::lround((now - *pauseBegan) * shared::samplesPerSecond)) - sincePause;
   if (missed > arrivalJitter) gap.missedEarlier = missed;
   pauseBegan.reset();
   return gap;

@@ -12,17 +12,12 @@
 #include "shared/bench.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
 #include "shared/unit_commands.h"
 
 using namespace shared;
 
 namespace engine {
-
-namespace {
-
-constexpr float framesPerSecond = 50;
-
-}  // namespace
 
 void RollerSpeeds::TakeCounter(int key, uint16_t value) {
   if (key == CH_INTERP0_DT) key = CH_INT1_LO;
@@ -87,7 +82,7 @@ bool RollerSpeeds::Compute() {
     link.SetKeyValue(CH_ROLLER1 + i, rpm);
     if (std::exchange(roller.isNew, false) && roller.period > 0) {
       const float time = (period + roller.period) / 2;
-      const float weight = time * framesPerSecond;
+      const float weight = time * samplesPerSecond;
       const float change = (rpm - roller.rpm) / time * std::numbers::pi_v<float> / 30;
       roller.acceleration = (change * weight + roller.acceleration) / (weight + 1);
     }

@@ -13,6 +13,7 @@
 #include "shared/bench.h"
 #include "shared/channel_keys.h"
 #include "shared/rec_ctrl.h"
+#include "shared/test_fields.h"
 
 namespace engine {
 
@@ -20,7 +21,7 @@ using namespace shared;
 
 namespace {
 
-constexpr int32_t settled = 50;  // samples
+constexpr int32_t settled = samplesPerSecond;  // after a second
 // rpm. Smoothed power and speed do not reach 0 together: any slower, their quotient is no torque.
 constexpr float standstill = 10;
 

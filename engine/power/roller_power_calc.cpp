@@ -20,7 +20,6 @@ using namespace shared;
 
 namespace {
 
-constexpr float samplePeriod = 0.02f;
 constexpr float brakeOutput = 1;  // percent; less does not brake
 constexpr int maxFirstStage = 5;  // stages of the torque filter before the low-pass input is stored
 
@@ -115,7 +114,7 @@ void RollerPowerCalc::Step(int32_t n) {
     previousOmega = omega;
     if (n < header.testsize) SetUpFilters();
   }
-  acceleration = (omega - previousOmega) / samplePeriod;
+  acceleration = (omega - previousOmega) / sampleTime;
   previousOmega = omega;
   if (HasMeasuredAcceleration()) acceleration = accelerationChannel->Raw(n);
   if (olderAlgorithm) acceleration *= 1.0201f;
@@ -172,7 +171,7 @@ float RollerPowerCalc::Pull(int32_t position) const {
   const float gained =
       IsInSteps(test.header, position) ? 0 : speedChannel->Raw(position) - speedChannel->Raw(position - 1);
   const bool cellCounts = HasTrueCell() && (Brakes(position) || IsCellTrueWithoutBrake());
-  return test.header.inertia[roller] * gained * radPerSecond / samplePeriod +
+  return test.header.inertia[roller] * gained * radPerSecond / sampleTime +
          (cellCounts ? (loadChannel->Raw(position - 1) + loadChannel->Raw(position)) / 2 : 0);
 }
 
@@ -232,7 +231,7 @@ bool RollerPowerCalc::OnlyLoadCellCounts(int32_t n) const {
 float RollerPowerCalc::TorqueAtRoller(int32_t n) {
   const TestDataT& header = test.header;
   const bool coasting = n > test.parts.end;
-  constexpr int32_t brakeDecay = 50;  // samples for which the load still counts after the brake has let go
+  constexpr int32_t brakeDecay = samplesPerSecond;  // for which the load still counts after the brake has let go
   brakedSamples = Brakes(n) ? brakeDecay : std::max(brakedSamples - 1, 0);
   float sum = header.inertia[roller] * acceleration;
   if (header.enable_eng_inertia && header.engine_inertia > 0 && !coasting)
@@ -312,7 +311,7 @@ void RollerPowerCalc::WriteOutputs() {
 }
 
 void RollerPowerCalc::TrackMaxima() {
-  if (test.IsLiveOrSimulation() || outputPosition <= 50) return;
+  if (test.IsLiveOrSimulation() || outputPosition <= samplesBeforeStart) return;
   const float speedThere = speedChannel ? speedChannel->Filtered(outputPosition) : 0;
   const auto track = [&](ChannelSeries* channel, float value, float& speedAtMaximum) {
     if (!channel) return;

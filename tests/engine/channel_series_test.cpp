@@ -212,6 +212,20 @@ TEST_F(ChannelSeriesTest, AFormulaHasAValueWhereWhatItTakesHas) {
   }
 }
 
+// If each of these formulas asked those that it reads anew, this would not end.
+TEST_F(ChannelSeriesTest, AFormulaIsAskedOnceHoweverManyReadIt) {
+  constexpr int at = 60, first = CH_OBD_ENGINE_TEMP, last = first + 60;
+  for (int key = first; key <= last; ++key) Add(key, 100).Write(at, key == first ? 0 : 1);
+  for (int key = first + 1; key <= last; ++key) {
+    const QString formula = QString("C%1 + C%2").arg(key - 1, 0, 16).arg(std::max(key - 2, first), 0, 16).toUpper();
+    engine.Test(0)->ChannelOf(key)->Info(ch_formula, formula);
+  }
+  const ChannelSeries& channel = *engine.Test(0)->ChannelOf(last);
+  EXPECT_FALSE(channel.HasValue(at));
+  engine.Test(0)->ChannelOf(first)->Write(at, 90);
+  EXPECT_TRUE(channel.HasValue(at));
+}
+
 TEST_F(ChannelSeriesTest, NewChannelIsNamedByItsKey) {
   EXPECT_EQ(ChannelSeries(5, 1, engine.Live()).name, "CH  5");
   EXPECT_EQ(ChannelSeries(0xAB, 1, engine.Live()).name, "CH AB");

@@ -22,9 +22,12 @@ static double RoundedTo(double value, int decimals) {
   return std::nearbyint(value * power) / power;
 }
 
+double FrequencyOfTest(int test) {
+  return KnownFrequency(EngineControl->Test(test, TD_Freq0).toInt());
+}
+
 double SecondsAt(int test, int position) {
-  const double ofTest = TestValue(test, TD_Freq0), frequency = ofTest > 0 ? ofTest : FrameRate > 0 ? FrameRate : 50;
-  return (position - TestValue(test, TD_PreCount)) / frequency;
+  return (position - TestValue(test, TD_PreCount)) / FrequencyOfTest(test);
 }
 
 float XAxisValueAt(int test, int position) {

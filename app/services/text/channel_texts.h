@@ -6,6 +6,8 @@
 
 namespace app {
 
+double FrequencyOfTest(int test);  // samples per second
+
 // The value on the chart's X axis at a sample of a test.
 double SecondsAt(int test, int position);  // since its start
 float XAxisValueAt(int test, int position);

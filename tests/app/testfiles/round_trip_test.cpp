@@ -1,5 +1,6 @@
 // What a test is when it is saved, it is when it is opened again.
 #include <QBuffer>
+#include <QScopedValueRollback>
 
 #include "recorded_tests.h"
 
@@ -122,8 +123,10 @@ TEST_F(RoundTrip, KeepsEveryValue) {
   Bench.RollerDiameter.fill(99);
   Bench.GearRatio = 9;
   Config.correction = "DIN 70020";
+  const QScopedValueRollback slowUnit(FrameRate, 10.0);
   ASSERT_TRUE(LoadTestFile(path));
   EXPECT_EQ(Shown(), QStringList());
+  EXPECT_EQ(Cell(0, column::Duration), FormatDecimals((engine.testsize(0) - 50) / 50.0, 2));
   EXPECT_EQ(Mark(0), "");
   EXPECT_EQ(Cell(0, column::Name), "run1");
   for (int i = 0; i < column::Count; ++i) {
