@@ -104,6 +104,17 @@ void UpdateChannelAvailability() {
   if (EngineControl->Test(TEST_SIMULATION, TD_GPS_valid_data).toInt()) Mark({CH_GPS_LON, CH_GPS_LAT});
 }
 
+void TakeOfferedChannels(const QByteArray& keys) {
+  UpdateChannelAvailability();
+  for (int channel = 1; channel < ChannelCount(); ++channel) {
+    const int key = EngineControl->Gch(channel, ch_key).toInt();
+    // The "$" itself is also the key of a channel.
+    EngineControl->Gch(channel, ch_available, keys.indexOf(char(key), 1) > 0 ? AVAIL_HW : AVAIL_NONE);
+  }
+  hooks::RegisterExternalChannels();
+  RefreshAvailableChannels();
+}
+
 void OfferAvailableChannels() {
   RefreshAvailableChannels();
   TellWindows(&UnitWindow::ChannelListChanged);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QByteArray>
+
 namespace app {
 
 // Marks the live channels that this bench delivers by unit, drive mode, bench type and options. Channels that depend on
@@ -9,7 +11,10 @@ void UpdateChannelAvailability();
 // The same, and lists the available ones in AvailableChannelKeys.
 void RefreshAvailableChannels();
 
-// The same, and the open windows list them.
+// The unit has listed the keys of all that it has.
+void TakeOfferedChannels(const QByteArray& keys);
+
+// RefreshAvailableChannels, and the open windows list them.
 void OfferAvailableChannels();
 
 }  // namespace app

@@ -20,6 +20,7 @@ void ConnectChannels() {
   hooks::UpdateGaugeScales = UpdateGaugeScales;
   hooks::AverageLoadCell = AverageLoadCell;
   hooks::SetAnalogResolution = SetAnalogResolution;
+  hooks::TakeOfferedChannels = TakeOfferedChannels;
 }
 
 }  // namespace app

@@ -9,6 +9,7 @@ namespace hooks {
 inline Hook<void()> optGroups_Click{"optGroups_Click"};  // the chart follows the main window's chosen tab
 
 inline Hook<void()> BindObdiiChannels{"BindObdiiChannels"};  // ECU queries become live channels
+inline Hook<void()> RegisterExternalChannels{"RegisterExternalChannels"};
 
 inline Hook<void(float gearRatio)> UpdateCurrentGear{"UpdateCurrentGear"};
 

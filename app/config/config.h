@@ -23,6 +23,7 @@
 #include "app/config/run_windows.h"
 #include "app/config/stepper_settings.h"
 #include "app/config/test_kinds.h"
+#include "app/config/unit_messages.h"
 #include "app/config/unit_parameters.h"
 #include "app/config/unit_window.h"
 #include "app/config/ways_out.h"

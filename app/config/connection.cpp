@@ -29,7 +29,7 @@ namespace app {
 
 int ConnectionState = LINK_DOWN;
 Deadline StopResendTime(0), ConnectDebounceTime(0);
-bool UnitConnected = false, KeepUnitRunning = false;
+bool UnitConnected = false, KeepUnitRunning = false, FrameSeen = false;
 QString UnitVersionText, UnitPidTypeText, UnitAwdText, UnitMacText, BrakeTableReply;
 bool FourHubUnit = false, StepperHomed = false;
 int ConsoleRelayMode = 0, UnitOvType = 0;
@@ -136,6 +136,26 @@ void UpdateConnectionStatus(bool connected) {
 // Only with a unit: else the link would count as connected.
 void DecideOnLiveData() {
   if (EngineControl && !ProgramClosing && ConnectionState >= LINK_STOPPED) SetConnectionState(LINK_DECIDE);
+}
+
+void KeepUnitGoing() {
+  static Deadline silence(0);
+  // A tick out of turn comes too soon to tell silence.
+  const bool isSilent = !FrameSeen && silence.Passed();
+  if (isSilent && LiveDataNeeded()) KeepUnitRunning = true;
+  if (ConnectionState > LINK_CONNECTING) {
+    const bool isRecording = EngineRecords();
+    // The connection window keeps the unit stopped. Without a keep-alive it would count as lost.
+    const bool isHeld = platform::Loaded<frmConnecting>() && !LiveDataNeeded();
+    if (!isHeld && (ModalWindowOpen() || isRecording || KeepUnitRunning)) {
+      if (!ModalWindowOpen() || isSilent) TellUnit('R');
+    } else {
+      if (ConnectionState == LINK_STOPPED) TellUnit('D');
+      if (FrameSeen && !OpenWindow<UnitSearchWindow>()) UpdateConnectionStatus(true);
+    }
+  }
+  FrameSeen = false;
+  silence.Set(0.3);
 }
 
 // No second event tells of a unit that came or went during the sequence or the debounce time: the last event is looked
@@ -354,7 +374,10 @@ void OnUnitDisconnected() {
 }
 
 void OnUnitData() {
+  if (ProgramClosing) return;
+  FrameSeen = true;
   identification.hasSentData = true;
+  if (!UnitConnected && ConnectionState >= LINK_STOPPED) UpdateConnectionStatus(true);
 }
 
 void OnUnitIdentified() {

@@ -16,9 +16,10 @@ int SetConnectionState(int state);
 void UpdateConnectionStatus(bool connected);  // sets UnitConnected, and begins to connect while the link is down
 bool LiveDataNeeded();
 bool IsSpeedCurrent();    // else the unit's data are missing, and a speed of 0 is no standstill
+void KeepUnitGoing();     // twice a second while it is connected: one that hears nothing falls silent
 void DecideOnLiveData();  // a window that needs live values has come or gone; nothing happens without a unit
 
-// What the main window hands over from the engine.
+// What HearUnit hands over from the engine.
 void RunConnectSequence();  // OnConnected
 bool AwaitsUnit();          // since the program has started or the link was lost: nobody knows what its brake does
 void OnUnitDisconnected();  // OnDisconnected
@@ -38,6 +39,7 @@ extern platform::Deadline ConnectDebounceTime;  // until then the link may come 
 
 extern bool UnitConnected;    // as the main window shows it; UpdateConnectionStatus sets it
 extern bool KeepUnitRunning;  // it is told to run on every tick
+extern bool FrameSeen;        // it has sent something since the last tick
 
 // What the unit said of itself; the main window takes it from the unit's lines. Without a unit the texts are "---".
 extern QString UnitVersionText, UnitPidTypeText, UnitAwdText, UnitMacText;

@@ -29,6 +29,14 @@ inline Hook<void(int flags)> UpdateGaugeScales{"UpdateGaugeScales"};
 inline Hook<void(int cell, float& value)> AverageLoadCell{"AverageLoadCell"};
 inline Hook<void(bool high)> SetAnalogResolution{"SetAnalogResolution"};
 
+inline Hook<void(const QByteArray& keys)> TakeOfferedChannels{"TakeOfferedChannels"};  // all that the unit has
+
+// The unit asks for it: by its remote console, its red button, or its own menu.
+inline Hook<void()> RemoteButtonStart{"RemoteButtonStart"};
+inline Hook<void(int code)> RemoteButtonPressed{"RemoteButtonPressed"};
+inline Hook<void()> HandleEmergencyStop{"HandleEmergencyStop"};
+inline Hook<void()> ShowRatioWindow{"ShowRatioWindow"};
+
 // The run.
 inline Hook<void(float step)> NextRunState{"NextRunState"};  // Start
 inline Hook<void(bool fromRemote)> HandleEscape{"HandleEscape"};

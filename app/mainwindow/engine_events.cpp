@@ -4,8 +4,6 @@
 #include "app/config/config.h"
 #include "app/devices/devices.h"
 #include "app/mainwindow/frm_main.h"
-#include "app/mainwindow/main_status.h"
-#include "app/mainwindow/unit_messages.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/sequencer/sequencer.h"
 #include "app/services/services.h"
@@ -19,23 +17,15 @@ using namespace shared;
 
 namespace app {
 
-bool FrameSeen = false;
-
 EngineEvents::EngineEvents(engine::QVView41* control) : QObject(control), engine(*control) {
   using Control = engine::QVView41;
+  HearUnit();
+  connect(control, &Control::OnConnected, this, &EngineEvents::GreetUnit);
   connect(control, &Control::OnDataFrame, this, &EngineEvents::TakeFrame);
-  connect(control, &Control::OnCommand, this, &EngineEvents::TakeCommands);
-  connect(control, &Control::OnString, this, &EngineEvents::TakeLines);
   connect(control, &Control::OnRecModeChanged, this, OnRunStateChanged);
-  connect(control, &Control::OnConnected, this, &EngineEvents::Connect);
-  connect(control, &Control::OnDisconnected, this, OnUnitDisconnected);
-  connect(control, &Control::OnExtConfig, this, &EngineEvents::TakeItem);
-  connect(control, &Control::OnConfigOK, this, OnUnitConfigFrame);
-  connect(control, &Control::OnConfigNOK, this, OnUnitConfigFrameBad);
 }
 
-void EngineEvents::Connect() {
-  RunConnectSequence();
+void EngineEvents::GreetUnit() {
   if (!EngineControl || ConnectionState < LINK_STOPPED) return;
   if (EngineControl->RecCtrl(CTRL_vFW) >= 5) RequestCanBusInfo();
   // Older units cannot be asked, and the one tooth that stands in makes every speed and power a fantasy.
@@ -45,10 +35,7 @@ void EngineEvents::Connect() {
 
 void EngineEvents::TakeFrame(int position) {
   if (ProgramClosing) return;
-  FrameSeen = true;
-  OnUnitData();
   streamEnds.start();
-  if (!UnitConnected && ConnectionState >= LINK_STOPPED) UpdateConnectionStatus(true);
   for (int cell = 0; cell < 4; ++cell) {
     if (engine.ChTimeout(LoadCellKey(cell)) <= 0) continue;
     float value = engine.ChValue(LoadCellKey(cell));
@@ -82,43 +69,6 @@ void EngineEvents::CountRunningHours() {
   if (engine.ChValue(CH_ROLLER_M) <= 0 || ++turningFrames < qRound(FrameRate)) return;
   turningFrames = 0;
   AddRunTime();
-}
-
-// What the unit reports while it keeps its own configuration.
-static bool IsLiveParameter(int key) {
-  return key == CMD_MODE || key == CMD_PID_TARGET || key == CMD_RELAYS || key == CMD_THR1;
-}
-
-void EngineEvents::TakeCommands() {
-  for (;;) {
-    float value = engine.ReadCmdBuffer(0);  // stays in the buffer until its key is read
-    const int key = qRound(engine.ReadCmdBuffer(1));
-    if (key == -1) return;
-    if (key == CMD_CONS_BUTTONS) RemoteButtonPressed(qRound(value));
-    if (Config.DisableQV5reconfig && !IsLiveParameter(key)) continue;
-    // A window may correct the value: the corrected one is kept.
-    OnUnitParameterReceived(key, value);
-    ApplyUnitParameter(key, value, true);
-    OnUnitParameterReceived(key, value);
-  }
-}
-
-void EngineEvents::TakeLines() {
-  FrameSeen = true;
-  for (QString line; !(line = engine.GetCommsString()).isEmpty();) {
-    if (line.startsWith("###")) {
-      // Not before the unit's framing is known: the frames of one that still streams may read as this.
-      if (ConnectionState >= LINK_STOPPED) RemoteButtonStart();
-    } else {
-      ParseUnitMessage(line);
-    }
-  }
-}
-
-void EngineEvents::TakeItem(int item, const QString& data) {
-  if (item == CFG_MAC) UnitMacText = data;
-  if (item == CFG_BRAKE_TABLE_CMD) BrakeTableReply = data;
-  TellWindows(&UnitWindow::UnitItemReceived, item, data);
 }
 
 }  // namespace app

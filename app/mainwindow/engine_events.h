@@ -6,17 +6,14 @@
 
 namespace app {
 
-// Hands every event of the engine to those who work with it. Lives as long as the engine.
+// Hands the events of the engine to those who work with them. Lives as long as the engine.
 class EngineEvents : public QObject {
  public:
   explicit EngineEvents(engine::QVView41* engine);
 
  private:
-  void Connect();
+  void GreetUnit();  // after the connect sequence
   void TakeFrame(int position);
-  void TakeCommands();
-  void TakeLines();
-  void TakeItem(int item, const QString& data);
   void CountRunningHours();
   void ForgetStream();
 
@@ -25,7 +22,5 @@ class EngineEvents : public QObject {
   int turningFrames = 0;
   platform::Timer streamEnds{300, [this] { ForgetStream(); }};  // started anew by every frame
 };
-
-extern bool FrameSeen;  // the unit has sent something since the last tick
 
 }  // namespace app

@@ -6,9 +6,7 @@
 #include "app/config/config.h"
 #include "app/devices/devices.h"
 #include "app/mainwindow/devices.h"
-#include "app/mainwindow/engine_events.h"
 #include "app/mainwindow/frm_main.h"
-#include "app/mainwindow/main_status.h"
 #include "app/mainwindow/unit_ports.h"
 #include "app/runcontrol/runcontrol.h"
 #include "app/services/services.h"
@@ -47,25 +45,6 @@ void Supervisor::Tick() {
 void Supervisor::EndWhenHanging() {
   if (QApplication::activeModalWidget()) return;
   if (++closingTicks > 5) std::_Exit(1);
-}
-
-void Supervisor::KeepUnitGoing() {
-  // A tick out of turn comes too soon to tell silence.
-  const bool isSilent = !FrameSeen && silence.Passed();
-  if (isSilent && LiveDataNeeded()) KeepUnitRunning = true;
-  if (ConnectionState > LINK_CONNECTING) {
-    const bool isRecording = EngineRecords();
-    // The connection window keeps the unit stopped. Without a keep-alive it would count as lost.
-    const bool isHeld = platform::Loaded<frmConnecting>() && !LiveDataNeeded();
-    if (!isHeld && (ModalWindowOpen() || isRecording || KeepUnitRunning)) {
-      if (!ModalWindowOpen() || isSilent) TellUnit('R');
-    } else {
-      if (ConnectionState == LINK_STOPPED) TellUnit('D');
-      if (FrameSeen && !OpenWindow<UnitSearchWindow>()) UpdateConnectionStatus(true);
-    }
-  }
-  FrameSeen = false;
-  silence.Set(0.3);
 }
 
 // The order is sent again all the time, but the operator may be faster.

@@ -17,13 +17,12 @@ class Supervisor {
 
  private:
   void EndWhenHanging();
-  void KeepUnitGoing();
   void Reconnect();
   void WatchOrders();
 
   int closingTicks = 0;
   bool wasUnheard = false, wasConnected = false;
-  platform::Deadline nextReconnect, silence{0};
+  platform::Deadline nextReconnect;
 };
 
 }  // namespace app

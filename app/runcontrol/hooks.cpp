@@ -5,6 +5,7 @@
 #include "app/runcontrol/after_run.h"
 #include "app/runcontrol/frm_semaphore.h"
 #include "app/runcontrol/recording.h"
+#include "app/runcontrol/remote_console.h"
 #include "app/runcontrol/run_memory.h"
 #include "app/runcontrol/run_ratio.h"
 #include "app/runcontrol/run_state.h"
@@ -36,6 +37,8 @@ void ConnectRunControl() {
   hooks::IsSlowedDown = IsSlowedDown;
   hooks::IsHeldSpeed = IsHeldSpeed;
   hooks::AwaitsSlowVehicle = AwaitsSlowVehicle;
+  hooks::RemoteButtonStart = RemoteButtonStart;
+  hooks::RemoteButtonPressed = RemoteButtonPressed;
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, NoticeRunCalledOff);
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, FollowRunRatio);
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, MakeRoomForSamples);

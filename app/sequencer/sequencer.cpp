@@ -39,6 +39,7 @@ void ConnectSequencer() {
   hooks::SequencerTakesStart = SequencerTakesStart;
   hooks::AlarmClosesThrottle = AlarmClosesThrottle;
   hooks::ConvertAlarms = ConvertAlarms;
+  hooks::HandleEmergencyStop = HandleEmergencyStop;
   hooks::TellOfScriptUnits = TellOfScriptUnits;
 
   OnWayOut(EngineControl, LookAgainAfterLoss);

@@ -22,6 +22,7 @@ void ConnectTestSetup() {
   hooks::ParseGearList = ParseGearList;
   hooks::ConvertSpeedCheck = frmSpeedCal::ConvertSpeeds;
   hooks::UpdateCurrentGear = UpdateCurrentGear;
+  hooks::ShowRatioWindow = [] { ShowRatioWindow(false); };
   hooks::UpdateQVxEnables = [] {
     if (auto* window = Loaded<frmTestData>()) window->UpdateQVxEnables();
   };

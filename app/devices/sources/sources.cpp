@@ -94,6 +94,7 @@ void ConnectSources() {
   hooks::SaveExternalDeviceSettings = SaveExternalDeviceSettings;
   hooks::SaveKlnSettings = SaveKlnSettings;
   hooks::BindObdiiChannels = BindObdiiChannels;
+  hooks::RegisterExternalChannels = RegisterExternalChannels;
   hooks::IdentifyVehicle = IdentifyVehicle;
 
   constexpr int followMs = 20;

@@ -225,12 +225,12 @@ static bool IsOfRollersAtRest(int key) {
 }
 
 static AlarmReadings ReadingsFor(int key, bool isEngineStarting) {
-  AlarmReadings readings{.isRollerAtRest = IsOfRollersAtRest(key),
-                         .mayTurn = !IsSpeedCurrent() || EngineControl->ChValue(CH_ROLLER_M) > 0,
-                         .isEngineStarting = isEngineStarting,
-                         .isRunUnderWay = IsRunUnderWay()};
-  if (EngineControl->ChTimeout(key) > 0) readings.value = EngineControl->ChValue(key);
-  return readings;
+  const bool isLive = EngineControl->ChTimeout(key) > 0;
+  return {.value = isLive ? std::optional(EngineControl->ChValue(key)) : std::nullopt,
+          .isRollerAtRest = IsOfRollersAtRest(key),
+          .mayTurn = !IsSpeedCurrent() || EngineControl->ChValue(CH_ROLLER_M) > 0,
+          .isEngineStarting = isEngineStarting,
+          .isRunUnderWay = IsRunUnderWay()};
 }
 
 bool AlarmClosesThrottle() {

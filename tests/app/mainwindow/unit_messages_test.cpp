@@ -1,6 +1,4 @@
 // What the unit says of itself, and what the main window makes of it.
-#include "app/mainwindow/unit_messages.h"
-
 #include "app/mainwindow/main_status.h"
 #include "platform/clock.h"
 #include "platform/wait.h"

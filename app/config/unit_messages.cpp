@@ -1,22 +1,24 @@
-#include "app/mainwindow/unit_messages.h"
+#include "app/config/unit_messages.h"
 
 #include <algorithm>
 
-#include "app/channels/channels.h"
-#include "app/config/config.h"
-#include "app/devices/devices.h"
-#include "app/mainwindow/engine_events.h"
-#include "app/mainwindow/frm_main.h"
-#include "app/runcontrol/runcontrol.h"
-#include "app/sequencer/sequencer.h"
+#include "app/config/config_exchange.h"
+#include "app/config/config_values.h"
+#include "app/config/connection.h"
+#include "app/config/frm_connecting.h"
+#include "app/config/hooks.h"
+#include "app/config/unit_parameters.h"
+#include "app/config/unit_window.h"
+#include "app/config/whole_configuration.h"
 #include "app/services/services.h"
-#include "app/testsetup/testsetup.h"
+#include "engine/control/qview41.h"
 #include "platform/text.h"
 #include "shared/bench.h"
-#include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
+#include "shared/config_exchange.h"
 #include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
+#include "shared/unit_commands.h"
 
 using namespace shared;
 
@@ -59,7 +61,7 @@ static void TakeFirmware() {
 static void TakeRelayOwner(int mode) {
   if (ConsoleRelayMode == mode) return;
   ConsoleRelayMode = mode;
-  LoadRelaySettings();
+  hooks::LoadRelaySettings();
 }
 
 void ParseUnitMessage(QString line) {
@@ -94,11 +96,9 @@ void ParseUnitMessage(QString line) {
     TellWindows(&UnitWindow::UnitTextsChanged);
     ShowConnectionStep(ConnectionStep::Version);
   }
-  if (is("%PANIC")) HandleEmergencyStop();
+  if (is("%PANIC")) hooks::HandleEmergencyStop();
   if (is("%SYNC")) platform::Get<frmWarning>()->ShowWarning(LangText(texts::RollersNotSynchronised));
-  if (is("%RATIO")) {
-    ShowRatioWindow(false);
-  }
+  if (is("%RATIO")) hooks::ShowRatioWindow();
   if (is("%TI")) {
     UnitPidTypeText = "TI";
     TellWindows(&UnitWindow::UnitTextsChanged);
@@ -111,7 +111,7 @@ void ParseUnitMessage(QString line) {
   if (is("%RT")) TakeRelayOwner(1);
   if (is("%RC")) TakeRelayOwner(0);
   if (is("%HUB4")) FourHubUnit = true;
-  if (is("%AL")) SetAnalogResolution(true);
+  if (is("%AL")) hooks::SetAnalogResolution(true);
   if (is("%STP")) Config.StepperEnabled = 1;
 }
 
@@ -121,18 +121,61 @@ void ProcessAvailableChannels(const QString& line) {
   if (std::any_of(keys.begin(), keys.end(), [](char key) { return uint8_t(key) < 24 || uint8_t(key) > 127; })) return;
 
   ChannelListText = Config.AvailableChannelKeys = keys;
-  UpdateChannelAvailability();
-  for (int channel = 1; channel < ChannelCount(); ++channel) {
-    const int key = EngineControl->Gch(channel, ch_key).toInt();
-    if (key > 255) return;
-    // The "$" itself is also the key of a channel.
-    EngineControl->Gch(channel, ch_available, keys.indexOf(char(key), 1) > 0 ? AVAIL_HW : AVAIL_NONE);
-  }
-  RegisterExternalChannels();
   MainWindowLoading() = false;
-  RefreshAvailableChannels();
+  hooks::TakeOfferedChannels(keys);
   ChannelListReceived = true;
   TellWindows(&UnitWindow::ChannelListChanged);
+}
+
+static void TakeLines() {
+  FrameSeen = true;
+  for (QString line; !(line = EngineControl->GetCommsString()).isEmpty();) {
+    if (line.startsWith("###")) {
+      // Not before the unit's framing is known: the frames of one that still streams may read as this.
+      if (ConnectionState >= LINK_STOPPED) hooks::RemoteButtonStart();
+    } else {
+      ParseUnitMessage(line);
+    }
+  }
+}
+
+// What the unit reports while it keeps its own configuration.
+static bool IsLiveParameter(int key) {
+  return key == CMD_MODE || key == CMD_PID_TARGET || key == CMD_RELAYS || key == CMD_THR1;
+}
+
+static void TakeCommands() {
+  for (;;) {
+    float value = EngineControl->ReadCmdBuffer(0);  // stays in the buffer until its key is read
+    const int key = qRound(EngineControl->ReadCmdBuffer(1));
+    if (key == -1) return;
+    if (key == CMD_CONS_BUTTONS) hooks::RemoteButtonPressed(qRound(value));
+    if (Config.DisableQV5reconfig && !IsLiveParameter(key)) continue;
+    // A window may correct the value: the corrected one is kept.
+    OnUnitParameterReceived(key, value);
+    ApplyUnitParameter(key, value, true);
+    OnUnitParameterReceived(key, value);
+  }
+}
+
+static void TakeItem(int item, const QString& data) {
+  if (item == CFG_MAC) UnitMacText = data;
+  if (item == CFG_BRAKE_TABLE_CMD) BrakeTableReply = data;
+  TellWindows(&UnitWindow::UnitItemReceived, item, data);
+}
+
+void HearUnit() {
+  using Control = engine::QVView41;
+  Control* control = EngineControl;
+  const auto hear = [control](auto event, auto handler) { QObject::connect(control, event, control, handler); };
+  hear(&Control::OnConnected, RunConnectSequence);
+  hear(&Control::OnDisconnected, OnUnitDisconnected);
+  hear(&Control::OnDataFrame, OnUnitData);
+  hear(&Control::OnString, TakeLines);
+  hear(&Control::OnCommand, TakeCommands);
+  hear(&Control::OnExtConfig, TakeItem);
+  hear(&Control::OnConfigOK, OnUnitConfigFrame);
+  hear(&Control::OnConfigNOK, OnUnitConfigFrameBad);
 }
 
 }  // namespace app
