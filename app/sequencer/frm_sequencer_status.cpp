@@ -75,13 +75,15 @@ void frmSequencerStatus::Load() {
   chkDisableSeq->setVisible(SequencerState.SequencerRunning);  // step tests always need this window
   if (!AnyKeyStops()) lblKeysMessage->setText("(Press Esc to stop the Sequencer)");
   if (!SequencerState.SequencerRunning) UpdateTimerStatus();
-  if (!RestoreWindowPlacement(this, chosenPlace) && MainWindow.window) {
+  if (!RestoreWindowPlacement(this, chosenPlace) && MainWindow.estado) {
     resize(minimumWidth(), 240);
     const QPoint frame(0, 30);  // its title bar
     // Over the vehicle's data, which nobody needs during a run; Stop and the sliders, on the right, stay in sight.
+    // Without the set-up it stands above the status bar, with some air, as its content may make it a little higher.
     const auto* setup = dynamic_cast<QWidget*>(OpenTestSetup());
     move(setup && setup->isVisible() ? setup->mapToGlobal(setup->rect().bottomLeft() - rect().bottomLeft()) - frame
-                                     : MainWindow.window->geometry().bottomRight() - rect().bottomRight() - frame);
+                                     : MainWindow.estado->mapToGlobal(QPoint(MainWindow.estado->width() - 1, -10)) -
+                                           rect().bottomRight() - frame);
   }
   tmrBlink.start();
 }

@@ -65,6 +65,16 @@ TEST(StepTest, ItsStatusLeavesStopAndTheSlidersOfAnOpenSetUpInSight) {
   EXPECT_TRUE(storedPlace().startsWith("300,150,"));
 }
 
+TEST(StepTest, ItsStatusStandsAboveTheStatusBarWhereTheSetUpIsClosed) {
+  StepBench program({{"main", "keep_gauges_open", "0"}});
+  ASSERT_TRUE(program.StartsSteps(1));
+  const auto* setup = platform::Loaded<frmTestData>();
+  ASSERT_FALSE(setup && setup->isVisible());
+  const QWidget& bar = *MainWindow.estado;
+  const QRect belowItsTitle = program.Status()->geometry().translated(0, 30);
+  EXPECT_LT(belowItsTitle.bottom(), bar.mapToGlobal(QPoint()).y());
+}
+
 TEST(StepTest, ItsStatusShowsTheThrottleOfTheRunWhereTheStepsHaveNone) {
   StepBench program({{"step_test", "step_list_THR", ""}});
   for (const int type : {TM_STEADY, TM_STEP_TEST}) {
