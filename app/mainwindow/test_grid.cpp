@@ -389,6 +389,7 @@ void TestGrid::Choose(const char* entry) {
 void TestGrid::PressKey(int key, int shift) {
   constexpr int deleteKey = 46, alt = 4;
   if (key == deleteKey) Choose(shift & alt ? "mnRemoveTest" : "mnBorrar");
+  if (PopupWindowOpen()) return;  // whoever types on after a run hides no curve
   if (key == platform::keys::Space && window.grd->Row() > 0) ToggleOnChart(window.grd->Row() - 1);
 }
 

@@ -31,6 +31,7 @@ static bool IsBrakedByHand() {
 static bool EndWhatIsOn() {
   if (RunHasBench()) return false;
   const bool isOpen = UnitParameterOr(CMD_THR1, 0) > 0, isBraked = IsBrakedByHand();
+  if (isOpen || isBraked) platform::DropTyping();  // it would be stored, and sent, when its frame goes
   if (isOpen) SendUnitParameter(CMD_THR1, 0);
   const bool wasTested = EndBenchTests();
   if (isBraked) {
@@ -62,6 +63,7 @@ static bool PressEscape(bool isBoxInFront) {
     // program.
     return EndWhatIsOn() && QApplication::activeWindow() == MainWindow.window;
   }
+  platform::DropTyping();
   CloseWindow<ConsoleMenuWindow>();
   hooks::DropCutTool();
   HandleEscape(true);

@@ -148,6 +148,10 @@ class Watcher : public QObject {
         if (!IsDeliberateSlider(control)) return false;
         event->ignore();  // the page scrolls
         return true;
+      case QEvent::Shortcut:
+        // Alt and the letter of a page give the tabs the keyboard as a click does, also when that page is open already.
+        if (qobject_cast<QTabBar*>(control)) control->setFocus(Qt::ShortcutFocusReason);
+        return false;
       case QEvent::MouseButtonPress:
       case QEvent::MouseButtonDblClick:
       case QEvent::MouseMove:
@@ -255,9 +259,13 @@ class Watcher : public QObject {
   }
 
   void BeforeTyping(QWidget* control, const QKeyEvent& event) {
-    if (event.key() == Qt::Key_Escape) return control == field ? DropTyping() : void();
+    if (event.key() == Qt::Key_Escape) return;
     if (!field && IsField(control)) Adopt(control);  // typing goes on after an Esc
     if (!typed) KeepConfirmed();
+  }
+
+  static void DropOnEscape(const QWidget* control, int key) {
+    if (key == keys::Escape && control == field) DropTyping();
   }
 
   // In a text of several lines these keys only page.
@@ -285,6 +293,7 @@ class Watcher : public QObject {
       // A box has the key as well: it closes.
       if (IsSeenFirst(*event) && form && !form->isModal()) return true;
       if (!target) return true;
+      if (!form || !form->keyPreview) DropOnEscape(control, KeyCode(*event));
     }
     if (passedOn || replacing || !form || !form->keyPreview || event->key() == Qt::Key_Tab ||
         event->key() == Qt::Key_Backtab || IsPaging(control, *event)) {
@@ -300,6 +309,7 @@ class Watcher : public QObject {
       return !target || (hasCode && key == 0);
     }
     Q_EMIT form->KeyComes(key, shift);
+    DropOnEscape(target, key);  // unless it has closed something else
     if (form && key != 0) form->KeyDown(key, shift);
     if (form && form->IsLoaded() && key != 0) form->AfterKeyDown(key, shift);
     if (!form || !form->IsLoaded() || !target || (hasCode && key == 0)) return true;

@@ -175,6 +175,7 @@ class Loading {
 // of the window acts. Answering false keeps the focus in the field and stops the action.
 void OnValidate(QWidget* field, std::function<bool()> step);
 bool CommitField();  // runs it now for the field that has the focus; false when it refuses
+void DropTyping();   // the field shows what it held before, as after Esc
 
 // Positions in twips, 15 to the pixel: of a control within its container; of a window on the screen, where its frame
 // starts, while its size is that of its content: before it is shown nobody knows how wide the frame will be.

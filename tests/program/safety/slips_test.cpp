@@ -114,6 +114,17 @@ TEST(Slips, MoveNoBench) {
          Press(QKeySequence::mnemonic(setup.stab->tabText(frmTestData::TestTypeTab))[0].key(), Qt::AltModifier);
          Press(Qt::Key_Space);
        }},
+      {"space after the Alt key of the page that is open", reach("cmdThrottle(2)"),
+       [&] {
+         Press(QKeySequence::mnemonic(setup.stab->tabText(setup.stab->currentIndex()))[0].key(), Qt::AltModifier);
+         Press(Qt::Key_Space);
+       }},
+      {"space after Enter in the last number", reach("txtMaxTests"),
+       [&] {
+         Press(Qt::Key_Return);
+         program.Pass(0.1);
+         Press(Qt::Key_Space);
+       }},
       {"Enter twice in a number", reach("txtMaxTests"),
        [&] {
          Press(Qt::Key_Return);
@@ -221,6 +232,22 @@ TEST(Slips, WhoClosesTheResultsDoesNoMore) {
   program.Press(Qt::Key_Escape);
   EXPECT_FALSE(PopupWindowOpen());
   EXPECT_THAT(program.messages.shown, IsEmpty());
+}
+
+TEST(Slips, WhoClosesTheResultsKeepsWhatHeTypes) {
+  SlipsBench program;
+  AddTestToList("old");
+  auto& name = static_cast<QLineEdit&>(program.Reach("txtTestName"));
+  name.setFocus();
+  ShowResultsPopup(0);
+  const std::string before = program.Text("txtTestName");
+  name.end(false);
+  QTest::keyClicks(&name, "yz");
+  QTest::keyClick(&name, Qt::Key_Escape);
+  EXPECT_FALSE(PopupWindowOpen());
+  EXPECT_EQ(program.Text("txtTestName"), before + "yz");
+  QTest::keyClick(&name, Qt::Key_Escape);
+  EXPECT_EQ(program.Text("txtTestName"), before);
 }
 
 // He holds the engine above the start speed, with the keyboard on the slider.
