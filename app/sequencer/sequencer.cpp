@@ -26,7 +26,7 @@ static QString SequenceFileName() {
 // Start resumes a paused sequence, and in the status window it stops whatever runs.
 static bool SequencerTakesStart() {
   auto* status = platform::Loaded<frmSequencerStatus>();
-  return IsSequencerPaused() || (status && status->isActiveWindow());
+  return IsSequencerPaused() || (SequencerState.SequencerRunning && status && status->isActiveWindow());
 }
 
 void CloseSequencer() {

@@ -77,8 +77,7 @@ void GearRatioEstimate::Step() {
   const double now = platform::Now();
   gears.ForgetBefore(now - remembered);
   const float speed = MeasuredEngineSpeed(link);
-  // That of the diagnostics also stands in for a missing clamp.
-  const bool isLate = speed > 0 && speed == link.LiveValue(CH_OBD_ENGINE);
+  const bool isLate = IsLate(speed, link.LiveValue(CH_OBD_ENGINE));
   gears.Add(now, speed, link.LiveValue(CH_ROLLER_M), isLate ? delayOfDiagnostics : Delay{});
   const GearReading gear = gears.Before(gears.Size());
   float& measured = link.Item(CTRL_get_calc_ratio);

@@ -24,6 +24,11 @@ struct Delay {
 };
 inline constexpr Delay delayOfDiagnostics{0, 0.6f};  // by adapter and vehicle
 
+// Whether an engine speed is late: one of the vehicle's diagnostics, which also stand in for a missing clamp.
+inline bool IsLate(float engineSpeed, float ofDiagnostics) {
+  return engineSpeed > 0 && engineSpeed == ofDiagnostics;
+}
+
 // How engine and rollers went together for that long. Only medians count, as single readings may be false.
 struct GearReading {
   struct Medians {

@@ -3,6 +3,7 @@
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "engine/link/daq_link.h"
+#include "engine/link/gear_ratio.h"
 #include "engine/link/ramp_control.h"
 #include "engine/link/unit_identity.h"
 #include "engine/trace.h"
@@ -50,11 +51,11 @@ void RecordingControl::StartStep(float speed, float filteredSpeed) {
   }
 }
 
-// Whether the engine is still below its limit, as the clamp measures it: the vehicle's diagnostics lag behind, and the
-// limits of the rollers go by the last gear ratio, which may be that of another vehicle or a lower gear.
+// Whether the engine is still below its limit, as far as its speed is known in time: the limits of the rollers go by
+// the last gear ratio, which may be that of another vehicle or a lower gear.
 bool RecordingControl::IsEngineSlow(int limit) const {
   const float speed = link.LiveValue(CH_ENGINE);
-  const bool isOfClamp = link.Choice(CTRL_RatioMode) == RM_USE_CLAMP && speed != link.LiveValue(CH_OBD_ENGINE);
+  const bool isOfClamp = link.Choice(CTRL_RatioMode) == RM_USE_CLAMP && !IsLate(speed, link.LiveValue(CH_OBD_ENGINE));
   return isOfClamp && speed > 0 && link.Choice(CTRL_ramp_rpm_mode) == RAM_ENGINE && speed < link.RecCtrl(limit);
 }
 

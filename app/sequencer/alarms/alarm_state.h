@@ -6,10 +6,10 @@ namespace app {
 
 // What the bench tells one alarm.
 struct AlarmReadings {
-  std::optional<float> value;     // of its channel; nothing while that is silent
-  bool isRollerAtRest = false;    // whose channel is silent as it should be
-  bool mayTurn = true;            // the rollers do, or nobody knows
-  bool isEngineStarting = false;  // on its own bench, where it has no oil pressure yet
+  std::optional<float> value = {};  // of its channel; nothing while that is silent
+  bool isRollerAtRest = false;      // whose channel is silent as it should be
+  bool mayTurn = true;              // the rollers do, or nobody knows
+  bool isEngineStarting = false;    // on its own bench, where it has no oil pressure yet
   bool isRunUnderWay = false;
 };
 
