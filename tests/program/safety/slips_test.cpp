@@ -289,6 +289,7 @@ TEST(Slips, WhoTypesOnAfterASteadyRunReachesHisText) {
   program.bench.driver.Drive({{.gear = 3}});
   Press(Qt::Key_F5);
   ASSERT_TRUE(program.AwaitState(WM_RECORD));
+  program.Pass(1);  // a second press at once would be a slip
   Press(Qt::Key_F5);
   ASSERT_TRUE(program.Await([] { return !IsRecording(); }));
   Front("frmTestData");

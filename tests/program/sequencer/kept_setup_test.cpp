@@ -39,7 +39,7 @@ TEST_P(KeptSetup, GivesTheSameRampAndPull) {
   const QString old = OldTest(program), file = platform::HomeFolder() + "bench.cfg";
   const std::pair<const char*, std::function<void()>> before[] = {
       {"opened", [&] { RemoveAllTests(), OpenTestFiles(old); }},
-      {"old weather corrected", [&] { StoreProperty(Tests.Id(0), column::Temperature, "41"); }},
+      {"old weather corrected", [&] { StoreProperty(Tests.Id(1), column::Temperature, "41"); }},
       {"average",
        [&] {
          StoreProperty(Tests.Id(0), column::Ratio, "9");
@@ -107,7 +107,7 @@ TEST(ImportedConfiguration, ChangesNothingThatItDoesNotHold) {
   }
 }
 
-// Of a run that has just been made, so that its next one might go by it.
+// Of a run that has just been made, so that its next one might go by it: that has the same weather, and nothing else.
 TEST(SlipsInTheTestList, ChangeNoFigureOfTheNextRun) {
   const std::pair<const char*, QString (*)(const QString&)> slips[] = {
       {"emptied", [](const QString&) { return QString(); }},
@@ -118,8 +118,10 @@ TEST(SlipsInTheTestList, ChangeNoFigureOfTheNextRun) {
   const PlainRuns::State first = program.Run(TM_RAMP);
   for (const auto& [name, slip] : slips) {
     SCOPED_TRACE(name);
-    for (int column = 2; column < column::Count; ++column)
-      StoreProperty(Tests.Id(0), column, slip(Tests.Text(0, column)));
+    for (int column = 2; column < column::Count; ++column) {
+      const bool isWeather = column >= column::Temperature && column <= column::Pressure;
+      if (!isWeather) StoreProperty(Tests.Id(0), column, slip(Tests.Text(0, column)));
+    }
     EXPECT_EQ(program.Difference(program.Run(TM_RAMP), first), "");
   }
   program.Restart();
