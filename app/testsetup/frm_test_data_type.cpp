@@ -272,7 +272,7 @@ void frmTestData::ChooseTestType(int type) {
 }
 
 void frmTestData::optTestType_Click(int type) {
-  app::ChooseTestType(type);
+  ApplyTestType(type);
   ShowBrake();
   showsRampAdvanced = false;
   LoadStartStop();

@@ -164,7 +164,7 @@ static bool DrivesPastSetup() {
   return BrakesBetweenRuns() && !StartsDirectly() && ProgramFillsSetup() && isFaster && !IsBenchTaken();
 }
 
-void ChooseTestType(int type) {
+void ApplyTestType(int type) {
   if (type != TM_RAMP) EndReversedRamp();
   SetTestType(type);
   const int model = RecCtrlInt(CTRL_qvx_device);
@@ -194,10 +194,11 @@ void ApplySteadyInertia() {
 // brake or torque, he would race. A sequence and a drive cycle keep the bench.
 void SetModeNow() {
   if (BrakesBetweenRuns()) return;
-  const auto isFree = [] { return IsBenchFreeFor("another mode"); };
-  if ((SequencerState.SequencerRunning || hooks::IsDriveCycleRunning()) && !isFree()) return;
-  const bool holdsSpeed = Config.SteadyTarget > 0;
-  const UnitSender send = holdsSpeed || isFree() ? SendByHand : SendUnlessTaken;
+  const bool isKept = SequencerState.SequencerRunning || hooks::IsDriveCycleRunning();
+  const bool holdsSpeed = Config.SteadyTarget > 0, takesOver = holdsSpeed && !isKept;
+  const bool isAllowed = takesOver || IsBenchFreeFor("another mode");  // which tells him when it is not
+  if (isKept && !isAllowed) return;
+  const UnitSender send = isAllowed ? SendByHand : SendUnlessTaken;
   if (!holdsSpeed && KindOfTest(Config.TestTypeMode).brakesAtOnce) {
     send(CMD_MODE, Config.TestTypeMode);
   } else {

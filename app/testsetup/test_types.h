@@ -17,7 +17,7 @@ struct TestTypeOffer {
 TestTypeOffer OfferOfTestType(int type);  // by what the unit can do and the options say
 int StoredTestType();                     // the one chosen last, or the nearest that the unit can run
 
-void ChooseTestType(int type);
+void ApplyTestType(int type);    // to engine and unit; the set-up chooses it (frmTestData::ChooseTestType)
 void OrderTestType();            // of the unit, as when the type was chosen
 void ApplyAutomaticStartStop();  // the operator's choice goes to the engine, for the types that start directly
 void ApplySteadyInertia();       // after "Steady-then-Inertial" has changed
