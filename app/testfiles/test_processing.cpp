@@ -2,7 +2,6 @@
 
 #include <QTime>
 #include <cmath>
-#include <numbers>
 
 #include "app/channels/channels.h"
 #include "app/config/config.h"
@@ -14,7 +13,8 @@
 #include "app/testfiles/test_names.h"
 #include "app/testfiles/test_numbers.h"
 #include "app/testfiles/test_results.h"
-#include "engine/data/run_parts.h"
+#include "engine/data/dyno_test.h"
+#include "engine/engine.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/chart_options.h"
@@ -67,19 +67,6 @@ static float WeatherFactor(int test) {
   return factor;
 }
 
-constexpr int auxTorqueOfEngine = 4;  // by its measured speed
-
-// The second torque was recorded at the rollers or, by its measured speed, at the engine: its power tells which.
-static bool IsAuxTorqueOfEngine(int test, int channel, float ratio) {
-  const int peak = EngineControl->Info(test, EngineControl->FindCh(test, CH_POWER), ch_maxAT).toInt();
-  const auto value = [&](int key) { return EngineControl->DataMatrixF(test, peak, EngineControl->FindCh(test, key)); };
-  const double torque = EngineControl->DataMatrixF(test, peak, channel), roller = value(CH_ROLLER_M);
-  if (torque <= 0) return false;
-  const double engine = value(CH_ENGINE) > 0 ? value(CH_ENGINE) : roller * ratio;
-  const double turns = value(CH_POWER) / torque * 30 / std::numbers::pi;
-  return std::abs(turns - engine) < std::abs(turns - roller);
-}
-
 static void ApplyChannelScales(int test, float ratio, float diameter, float factor) {
   const Units& units = MeasurementUnits;
   const auto show = [test](int channel, float scale, const QString& unit) {
@@ -104,13 +91,13 @@ static void ApplyChannelScales(int test, float ratio, float diameter, float fact
   const int channel = EngineControl->FindCh(test, CH_AUX_TQ);
   if (channel < 0) return;
   float scale = factor / units.auxTorqueFactor;
-  if (IsAuxTorqueOfEngine(test, channel, ratio)) scale *= std::max(ratio, unknownRatio);
+  if (EngineControl->Core().Test(test)->header.hasAuxTorqueOfEngine) scale *= std::max(ratio, unknownRatio);
   switch (AuxTorqueMode()) {
-    case 2:
+    case AT_WHEEL_FORCE:
       scale /= (diameter == 0 ? 1 : diameter) / 2000;
       break;
-    case 3:
-    case auxTorqueOfEngine:
+    case AT_UNCORRECTED:
+    case AT_ENGINE_SPEED:
       scale /= std::max(ratio, unknownRatio);
       break;
   }

@@ -55,7 +55,8 @@ TEST_F(Processing, CarriesTheListIntoTheEngine) {
     int mode;
     float auxScale;
   };
-  for (const auto& [mode, auxScale] : {Case{0, 0.5f}, {1, 1}, {2, 2000}, {3, 0.5f}, {4, 0.5f}}) {
+  for (const auto& [mode, auxScale] :
+       {Case{AT_NONE, 0.5f}, {AT_ROLLER, 1}, {AT_WHEEL_FORCE, 2000}, {AT_UNCORRECTED, 0.5f}, {AT_ENGINE_SPEED, 0.5f}}) {
     engine.RecCtrl(CTRL_aux_torque_mode, float(mode));
     ApplyTestGridValues(0);
     EXPECT_FLOAT_EQ(Scale(CH_AUX_TQ), auxScale) << mode;
