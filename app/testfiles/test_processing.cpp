@@ -11,7 +11,6 @@
 #include "app/testfiles/test_header.h"
 #include "app/testfiles/test_list.h"
 #include "app/testfiles/test_names.h"
-#include "app/testfiles/test_numbers.h"
 #include "app/testfiles/test_results.h"
 #include "engine/data/dyno_test.h"
 #include "engine/engine.h"
@@ -27,6 +26,7 @@ using namespace shared;
 
 // --- From the list into the engine -----------------------------------------------------------------------------------
 
+// The list has the inertia of the rollers alone. The engine calculates with that of the drivetrain added.
 static void ApplyInertias(int test) {
   for (int roller = 0; roller < 4; ++roller) {
     const auto number = [test](int column) { return float(Tests.Number(test, column)); };
@@ -61,8 +61,8 @@ static float WeatherFactor(int test) {
   const AirCorrection air = CorrectionOfWeather(test);
   const float factor = air.factor == 0 ? 1 : float(air.factor);
   if (Tests.Text(test, column::CorrectionFactor).isEmpty()) {
-    Tests.Text(test, column::CorrectionFactor, (air.limited ? "+" : "") + FormatDecimals(factor, 3));
-    Tests.Text(test, column::AirDensity, FormatDecimals(air.density, 3));
+    Tests.Number(test, column::CorrectionFactor, (air.limited ? "+" : "") + FormatDecimals(factor, 3));
+    Tests.Number(test, column::AirDensity, FormatDecimals(air.density, 3));
   }
   return factor;
 }
@@ -111,8 +111,7 @@ void ApplyTestGridValues(int test) {
   ApplyInertias(test);
   ApplyXRatio(test, ratio, diameter);
   const float factor = WeatherFactor(test);
-  for (const int column : {column::Weight, column::CorrectionFactor, column::AirDensity})
-    EngineControl->Test(test, ItemOf(column), Tests.Number(test, column));
+  // The list shows what the file says. The engine counts no more than the limits.
   const auto transmission = float(Tests.Number(test, column::TransmissionCorrection));
   EngineControl->Test(test, TD_TransCorr, transmissionLimits.Clamp(transmission));
   // A calculation narrows the filter where it is too wide for the run.

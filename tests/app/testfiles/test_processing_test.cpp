@@ -47,10 +47,10 @@ TEST_F(Processing, CarriesTheListIntoTheEngine) {
   EXPECT_EQ(engine.Test(0, TD_TransCorr), 30);
   EXPECT_EQ(Cell(0, column::TransmissionCorrection), "45");
 
-  Tests.Text(0, column::CorrectionFactor, "0");  // shown corrected, calculated without
+  Tests.Number(0, column::CorrectionFactor, 0);  // shown corrected, calculated without
   ApplyTestGridValues(0);
   EXPECT_EQ(engine.Test(0, TD_WSCorrFactor), 0);
-  Tests.Text(0, column::CorrectionFactor, "1");
+  Tests.Number(0, column::CorrectionFactor, 1);
   struct Case {
     int mode;
     float auxScale;

@@ -136,7 +136,7 @@ TEST_F(StoredTest, KeepsItsFiguresUnderSettingsThatDifferInEverything) {
     StoreProperty(Tests.Id(1), column::TransmissionCorrection, "0");
     const QString weight = Tests.Text(1, column::Weight);
     for (const QString& typed : {QString("1234"), weight}) {
-      Tests.Text(1, column::Weight, typed);
+      Tests.Number(1, column::Weight, typed);
       window.UpdateAll(HPC_ALL, 1);
     }
     ASSERT_TRUE(SaveTest(1));
