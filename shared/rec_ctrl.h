@@ -140,6 +140,15 @@ enum WAIT_STAT_ENUM : int {
   WM_END_NOW = 11,  // the recording is over and waits to be closed
 };
 
+// What the second torque, CH_AUX_TQ, is: CTRL_aux_torque_mode.
+enum AUX_TORQUE_MODE : int {
+  AT_NONE = 0,
+  AT_ROLLER = 1,
+  AT_WHEEL_FORCE = 2,   // on the surface of the roller
+  AT_UNCORRECTED = 3,   // at the engine, by the gear ratio
+  AT_ENGINE_SPEED = 4,  // at the engine, by its measured speed
+};
+
 // Which speed ends a recording: CTRL_stopmode.
 enum STOP_MODE_ENUM : int {
   SM_STOP_LOWER = 0,     // coasting down after the end speed

@@ -173,13 +173,11 @@ void TakeCommonCells(const std::vector<int>& tests) {
   std::vector<int> moved;
   for (const int test : tests) moved.push_back(test + 1);
   using namespace column;
-  for (const int column :
-       {Customer, Brand, Model, Plate, Year, Weight, WheelBase, TyreSize, EngineType, column::EngineInertia, Email,
-        VehicleLink, Comments, GearsList, DynoName, EngineCorrected, DrivetrainCorrected}) {
+  for (const int column : {Customer, Brand, Model, Plate, Year, WheelBase, TyreSize, EngineType, column::EngineInertia,
+                           Email, VehicleLink, Comments, GearsList, DynoName, EngineCorrected, DrivetrainCorrected}) {
     Tests.Text(0, column, CommonText(moved, column));
   }
-  const QString tyre = CommonText(moved, column::TyreDiameter);
-  Tests.Number(0, column::TyreDiameter, TextValue(tyre), tyre);
+  for (const int column : {Weight, column::TyreDiameter}) Tests.Number(0, column, CommonText(moved, column));
 }
 
 int AddAveragedChannel(int key) {

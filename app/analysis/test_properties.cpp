@@ -41,7 +41,7 @@ void StoreNumber(int test, const TestNumber& property, QString text) {
   const double typed = property.cell == TestNumber::YesOrNo ? text == "Y" : TextValue(text);
   const double number = std::clamp(typed, property.heldWithin.least, property.heldWithin.most);
   if (number != typed || property.cell == TestNumber::AsNumber) text = PlainNumber(number);
-  if (property.cell == TestNumber::OneDecimal) text = FormatDecimals(number, 1);
+  if (property.cell == TestNumber::OneDecimal) return Tests.Number(test, property.column, FormatDecimals(number, 1));
   Tests.Number(test, property.column, number, text);
   if (property.cell == TestNumber::AsInEngine)
     Tests.Text(test, property.column, PlainNumber(TestValue(test, property.item)));

@@ -71,7 +71,7 @@ static void ReadStandard(HeaderReading&, const QString& value) {
 
 static void ReadRecalculable(HeaderReading&, const QString&) {
   if (TestValue(0, TD_Recalculable) != 0) return;
-  Tests.Text(0, column::CorrectionFactor, "1");
+  Tests.Number(0, column::CorrectionFactor, 1);
   LockCorrections(0);
 }
 

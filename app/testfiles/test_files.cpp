@@ -243,7 +243,7 @@ bool LoadTestFile(const QString& name) {
 }
 
 void CheckAuxTorqueData(int test) {
-  if (!Config.AddAuxTorque || EngineControl->RecCtrl(CTRL_aux_torque_mode) == 0) return;
+  if (!Config.AddAuxTorque || int(EngineControl->RecCtrl(CTRL_aux_torque_mode)) == AT_NONE) return;
   const int channel = EngineControl->FindCh(test, CH_AUX_TQ), length = EngineControl->testsize(test);
   for (int i = 0; channel >= 0 && i < length - 1; ++i) {
     if (EngineControl->DataMatrix(test, i, channel) != 0) return;

@@ -34,6 +34,10 @@ void TestList::Number(int test, int column, double number) {
   Number(test, column, number, isSwitch ? QString(number != 0 ? "Y" : "N") : PlainNumber(number));
 }
 
+void TestList::Number(int test, int column, const QString& text) {
+  Number(test, column, TextValue(text), text);
+}
+
 int TestList::BackColour(int test, int column) const {
   return At(test, column).back;
 }

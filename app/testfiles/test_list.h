@@ -133,6 +133,7 @@ class TestList : public QObject {
   // In the list and, by the table in test_numbers.cpp, in the engine. The text may have fewer digits or another form.
   void Number(int test, int column, double number, const QString& text);
   void Number(int test, int column, double number);
+  void Number(int test, int column, const QString& text);  // what the text says
 
   // 0x00BBGGRR, 0 for none. A cell with a background of its own is not for editing.
   int BackColour(int test, int column) const;

@@ -35,7 +35,7 @@ constexpr TestNumber testNumbers[] = {
     {column::Diameter1 + 3, TD_Diameter4, T::AsTyped, positive},
     {column::ClutchFilter, TD_ClutchFilter, T::AsInEngine, {}, {0, 3}},
     {column::EnhancedFilter, TD_EnhancedFilter, T::AsInEngine, {}, onOrOff},
-    // The engine's are those with which the test is calculated, see ApplyTestGridValues.
+    // The engine's have that of the drivetrain added, see ApplyInertias.
     {column::Inertia1, TD_Inertia1, T::AsInEngine, inertiaOfRoller},
     {column::Inertia1 + 1, TD_Inertia2, T::AsInEngine, inertiaOfRoller},
     {column::Inertia1 + 2, TD_Inertia3, T::AsInEngine, inertiaOfRoller},

@@ -2,7 +2,6 @@
 
 #include <QTime>
 #include <cmath>
-#include <numbers>
 
 #include "app/channels/channels.h"
 #include "app/config/config.h"
@@ -12,9 +11,9 @@
 #include "app/testfiles/test_header.h"
 #include "app/testfiles/test_list.h"
 #include "app/testfiles/test_names.h"
-#include "app/testfiles/test_numbers.h"
 #include "app/testfiles/test_results.h"
-#include "engine/data/run_parts.h"
+#include "engine/data/dyno_test.h"
+#include "engine/engine.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/chart_options.h"
@@ -27,6 +26,7 @@ using namespace shared;
 
 // --- From the list into the engine -----------------------------------------------------------------------------------
 
+// The list has the inertia of the rollers alone. The engine calculates with that of the drivetrain added.
 static void ApplyInertias(int test) {
   for (int roller = 0; roller < 4; ++roller) {
     const auto number = [test](int column) { return float(Tests.Number(test, column)); };
@@ -61,23 +61,10 @@ static float WeatherFactor(int test) {
   const AirCorrection air = CorrectionOfWeather(test);
   const float factor = air.factor == 0 ? 1 : float(air.factor);
   if (Tests.Text(test, column::CorrectionFactor).isEmpty()) {
-    Tests.Text(test, column::CorrectionFactor, (air.limited ? "+" : "") + FormatDecimals(factor, 3));
-    Tests.Text(test, column::AirDensity, FormatDecimals(air.density, 3));
+    Tests.Number(test, column::CorrectionFactor, (air.limited ? "+" : "") + FormatDecimals(factor, 3));
+    Tests.Number(test, column::AirDensity, FormatDecimals(air.density, 3));
   }
   return factor;
-}
-
-constexpr int auxTorqueOfEngine = 4;  // by its measured speed
-
-// The second torque was recorded at the rollers or, by its measured speed, at the engine: its power tells which.
-static bool IsAuxTorqueOfEngine(int test, int channel, float ratio) {
-  const int peak = EngineControl->Info(test, EngineControl->FindCh(test, CH_POWER), ch_maxAT).toInt();
-  const auto value = [&](int key) { return EngineControl->DataMatrixF(test, peak, EngineControl->FindCh(test, key)); };
-  const double torque = EngineControl->DataMatrixF(test, peak, channel), roller = value(CH_ROLLER_M);
-  if (torque <= 0) return false;
-  const double engine = value(CH_ENGINE) > 0 ? value(CH_ENGINE) : roller * ratio;
-  const double turns = value(CH_POWER) / torque * 30 / std::numbers::pi;
-  return std::abs(turns - engine) < std::abs(turns - roller);
 }
 
 static void ApplyChannelScales(int test, float ratio, float diameter, float factor) {
@@ -104,13 +91,13 @@ static void ApplyChannelScales(int test, float ratio, float diameter, float fact
   const int channel = EngineControl->FindCh(test, CH_AUX_TQ);
   if (channel < 0) return;
   float scale = factor / units.auxTorqueFactor;
-  if (IsAuxTorqueOfEngine(test, channel, ratio)) scale *= std::max(ratio, unknownRatio);
+  if (EngineControl->Core().Test(test)->header.hasAuxTorqueOfEngine) scale *= std::max(ratio, unknownRatio);
   switch (AuxTorqueMode()) {
-    case 2:
+    case AT_WHEEL_FORCE:
       scale /= (diameter == 0 ? 1 : diameter) / 2000;
       break;
-    case 3:
-    case auxTorqueOfEngine:
+    case AT_UNCORRECTED:
+    case AT_ENGINE_SPEED:
       scale /= std::max(ratio, unknownRatio);
       break;
   }
@@ -124,8 +111,7 @@ void ApplyTestGridValues(int test) {
   ApplyInertias(test);
   ApplyXRatio(test, ratio, diameter);
   const float factor = WeatherFactor(test);
-  for (const int column : {column::Weight, column::CorrectionFactor, column::AirDensity})
-    EngineControl->Test(test, ItemOf(column), Tests.Number(test, column));
+  // The list shows what the file says. The engine counts no more than the limits.
   const auto transmission = float(Tests.Number(test, column::TransmissionCorrection));
   EngineControl->Test(test, TD_TransCorr, transmissionLimits.Clamp(transmission));
   // A calculation narrows the filter where it is too wide for the run.

@@ -56,6 +56,7 @@ static void TakeVehicle() {
   SetSpaced(column::EngineInertia, next.vehicle_engine_inertia);
   Set(column::DrivetrainCorrected, Config.drivetrain_corr_enable);
   SetSpaced(column::DrivetrainInertia, next.drivetrain_inertia);
+  Tests.Number(0, column::Weight, QString());  // until a file tells it, or FillTestIdentification
 }
 
 static void TakeCorrections() {
@@ -69,7 +70,7 @@ static void TakeCorrections() {
   Set(column::CompensationTable, Config.use_comp_table ? Config.table_compensation_str : "-");
   EngineControl->Test(0, TD_Compensation_Unit, MeasurementUnits.powerFactor);
   Set(column::UpdateLosses, Config.update_losses_by_compesation);
-  Set(column::AirDensity, FormatDecimals(CorrectionOfWeather(0).density, 3));
+  Tests.Number(0, column::AirDensity, FormatDecimals(CorrectionOfWeather(0).density, 3));
   Set(column::Comments, next.comment);
   Set(column::SlipCompensation, "1");
   Set(column::SlipTable, FormatSlipTable(TEST_GRD));

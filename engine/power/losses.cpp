@@ -71,7 +71,7 @@ void CalculateLosses(DynoTest& test) {
   }
   test.AddWithAttributes(CH_ENGINE_HP, header.testsize, CH_CALC_RPM);
   test.AddWithAttributes(CH_LOSSES_HP, header.testsize, CH_CALC_RPM);
-  if (test.engine.link->RecCtrl(CTRL_aux_torque_mode) != 0)
+  if (int(test.engine.link->RecCtrl(CTRL_aux_torque_mode)) != AT_NONE)
     test.AddWithAttributes(CH_AUX_TQ, header.testsize, CH_CALC_RPM);
   if (!main.lossesChannel) return;
   main.lossesChannel->Clear();

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -166,17 +167,19 @@ void AddPerRollerChannels(DynoTest& test) {
   }
 }
 
-// Whether the auxiliary torque is that at the engine, by its measured speed, or that at the rollers. For a new test the
-// bench's setting decides; of a stored one the power and the torque at its peak tell the speed.
-bool HasAuxTorqueOfEngine(const DynoTest& test) {
+// Whether the auxiliary torque is that at the engine, by its measured speed, or that at the rollers: the power and the
+// torque at its peak tell the speed. Nothing while there is no torque.
+std::optional<bool> IsAuxTorqueOfEngine(const DynoTest& test) {
   const RollerPowerCalc& main = test.calculators[0];
+  if (!main.speedChannel || !main.powerChannel || !main.auxTorqueChannel) return {};
+  const int32_t peak = main.powerChannel->positionOfMaximum;
+  const float torque = main.auxTorqueChannel->Raw(peak), roller = main.speedChannel->Filtered(peak);
+  if (torque <= 0) return {};
   const ChannelSeries* engine = test.ChannelOf(CH_ENGINE);
-  const int32_t peak = main.powerChannel ? main.powerChannel->positionOfMaximum : 0;
-  const float torque = main.auxTorqueChannel ? main.auxTorqueChannel->Raw(peak) : 0;
-  if (torque <= 0 || !main.speedChannel || !main.powerChannel)
-    return test.engine.link->RecCtrl(CTRL_aux_torque_mode) == 4;
+  const float measured = engine ? engine->Filtered(peak) : 0;
+  const float atEngine = measured > 0 ? measured : roller * test.header.ratio_ * test.header.slip_comp;
   const float turns = main.powerChannel->Raw(peak) / torque / radPerSecond;
-  return engine && std::abs(turns - engine->Filtered(peak)) < std::abs(turns - main.speedChannel->Filtered(peak));
+  return std::abs(turns - atEngine) < std::abs(turns - roller);
 }
 
 void ClearExtremes(RollerPowerCalc& calculator) {
@@ -309,6 +312,7 @@ void DynoTest::Process(int32_t position, int option) {
 void DynoTest::CalculatePower(int options) {
   Recalculate(options);
   FindPeaks(*this);
+  header.hasAuxTorqueOfEngine = IsAuxTorqueOfEngine(*this).value_or(false);  // only where its speed was measured
   UpdateAverages();
   engine.RefreshAvailability();  // the test may be the first one with losses
 }
@@ -332,7 +336,9 @@ void DynoTest::Recalculate(int options) {
     for (int32_t n = header.precount; n < end; ++n) channel->TrackExtremes(channel->Filtered(n), n);
   }
   for (const auto& channel : channels) StepWhole(*this, *channel, end, options == HPC_CHECK);
-  header.hasAuxTorqueOfEngine = HasAuxTorqueOfEngine(*this);
+  // A test keeps the one that it has. Of a new one the bench's setting decides.
+  const auto chosen = static_cast<int>(engine.link->RecCtrl(CTRL_aux_torque_mode));
+  header.hasAuxTorqueOfEngine = IsAuxTorqueOfEngine(*this).value_or(chosen == AT_ENGINE_SPEED);
   ChooseRollers(*this);
   const bool keepsPower = options == HPC_CHECK || !header.recalculable;
   if (!isRecorded && !keepsPower) {

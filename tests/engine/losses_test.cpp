@@ -158,7 +158,7 @@ TEST(Losses, AnAverageSavedWithoutItsPowerHasItAgain) {
 }
 
 TEST(Losses, TheSecondTorqueOfAStoredTestStaysThatOfItsRecording) {
-  for (const auto& [recorded, now] : {std::pair(1.F, 4.F), {4.F, 1.F}}) {
+  for (const auto& [recorded, now] : {std::pair(AT_ROLLER, AT_ENGINE_SPEED), {AT_ENGINE_SPEED, AT_ROLLER}}) {
     Engine engine;
     DynoTest& test = SyntheticRun().AddTo(engine);
     engine.link->RecCtrl(CTRL_aux_torque_mode, recorded);

@@ -102,7 +102,7 @@ Layout frmConfiguration::BenchPage() {
               f.Switch({"chkLinked", "The axles can be linked", "The bench has a mechanical link between its axles; the test set-up then asks whether it is active.", store, BoundTo(Config.DynoLinkedType)}),
               f.Switch({"chkAllRollers", "Record each roller on its own", "Tests keep the speed of every roller, not only their mean.", store, BoundToItem(CTRL_Record_all_rollers)}),
               f.OneOf({"cmbTorqueMode", "Second torque", "What the auxiliary torque channel shows beside the engine torque.", store, BoundToItem(CTRL_aux_torque_mode)},
-                      {{"None", 0}, {"Roller torque", 1}, {"Wheel force", 2}, {"Uncorrected torque", 3}, {"By measured engine speed", 4}}),
+                      {{"None", AT_NONE}, {"Roller torque", AT_ROLLER}, {"Wheel force", AT_WHEEL_FORCE}, {"Uncorrected torque", AT_UNCORRECTED}, {"By measured engine speed", AT_ENGINE_SPEED}}),
               f.Switch({"chkAddAuxTorque", "Add it to opened tests that lack it", "Such a test is calculated again when it is opened.", store, BoundTo(Config.AddAuxTorque)})}),
           Frame("fraRollers", "Rollers", Column{
               RollersTable(),

@@ -40,8 +40,9 @@ class ResultsOfTest {
     }
     if (Config.show_tq_chart) Torque(LangText(texts::TorqueOfResults), CH_TORQUE, MeasurementUnits.TorqueUnitText);
     if (Config.show_aux_tq_chart) {
-      static const std::map<int, int> labels = {
-          {1, texts::RollerTorque}, {2, texts::WheelForce}, {3, texts::UncorrectedTorque}};
+      static const std::map<int, int> labels = {{AT_ROLLER, texts::RollerTorque},
+                                                {AT_WHEEL_FORCE, texts::WheelForce},
+                                                {AT_UNCORRECTED, texts::UncorrectedTorque}};
       const auto label = labels.find(AuxTorqueMode());
       Torque(label == labels.end() ? QString() : LangText(label->second), CH_AUX_TQ,
              MeasurementUnits.AuxTorqueUnitText);

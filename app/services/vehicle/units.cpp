@@ -42,9 +42,8 @@ static bool IsVehicleBench() {
   return EngineControl->RecCtrl(CTRL_vehicle) != 0;
 }
 int AuxTorqueMode() {
-  constexpr int uncorrected = 3;
   const auto chosen = int(EngineControl->RecCtrl(CTRL_aux_torque_mode));
-  return chosen == 0 ? uncorrected : chosen;
+  return chosen == AT_NONE ? int(AT_UNCORRECTED) : chosen;
 }
 
 static void ChooseSpeed() {
@@ -123,7 +122,7 @@ static void ChoosePowerAndTorque() {
       units.torqueFactor = torqueUnits[2];
       break;
   }
-  const bool isForce = AuxTorqueMode() == 2;
+  const bool isForce = AuxTorqueMode() == AT_WHEEL_FORCE;
   units.TorqueUnitText = Bench.unit_tq == 1 ? "FT*LB" : units.forceUnit + "*m";
   units.AuxTorqueUnitText = isForce ? units.forceUnit : units.TorqueUnitText;
   units.auxTorqueFactor = isForce && Bench.unit_tq == 1 ? newtonsPerPound : units.torqueFactor;
@@ -259,9 +258,9 @@ void ApplyUnitScaleFactors() {
 
   // The same scales as in stored tests: at the roller, as the force on its surface, else at the engine.
   float auxScale = torqueScale;
-  if (AuxTorqueMode() == 1) {
+  if (AuxTorqueMode() == AT_ROLLER) {
     auxScale = correction / units.torqueFactor;
-  } else if (AuxTorqueMode() == 2) {
+  } else if (AuxTorqueMode() == AT_WHEEL_FORCE) {
     if (Bench.RollerDiameter[0] == 0) Bench.RollerDiameter[0] = 1;
     auxScale = correction / units.auxTorqueFactor / (MainRollerDiameter() / 2000);
   }

@@ -69,16 +69,18 @@ TEST_F(UnitsTest, RatiosAndDiametersThatCanNotBeAreMended) {
   EXPECT_EQ(Scale(CH_TORQUE), 1 / MeasurementUnits.torqueFactor);
 
   Bench.RollerDiameter[0] = 0;
-  chart.RecCtrl(CTRL_aux_torque_mode, 2);
+  chart.RecCtrl(CTRL_aux_torque_mode, AT_WHEEL_FORCE);
   ApplyUnits();
   EXPECT_EQ(Bench.RollerDiameter[0], 1);
 }
 
-// The auxiliary torque is that of the roller (1), the force on its surface (2), or that of the engine (3).
 TEST_F(UnitsTest, AuxiliaryTorqueHasTheScaleThatStoredTestsUse) {
-  const std::tuple<int, int, float, const char*> cases[] = {{1, 0, 1, "N*m"},       {1, 1, 1 / 1.3545715f, "FT*LB"},
-                                                            {2, 0, 4, "N"},         {2, 1, 4 / 4.44528f, "LB"},
-                                                            {2, 2, 4 / 9.8f, "Kg"}, {3, 0, 0.5f, "N*m"}};
+  const std::tuple<int, int, float, const char*> cases[] = {{AT_ROLLER, 0, 1, "N*m"},
+                                                            {AT_ROLLER, 1, 1 / 1.3545715f, "FT*LB"},
+                                                            {AT_WHEEL_FORCE, 0, 4, "N"},
+                                                            {AT_WHEEL_FORCE, 1, 4 / 4.44528f, "LB"},
+                                                            {AT_WHEEL_FORCE, 2, 4 / 9.8f, "Kg"},
+                                                            {AT_UNCORRECTED, 0, 0.5f, "N*m"}};
   Bench.GearRatio = 2;
   for (const auto& [mode, torque, scale, unit] : cases) {
     chart.RecCtrl(CTRL_aux_torque_mode, float(mode));

@@ -33,7 +33,7 @@ struct RecordedTests : testing::Test {
     TestFolder = Config.save_path = DefaultFolder = folder.path() + '/';
     Config.autosave = Config.backup_files = Config.AddAuxTorque = 0;
     Config.CurrentTestHeader.use_upper_case = 0;
-    engine.RecCtrl(shared::CTRL_aux_torque_mode, 3);
+    engine.RecCtrl(shared::CTRL_aux_torque_mode, shared::AT_UNCORRECTED);
     Bench.GearRatio = 2.5f;
     Bench.RollerDiameter.fill(318.5f);
     Config.RollerInertia.fill(15);

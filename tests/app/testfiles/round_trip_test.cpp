@@ -43,6 +43,7 @@ const QMap<int, QString> numbers = {{column::Displacement, "1250"},
                                     {column::Pressure, "987.5"},
                                     {column::CorrectionFactor, "1.034"},
                                     {column::AirDensity, "1.171"},
+                                    {column::Weight, "1250.5"},
                                     {column::UpdateLosses, "1"},
                                     {column::TimeOffset, "0.5"},
                                     {column::TyreDiameter, "612.5"},
@@ -92,7 +93,7 @@ const QMap<int, double> items = {{TD_Ratio, 2.25},          {TD_Diameter1, 318.5
                                  {TD_Losses_B, 0.75},       {TD_disable_cell_coast, 1}, {TD_braked_coasting_val, 12},
                                  {TD_Slip_Comp, 1.04},      {TD_Slip_min_power, 10},    {TD_Slip_max_power, 90},
                                  {TD_Slip_min_value, 1.01}, {TD_Slip_max_value, 1.04},  {TD_WheelDiameter, 612.5},
-                                 {TD_add_losses_test, 1}};
+                                 {TD_add_losses_test, 1},   {TD_Weight, 1250.5},        {TD_WSCorrFactor, 1.034}};
 
 TEST_F(RoundTrip, KeepsEveryValue) {
   Record("run1",

@@ -47,15 +47,16 @@ TEST_F(Processing, CarriesTheListIntoTheEngine) {
   EXPECT_EQ(engine.Test(0, TD_TransCorr), 30);
   EXPECT_EQ(Cell(0, column::TransmissionCorrection), "45");
 
-  Tests.Text(0, column::CorrectionFactor, "0");  // shown corrected, calculated without
+  Tests.Number(0, column::CorrectionFactor, 0);  // shown corrected, calculated without
   ApplyTestGridValues(0);
   EXPECT_EQ(engine.Test(0, TD_WSCorrFactor), 0);
-  Tests.Text(0, column::CorrectionFactor, "1");
+  Tests.Number(0, column::CorrectionFactor, 1);
   struct Case {
     int mode;
     float auxScale;
   };
-  for (const auto& [mode, auxScale] : {Case{0, 0.5f}, {1, 1}, {2, 2000}, {3, 0.5f}, {4, 0.5f}}) {
+  for (const auto& [mode, auxScale] :
+       {Case{AT_NONE, 0.5f}, {AT_ROLLER, 1}, {AT_WHEEL_FORCE, 2000}, {AT_UNCORRECTED, 0.5f}, {AT_ENGINE_SPEED, 0.5f}}) {
     engine.RecCtrl(CTRL_aux_torque_mode, float(mode));
     ApplyTestGridValues(0);
     EXPECT_FLOAT_EQ(Scale(CH_AUX_TQ), auxScale) << mode;

@@ -136,7 +136,7 @@ TEST_F(StoredTest, KeepsItsFiguresUnderSettingsThatDifferInEverything) {
     StoreProperty(Tests.Id(1), column::TransmissionCorrection, "0");
     const QString weight = Tests.Text(1, column::Weight);
     for (const QString& typed : {QString("1234"), weight}) {
-      Tests.Text(1, column::Weight, typed);
+      Tests.Number(1, column::Weight, typed);
       window.UpdateAll(HPC_ALL, 1);
     }
     ASSERT_TRUE(SaveTest(1));
@@ -158,29 +158,54 @@ TEST_F(StoredTest, OfACarShowsItsSpeedAlsoOnAnEngineBench) {
   EXPECT_THAT(BuildTestHeader(0).toStdString(), testing::HasSubstr("\r\nmax_kmh=" + speed + "\r\n"));
 }
 
-// At the rollers (1) or at the engine, by the gear ratio (3) or by its measured speed (4).
-TEST_F(StoredTest, HasTheSecondTorqueThatIsAskedForHoweverItWasRecorded) {
-  constexpr int modes[] = {1, 3, 4};
-  for (const int recorded : modes) {
-    EngineControl->RecCtrl(CTRL_aux_torque_mode, float(recorded));
-    AddCar("run");
-    const auto peak = [](int mode) {
-      EngineControl->RecCtrl(CTRL_aux_torque_mode, float(mode));
-      ApplyTestGridValues(0);
-      const int channel = EngineControl->FindCh(0, CH_AUX_TQ);
-      return EngineControl->Info(0, channel, ch_max).toDouble() *
-             EngineControl->Info(0, channel, ch_graph_scale).toDouble();
-    };
-    const double atEngine = peak(3);
-    EXPECT_GT(atEngine, 20);
-    EXPECT_EQ(peak(0), atEngine) << "the next run has none";
-    RefreshTestResults(false);
-    CheckAuxTorqueData(0);
-    EXPECT_EQ(EngineControl->RecCtrl(CTRL_aux_torque_mode), 0);
-    for (const bool hasEngineSpeed : {true, false}) {
-      if (!hasEngineSpeed) EngineControl->RemoveCh(0, EngineControl->FindCh(0, CH_ENGINE));
-      EXPECT_NEAR(peak(4), atEngine, atEngine * 0.01) << recorded;
-      EXPECT_NEAR(peak(1), atEngine * 2.5, atEngine * 0.025) << recorded;
+TEST_F(StoredTest, HasTheSecondTorqueThatIsAskedForHoweverItCameToBe) {
+  const auto remove = [](int key) { EngineControl->RemoveCh(0, EngineControl->FindCh(0, key)); };
+  const auto reopen = [this](const char* version = nullptr) {
+    ASSERT_TRUE(SaveTest(0));
+    const QString path = Tests.Text(0, column::Path);
+    QByteArray file = platform::ReadFile(path);
+    const qsizetype at = file.indexOf("\r\nversion=") + 10;
+    if (version) file.replace(at, file.indexOf('\r', at) - at, version);
+    ASSERT_TRUE(platform::WriteFile(path, file));
+    OpenAgain(path);
+  };
+  const std::pair<const char*, std::function<void()>> ways[] = {
+      {"recorded", [] {}},
+      {"calculated again", [this] { window.UpdateAll(HPC_ALL, 0); }},
+      {"opened", [&] { reopen(); }},
+      {"opened, of an older version", [&] { reopen("3.5"); }},
+      {"added when it is opened", [&] { remove(CH_AUX_TQ), reopen(); }},
+      {"without engine speed", [&] { remove(CH_ENGINE); }},
+      {"opened without engine speed", [&] { remove(CH_ENGINE), reopen(); }},
+      {"its ratio corrected", [&] { remove(CH_ENGINE), StoreProperty(Tests.Id(0), column::Ratio, "3"); }},
+      {"averaged", [] {
+         ASSERT_TRUE(BuildAveragedTest({.tests = {Tests.Id(0)}, .channelKeys = {CH_POWER, CH_TORQUE, CH_AUX_TQ}}));
+       }}};
+  for (const int recorded : {AT_ROLLER, AT_UNCORRECTED, AT_ENGINE_SPEED}) {
+    for (const auto& [way, make] : ways) {
+      SCOPED_TRACE(way + std::string(", mode ") + std::to_string(recorded));
+      EngineControl->RecCtrl(CTRL_aux_torque_mode, float(recorded));
+      AddCar("run");
+      make();
+      const int at = EngineControl->Info(0, EngineControl->FindCh(0, CH_POWER), ch_maxAT).toInt();
+      const auto sample = [at](int key) { return EngineControl->DataMatrix(0, at, EngineControl->FindCh(0, key)); };
+      const double atRoller = sample(CH_POWER) / (sample(CH_ROLLER_M) * M_PI / 30);
+      const double atEngine = atRoller / Tests.Number(0, column::Ratio);
+      EXPECT_GT(atEngine, 20);
+      for (const auto& [mode, torque] : {std::pair(AT_ROLLER, atRoller),
+                                         {AT_WHEEL_FORCE, atRoller / (Tests.Number(0, column::Diameter1) / 2000)},
+                                         {AT_UNCORRECTED, atEngine},
+                                         {AT_ENGINE_SPEED, atEngine},
+                                         {AT_NONE, atEngine}}) {  // the next run has none
+        EngineControl->RecCtrl(CTRL_aux_torque_mode, float(mode));
+        ChangeUnits();
+        ApplyTestGridValues(0);
+        const ShownUnit unit = UnitOf(0, EngineControl->FindCh(0, CH_AUX_TQ));
+        EXPECT_NEAR(unit.Shown(sample(CH_AUX_TQ)), torque, torque * 0.01) << mode;
+      }
+      RefreshTestResults(false);
+      CheckAuxTorqueData(0);
+      EXPECT_EQ(EngineControl->RecCtrl(CTRL_aux_torque_mode), AT_NONE);
     }
   }
 }
