@@ -16,7 +16,6 @@ static struct {
 } heldOutputs;
 
 static void SendSafeValue(HeldOutput::Kind kind) {
-  const SafetyOrders goOut;
   if (kind == HeldOutput::Brakes) return SendBrakes(0, SendByProgram);
   SendUnitParameter(CMD_THR1, 0);
 }

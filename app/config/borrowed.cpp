@@ -9,7 +9,6 @@
 #include "app/config/hooks.h"
 #include "app/config/unit_parameters.h"
 #include "app/config/ways_out.h"
-#include "app/config/whole_configuration.h"
 #include "app/services/services.h"
 #include "platform/timer.h"
 #include "shared/rec_ctrl.h"
@@ -53,7 +52,6 @@ static void RecallLoans() {
 
 static void SendLoan(int key, float value) {
   const QScopedValueRollback sending(parameterBeingSent, key);
-  const SafetyOrders goOut;
   SendByProgram(key, value);
 }
 

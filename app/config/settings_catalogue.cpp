@@ -1,5 +1,7 @@
 #include "app/config/settings_catalogue.h"
 
+#include <QScopedValueRollback>
+
 #include "app/config/config_values.h"
 #include "app/config/connection.h"
 #include "app/config/hooks.h"
@@ -440,7 +442,10 @@ const std::vector<SettingsBlock>& SettingsCatalogue() {
         {"channels", "0", c.AvailableChannelKeys},
         {"language", "", LanguageSettings.name}},
        [] {
-         if (LanguageSettings.name.isEmpty()) hooks::ChooseLanguage();
+         if (LanguageSettings.name.isEmpty()) {
+           const QScopedValueRollback goesOn(SettingsLoading(), false);  // the bench does, while he is asked
+           hooks::ChooseLanguage();
+         }
          if (LanguageSettings.name.isEmpty()) LanguageSettings.name = "English";
        }},
       {"menu", DisplaySettings()},

@@ -121,7 +121,6 @@ void ProcessAvailableChannels(const QString& line) {
   if (std::any_of(keys.begin(), keys.end(), [](char key) { return uint8_t(key) < 24 || uint8_t(key) > 127; })) return;
 
   ChannelListText = Config.AvailableChannelKeys = keys;
-  MainWindowLoading() = false;
   hooks::TakeOfferedChannels(keys);
   ChannelListReceived = true;
   TellWindows(&UnitWindow::ChannelListChanged);

@@ -87,7 +87,7 @@ static QString TextOf(int key, float value) {
 }
 
 static QString Send(int key, float& value, bool doNotCache = false, bool leaves = true) {
-  if (MainWindowLoading() || !EngineControl || (key == CMD_RATIO && value <= unknownRatio)) return {};
+  if (SettingsLoading() || !EngineControl || (key == CMD_RATIO && value <= unknownRatio)) return {};
   EndLoan(key);
   if (key == CMD_RATIO) TakeRatio(value);
   if (key == CMD_RAMP_RATE && Config.MaxRampRate > 0) value = std::min(value, Config.MaxRampRate);
@@ -144,7 +144,7 @@ static QString ShowWhatHolds(int key, float& value) {
 }
 
 QString SendUnitParameter(int key, float& value, bool doNotCache) {
-  const bool isGuarded = !MainWindowLoading() && EngineControl && MovesBrake(key);
+  const bool isGuarded = !SettingsLoading() && EngineControl && MovesBrake(key);
   if (isGuarded && IsBenchTaken()) return ShowWhatHolds(key, value);
   return Send(key, value, doNotCache, !isGuarded || !AwaitsUnit());
 }

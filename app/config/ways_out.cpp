@@ -1,6 +1,5 @@
 #include "app/config/ways_out.h"
 
-#include "app/config/whole_configuration.h"
 #include "app/services/services.h"
 
 namespace app {
@@ -22,7 +21,6 @@ void OnWayOut(QObject* owner, std::function<void(WayOut)> release) {
 }
 
 void TellWayOut(WayOut way) {
-  const SafetyOrders goOut;
   const std::vector<OutputOwner> owners = outputOwners;  // more may come meanwhile
   for (const OutputOwner& owner : owners) {
     if (!IsGone(owner)) Quietly([&] { owner.release(way); });

@@ -1,6 +1,7 @@
 #include "app/config/whole_configuration.h"
 
 #include <QDir>
+#include <QScopedValueRollback>
 
 #include "app/config/config_exchange.h"
 #include "app/config/config_values.h"
@@ -43,6 +44,11 @@ bool& MainWindowLoading() {
   return form ? form->cargando : withoutWindow;
 }
 
+bool& SettingsLoading() {
+  static bool areLoading = false;
+  return areLoading;
+}
+
 void LoadAllSettings() {
   if (!SettingsRedirected) ReadInstallationPreset();
   struct Loading {
@@ -50,10 +56,13 @@ void LoadAllSettings() {
     ~Loading() { MainWindowLoading() = false; }
   } const loading;
 
-  for (const SettingsBlock& block : SettingsCatalogue()) LoadBlock(block);
-  LoadGridColumnWidths();
-  LoadStepperSettings();
-  if (!SettingsRedirected) LoadUnitParameterCache();  // those in a settings file belong to its bench
+  {
+    const QScopedValueRollback reading(SettingsLoading(), true);
+    for (const SettingsBlock& block : SettingsCatalogue()) LoadBlock(block);
+    LoadGridColumnWidths();
+    LoadStepperSettings();
+    if (!SettingsRedirected) LoadUnitParameterCache();  // those in a settings file belong to its bench
+  }
   hooks::ApplyChartViewOptions();
   UpdateManualScaleButton();
   hooks::FollowConfiguration();

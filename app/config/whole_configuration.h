@@ -1,7 +1,5 @@
 #pragma once
 
-#include <QScopedValueRollback>
-
 #include "app/services/services.h"
 
 namespace app {
@@ -24,12 +22,10 @@ void UpdatePowerUnitButton();                   // the picture of the toolbar bu
 void ClampAwdLinkCorrection();                  // to 0.1 ... 20
 bool IsAutoSaveOrManagedFolders();
 
-// The main window's flag `cargando`: while code fills it, nothing is saved and nothing is sent to the unit.
+// The main window's flag `cargando`: while code fills it, its controls do nothing, and nothing is saved.
 bool& MainWindowLoading();
 
-// While one lives, orders go out even while the main window is being filled: for all that makes the bench safe.
-struct SafetyOrders {
-  const QScopedValueRollback<bool> nothingLoads{MainWindowLoading(), false};
-};
+// While all settings are being read, nothing is sent to the unit: windows that show them may answer.
+bool& SettingsLoading();
 
 }  // namespace app

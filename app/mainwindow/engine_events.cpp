@@ -22,7 +22,6 @@ EngineEvents::EngineEvents(engine::QVView41* control) : QObject(control), engine
   HearUnit();
   connect(control, &Control::OnConnected, this, &EngineEvents::GreetUnit);
   connect(control, &Control::OnDataFrame, this, &EngineEvents::TakeFrame);
-  connect(control, &Control::OnRecModeChanged, this, OnRunStateChanged);
 }
 
 void EngineEvents::GreetUnit() {

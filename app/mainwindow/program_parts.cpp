@@ -29,6 +29,7 @@ void ConnectProgramParts(frmMain* window) {
   ConnectRunControl();
   ConnectSequencer();
   hooks::SaveAllSettings = SaveAllSettings;
+  hooks::StoreSetting = StoreSetting;
   hooks::TestStored = UpdateTestInDatabase;
   hooks::CloseCommentWindow = CloseWindow<frmComment>;
 

@@ -49,7 +49,6 @@ bool frmMain::QueryUnload() {
   EndRun();
   setCursor(Qt::WaitCursor);
   ProgramClosing = true;
-  cargando = false;  // while it is set no command leaves
   ReleaseDynoControls();
   UnbindObdiiChannels();
   EngineControl->PortClose();

@@ -110,7 +110,6 @@ bool OpenMainCom(int port, bool quiet) {
     MainWindow.estado->Text("connect", LangText(texts::Disconnected));
   }
   UncheckPorts();
-  MainWindowLoading() = false;
 
   const bool opened = EngineControl->PortOpen(port);
   if (opened) Config.MainPort = int16_t(port);

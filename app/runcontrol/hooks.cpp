@@ -39,6 +39,7 @@ void ConnectRunControl() {
   hooks::AwaitsSlowVehicle = AwaitsSlowVehicle;
   hooks::RemoteButtonStart = RemoteButtonStart;
   hooks::RemoteButtonPressed = RemoteButtonPressed;
+  QObject::connect(EngineControl, &engine::QVView41::OnRecModeChanged, OnRunStateChanged);
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, NoticeRunCalledOff);
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, FollowRunRatio);
   QObject::connect(EngineControl, &engine::QVView41::OnDataFrame, MakeRoomForSamples);

@@ -142,7 +142,7 @@ static void RunUnit() {
   if (!EngineControl->Connected()) return;
   OpenRunThrottle();
   TellUnit('R');
-  if (ConnectionState == LINK_STOPPED) ConnectionState = LINK_RUNNING;
+  if (ConnectionState == LINK_STOPPED) SetConnectionState(LINK_RUNNING);
   hooks::StartRunTimer();
 }
 

@@ -18,7 +18,7 @@ constexpr double pressTime = 0.5;  // a button may bounce, or be pressed twice i
 bool FollowsAtOnce();  // a test that is started now records without a lead-in
 bool AreLightsOn();    // the steady phase or the start lights: the throttle is open, and nothing records yet
 
-void OnRunStateChanged();  // the main window hands this over from OnRecModeChanged
+void OnRunStateChanged();  // on every OnRecModeChanged
 
 // A run that does not record yet goes back to its beginning.
 void CallOffRun(int backTo = shared::WM_GAUGES);

@@ -39,7 +39,6 @@ void EndRunsOnWaysOut() {
 
 void ReleaseDynoControls() {
   if (!EngineControl) return;
-  const SafetyOrders goOut;
   const auto pause = [] { platform::Pause(0.05); };
   const UnitSender send = [](int key, float value) {
     SendByProgram(key, value);

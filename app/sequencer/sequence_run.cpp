@@ -355,7 +355,6 @@ static void StopMotors() {
 }
 
 static void ReleaseSequenceOutputs() {
-  const SafetyOrders goOut;
   StopMotors();
   if (sequence->mode == SEQ_DRIVE_PROFILE) StopCsvPlayback();
   if (SequencerState.stop_engine) RequestRelayState(RELAY_IGNITION, false);

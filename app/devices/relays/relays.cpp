@@ -92,12 +92,6 @@ static void ShowRelays() {
 
 // --- Switching -------------------------------------------------------------------------------------------------------
 
-// An order to switch may not get lost because the main window is filling its controls.
-static void SendRelayOrder(int key, int value) {
-  const SafetyOrders goOut;
-  SendUnitParameter(key, float(value));
-}
-
 // As it will be when the console has done what it was asked for.
 static int ExpectedRelayMask() {
   int mask = Board().mask;
@@ -120,7 +114,7 @@ static void AwaitReport(int relay, bool on, int presses = 0) {
 
 static void PressConsoleRelay(int relay) {
   if (!IsMomentary(relay)) AwaitReport(relay, !(ExpectedRelayMask() & RelayBit(relay)));
-  SendRelayOrder(CMD_CONS_RELAY, RelayBit(relay));
+  SendUnitParameter(CMD_CONS_RELAY, RelayBit(relay));
 }
 
 // It would undo a press that the unit gets before it.
@@ -138,7 +132,7 @@ static void TakeRelayReport(int relay, bool isOn) {
     output.presses = 0;
   } else if (isNew && output.presses > 0 && !IsMaskUnderWay()) {
     AwaitReport(relay, output.wanted, output.wanted ? output.presses - 1 : output.presses);
-    SendRelayOrder(CMD_CONS_RELAY, RelayBit(relay));
+    SendUnitParameter(CMD_CONS_RELAY, RelayBit(relay));
   }
 }
 
@@ -159,7 +153,7 @@ static void SendRelayState(int relay, bool on) {
     output.offTime.Clear();
   }
   ApplyRelayOutputs(mask);
-  SendRelayOrder(CMD_RELAYS, mask);
+  SendUnitParameter(CMD_RELAYS, mask);
 }
 
 static void SwitchRelay(int relay, int state, bool force) {
@@ -228,7 +222,7 @@ void SwitchAllRelaysOff() {
     Board().outputs[size_t(relay)].offTime.Clear();
   }
   ApplyRelayOutputs(0);
-  SendRelayOrder(CMD_RELAYS, 0);
+  SendUnitParameter(CMD_RELAYS, 0);
 }
 
 // --- What follows the mask -------------------------------------------------------------------------------------------
@@ -295,7 +289,7 @@ void StopRelayMotors() {
   ReleaseHeldRelay();
   if (ConsoleRelayMode > 0 ? forced == 0 : !mayRun) return;  // the console lets go of what it was not forced to hold
   ApplyRelayOutputs(ExpectedRelayMask() & ~motorRelays);
-  SendRelayOrder(CMD_RELAYS, board.mask);
+  SendUnitParameter(CMD_RELAYS, board.mask);
 }
 
 void EndRelayMotors(WayOut way) {

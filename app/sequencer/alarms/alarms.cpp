@@ -124,7 +124,6 @@ static void ApplyEmergencyBrake() {
 }
 
 void ExecuteAlarmAction(int code, bool on) {
-  const SafetyOrders goOut;
   if (code >= ALARM_FIRST_RELAY && code <= ALARM_LAST_RELAY) return SwitchRelay(code, on);
   if (!on) return;  // only relays switch back when the value is good again; the engine may have been restarted by then
   if (ClosesThrottle(code)) {

@@ -12,19 +12,16 @@ namespace app {
 
 void HandleEmergencyStop() {
   QString text = LangText(texts::EmergencyStop);
-  {
-    const SafetyOrders goOut;
-    EndBenchTests();
-    SendUnitParameter(shared::CMD_THR1, 0);  // the red button stops no motor controller or throttle box
-    StopRelayMotors();
-    if (Alarms.em_stop_relays_off) SwitchAllRelaysOff();
-    if (SequencerState.SequencerRunning) {
-      hooks::StopSequencer();
-      text += "\r\nSequencer Stopped";
-    }
-    BreakOffStepTest();
-    HaltRuns();
+  EndBenchTests();
+  SendUnitParameter(shared::CMD_THR1, 0);  // the red button stops no motor controller or throttle box
+  StopRelayMotors();
+  if (Alarms.em_stop_relays_off) SwitchAllRelaysOff();
+  if (SequencerState.SequencerRunning) {
+    hooks::StopSequencer();
+    text += "\r\nSequencer Stopped";
   }
+  BreakOffStepTest();
+  HaltRuns();
   auto* warning = platform::Get<frmWarning>();
   // A change of the relays may have left the window a text of its own to show next.
   warning->timer0.stop();

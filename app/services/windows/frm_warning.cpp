@@ -130,7 +130,7 @@ void frmWarning::ShowOrClose() {
 void frmWarning::DoNotShowAgain() {
   if (!chkDoNotShow->isVisible()) return;
   DoNotShowRollersBlocked = 1;
-  Settings().Set(settingsOwner, "enables", "do_not_show_rollers_blocked", "1");
+  hooks::StoreSetting("enables/do_not_show_rollers_blocked");
   close();
 }
 

@@ -63,9 +63,9 @@ TEST_F(UnitParameters, AreLimitedKeptAndSent) {
   EXPECT_EQ(15000, GetUnitParameter(CMD_RAMP_RATE));
 
   Window main("frmMain", EchoTurn::Main);
-  MainWindowLoading() = true;
+  SettingsLoading() = true;
   EXPECT_EQ("", SendUnitParameter(CMD_RAMP_RATE, 7));
-  MainWindowLoading() = false;
+  SettingsLoading() = false;
   EXPECT_EQ(15000, GetUnitParameter(CMD_RAMP_RATE));
   EXPECT_TRUE(told.isEmpty());
 }

@@ -31,6 +31,9 @@ struct RunBench : LinkedBench {
     Run = {};
     ConnectChannels();
     ConnectTestFiles();
+    QObject::connect(&control, &engine::QVView41::OnRecModeChanged, [this] {
+      if (states.isEmpty() || states.last() != RunState()) states += RunState();
+    });
     ConnectRunControl();
     hooks::HideGauges = [] {
       if (!Config.keep_gauges_open) CloseGaugeFrame();
@@ -54,12 +57,7 @@ struct RunBench : LinkedBench {
     control.RecCtrl(shared::CTRL_auto_rpm_ini, 2000);
     control.RecCtrl(shared::CTRL_auto_rpm_end, 5000);
 
-    using Control = engine::QVView41;
-    QObject::connect(&control, &Control::OnRecModeChanged, [this] {
-      if (states.isEmpty() || states.last() != RunState()) states += RunState();
-    });
-    QObject::connect(&control, &Control::OnRecModeChanged, OnRunStateChanged);
-    QObject::connect(&control, &Control::OnDataFrame, CheckStartRpmReached);
+    QObject::connect(&control, &engine::QVView41::OnDataFrame, CheckStartRpmReached);
   }
   ~RunBench() {
     app::CloseGaugeFrame();

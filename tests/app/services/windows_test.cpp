@@ -112,6 +112,8 @@ TEST_F(Windows, AQuestionTakesOneAnswerForAll) {
 }
 
 TEST_F(Windows, AWarningGoesByItself) {
+  QString stored;
+  hooks::StoreSetting = [&](const QString& name) { stored = name; };
   auto* form = Get<frmWarning>();
   EXPECT_TRUE(WarningWindowOpen());
   form->show_close_option = true;
@@ -122,7 +124,7 @@ TEST_F(Windows, AWarningGoesByItself) {
   EXPECT_TRUE(LooksRight(*form, "warning"));
   form->chkDoNotShow->click();
   EXPECT_EQ(DoNotShowRollersBlocked, 1);
-  EXPECT_EQ(Settings().Get(settingsOwner, "enables", "do_not_show_rollers_blocked"), "1");
+  EXPECT_EQ(stored, "enables/do_not_show_rollers_blocked");
   EXPECT_FALSE(WarningWindowOpen());
 
   form = Get<frmWarning>();

@@ -47,7 +47,7 @@ TEST(Alarms, ActWithinASecondAndOncePerChange) {
     int relays, relayOrders, brakeOrders, throttleOrders;
     bool shown;
   } steps[] = {{45, 0, 0, 0, 0, false},   {55, 0x20, 1, 0, 0, false}, {45, 0x20, 1, 0, 0, false},
-               {90, 0x20, 1, 1, 2, true}, {95, 0x20, 1, 1, 2, true},  {30, 0, 2, 1, 2, false}};
+               {90, 0x20, 1, 2, 2, true}, {95, 0x20, 1, 2, 2, true},  {30, 0, 2, 2, 2, false}};
   for (const auto& step : steps) {
     SendUnitParameter(CMD_AIR_SPEED_TEST, step.fan);
     MainWindowLoading() = true;  // no reason to lose an action
@@ -60,8 +60,14 @@ TEST(Alarms, ActWithinASecondAndOncePerChange) {
     EXPECT_EQ(bool(Loaded<frmAlarmWarning>()), step.shown) << step.fan;
     EXPECT_EQ(program.Window().estado->findChild<QWidget*>("warning")->isVisible(), step.shown);
   }
-  EXPECT_NEAR(program.bench.Parameter(CMD_BRAKE1), 60, 0.2);
-  EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_BRAKE);
+  // The vehicle stands: the brake is freed at once.
+  const auto wasSent = [&](int key, double value) {
+    return std::ranges::any_of(program.bench.Log(), [=](const auto& order) {
+      return order.key == key && std::abs(order.value - value) < 0.2;
+    });
+  };
+  EXPECT_TRUE(wasSent(CMD_BRAKE1, 60) && wasSent(CMD_MODE, TM_BRAKE));
+  EXPECT_EQ(program.bench.Parameter(CMD_BRAKE1), 0);
 
   const auto* deed = program.Window().estado->findChild<QToolButton*>("alarm");
   EXPECT_TRUE(deed->isVisible() && deed->text().endsWith(": throttle closed")) << qPrintable(deed->text());

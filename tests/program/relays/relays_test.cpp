@@ -218,7 +218,9 @@ TEST(Relays, TheLiftWarnsWithoutTakingTheBedOutOfTheOperatorsHand) {
   program.Pass(1);
   ASSERT_TRUE(WarningWindowOpen());
   EXPECT_EQ(platform::Get<frmWarning>()->lblWarning->text(), LangText(texts::RollersBlocked));
-  platform::Get<frmWarning>()->close();
+  platform::Get<frmWarning>()->chkDoNotShow->click();
+  EXPECT_FALSE(WarningWindowOpen());
+  EXPECT_EQ(platform::Settings().Get(settingsOwner, "enables", "do_not_show_rollers_blocked"), "1");
   program.Front(program.Window());
   QTest::mousePress(program.Button(RELAY_BED_OUT), Qt::LeftButton);
   program.Pass(2);
