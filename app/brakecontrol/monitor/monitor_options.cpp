@@ -116,7 +116,7 @@ Layout frmPIDMonitor::SuppliesPage() {
 void frmPIDMonitor::EnableResistance() {
   if (cargando) return;
   RecCtrl(CTRL_ENABLE_R_MEAS, chkEnableRmeas->isChecked());
-  SaveSettingValue(settingsOwner, "rmeas", "enable_r_meas", int(chkEnableRmeas->isChecked()));
+  StoreSetting("rmeas/enable_R_meas");
   OfferAvailableChannels();
   RefreshVrxTable();
 }
