@@ -233,7 +233,7 @@ TEST_F(WholeConfiguration, TheFirstStartAsksForTheLanguage) {
   QTimer::singleShot(0, [] {
     auto* window = platform::Loaded<frmLanguage>();
     ASSERT_TRUE(window);
-    EXPECT_EQ(SendUnitParameter(CMD_THR1, 0), "0");  // the bench works on, and an alarm may come
+    EXPECT_EQ(SendUnitParameter(CMD_THR1, 0), "0.0");  // the bench works on, and an alarm may come
     window->cmbIdioma->addItem("Klingon");
     window->cmbIdioma->setCurrentText("Klingon");
     window->cmdAceptar->click();
