@@ -398,7 +398,7 @@ void ChartView::DrawCurve(QPainter& painter, const Curve& curve, int32_t start) 
   const int32_t shift = TimeOffset(channel.key);
 
   int32_t position = std::max({start - 10, 0, -shift});
-  if (channel.IsPower() || channel.IsAnyTorque()) position = std::max(position, 3);
+  if (channel.IsWorkedOut()) position = std::max(position, 3);
   if (options.graphMode != GM_MODE_TIME) position = std::max<int32_t>(position, header.precount);
   const int32_t last = std::min(channel.size - 1, channel.position);
   int32_t end = std::min(kind == Simulation ? channel.size : last, channel.size - shift);
@@ -409,7 +409,7 @@ void ChartView::DrawCurve(QPainter& painter, const Curve& curve, int32_t start) 
 
   // After a pause the last results before it hold torque from behind it, until they are calculated again.
   const ChannelSeries* speed = XChannel(curve.test);
-  const int32_t pause = (channel.IsPower() || channel.IsAnyTorque()) && speed ? speed->SmoothedFrom() : 0;
+  const int32_t pause = channel.IsWorkedOut() && speed ? speed->SmoothedFrom() : 0;
   const auto isMixed = [&](int32_t at) { return at < pause && at >= pause - header.delay_comp; };
 
   const PixelsOf x = XPixels(curve);

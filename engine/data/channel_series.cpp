@@ -98,7 +98,7 @@ void ChannelSeries::Finalise() {
 float ChannelSeries::Step(int32_t at, bool skipFormula) {
   const bool calculates = !skipFormula && HasFormula();
   const int32_t delay = calculates ? test.header.delay_comp : 0;  // of the filters, behind which lags what it reads
-  if (IsPower() || IsAnyTorque() || at < 0 || at - delay >= size) return 0;
+  if (IsWorkedOut() || at < 0 || at - delay >= size) return 0;
   position = at - delay;
   if (calculates) {
     float result = formulaEngine.Compute(position);
@@ -118,7 +118,7 @@ float ChannelSeries::Smooth(float value) {
   const int32_t last = std::min<int32_t>(filter, stages.size() - 1) - 1;  // of the stages, each a two-point average
   if (position == 0) smoothedFrom = 0;
   const bool isNewPause = hold && std::exchange(smoothedFrom, position) != position;
-  if (last < 0 || IsPower() || IsAnyTorque()) {
+  if (last < 0 || IsWorkedOut()) {
     WriteFiltered(position, value);
     lastFilteredPosition = position;
     return value;
@@ -153,7 +153,7 @@ void ChannelSeries::SetMaximum(float value, int32_t at) {
   const bool reset = value == 0 && at == 0;
   if (at < samplesBeforeStart && at != -1 && !reset) return;
   const TestDataT& header = test.header;
-  const int32_t limit = IsPower() || IsAnyTorque() ? header.power_pos : header.testsize - header.postcount - 1;
+  const int32_t limit = IsWorkedOut() ? header.power_pos : header.testsize - header.postcount - 1;
   if (!reset && !test.IsLiveOrSimulation() && at > limit) return;
   maximum = value;
   if (at >= 0) positionOfMaximum = at;
@@ -246,6 +246,10 @@ bool ChannelSeries::IsTorque() const {
 
 bool ChannelSeries::IsAnyTorque() const {
   return IsTorque() || key == CH_AUX_TQ;
+}
+
+bool ChannelSeries::IsWorkedOut() const {
+  return IsPower() || IsAnyTorque();
 }
 
 bool ChannelSeries::IsDifference() const {

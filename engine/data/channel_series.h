@@ -39,7 +39,7 @@ class ChannelSeries {
   float Filtered(int32_t at) const { return InRange(at) ? filtered[at] : 0; }
   // While a run is calculated or recorded, the smoothing has not yet come to its last samples.
   bool IsSmoothed(int32_t at) const {
-    return Filtered(at) != 0 || IsPower() || IsAnyTorque() || Unmarked(Raw(at)) == 0;
+    return Filtered(at) != 0 || IsWorkedOut() || Unmarked(Raw(at)) == 0;
   }
   float Smoothed(int32_t at) const { return IsSmoothed(at) ? Filtered(at) : Raw(at); }
   // A formula that reads the channel passes on what is known of others.
@@ -81,6 +81,7 @@ class ChannelSeries {
   bool IsPower() const;
   bool IsTorque() const;
   bool IsAnyTorque() const;  // the uncorrected torque too
+  bool IsWorkedOut() const;  // power and torque: no unit measures them
   bool IsInternal() const;
   bool IsCalculated() const;
   bool IsLoadCell() const;

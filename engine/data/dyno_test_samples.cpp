@@ -16,7 +16,7 @@ static void RepeatFirstFrame(DynoTest& test, const float* frame) {
   if (!roller || roller->lastFilteredPosition >= 0) return;
   const int32_t count = test.IsLive() ? ChannelSeries::ringSize : test.posRecord;
   for (const auto& channel : test.channels) {
-    if (channel->IsPower() || channel->IsAnyTorque()) continue;
+    if (channel->IsWorkedOut()) continue;
     for (int32_t i = 0; i < count; ++i) channel->Write(i, frame[channel->key]);
     for (int32_t i = 0; i < count; ++i) channel->Step(i, true);
   }
@@ -40,7 +40,7 @@ static void FollowRecording(DynoTest& live, const DynoTest& recorded, const floa
   RepeatFirstFrame(live, frame);
   const int32_t at = live.posRecord % ChannelSeries::ringSize;
   for (const auto& channel : live.channels) {
-    const bool isWorkedOut = channel->IsPower() || channel->IsAnyTorque();
+    const bool isWorkedOut = channel->IsWorkedOut();
     const ChannelSeries* result = isWorkedOut ? recorded.ChannelOf(channel->key) : nullptr;
     channel->Write(at, result ? result->Filtered(recorded.calculators[0].outputPosition) : frame[channel->key]);
   }
@@ -114,7 +114,7 @@ void DynoTest::FindExtremes(ChannelSeries& channel) {
     if (channel.minimum == 0 || (sample != 0 && sample < channel.minimum)) channel.minimum = sample;
     if (channel.smallestPositive == 0) channel.smallestPositive = sample;
   }
-  channel.position = channel.IsPower() || channel.IsAnyTorque() ? header.power_pos : header.testsize;
+  channel.position = channel.IsWorkedOut() ? header.power_pos : header.testsize;
 }
 
 void DynoTest::Cut(int32_t first, int32_t end) {

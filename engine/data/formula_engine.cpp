@@ -162,7 +162,7 @@ void FormulaEngine::Compile(const QString& text) {
         compiled = reference & 255;
         const ChannelSeries* channel = test ? test->header.pChannels[compiled] : nullptr;
         // A channel that is missing yet may come with the power, as the losses of a new run do.
-        if (!channel || channel->IsPower() || channel->IsAnyTorque() || channel->filter > 0) recalculate = true;
+        if (!channel || channel->IsWorkedOut() || channel->filter > 0) recalculate = true;
       } else if (first == 'K' || first == 'k') {
         compiled = 400 + reference;
       } else if (const unsigned letter = LetterOperand(first)) {

@@ -173,7 +173,7 @@ void CompleteTotals(DynoTest& test) {
 
 void FinaliseOutputs(DynoTest& test) {
   for (const auto& channel : test.channels) {
-    if (!channel->IsPower() && !channel->IsAnyTorque()) continue;
+    if (!channel->IsWorkedOut()) continue;
     channel->Finalise();
     channel->position = test.header.power_pos;
   }
@@ -183,7 +183,7 @@ void FindPeaks(DynoTest& test) {
   // After the coast-down somebody may give gas once more.
   const int32_t end = test.parts.Coasts() ? std::min(test.parts.coastEnd, test.header.testsize) : test.header.testsize;
   for (const auto& channel : test.channels) {
-    if (!channel->IsPower() && !channel->IsAnyTorque()) continue;
+    if (!channel->IsWorkedOut()) continue;
     channel->SetMaximum(0, 0);
     const auto count = [&channel](int32_t i) {
       if (channel->Filtered(i) > channel->maximum) channel->SetMaximum(channel->Filtered(i), i);

@@ -221,7 +221,7 @@ void FindPowerEnd(DynoTest& test) {
   const int32_t earliest = last - test.header.delay_comp + test.Unreached();
   while (last > earliest && power && power->Filtered(last) == 0) --last;
   for (const auto& channel : test.channels)
-    if (channel->IsPower() || channel->IsAnyTorque()) channel->position = std::min(channel->position, last);
+    if (channel->IsWorkedOut()) channel->position = std::min(channel->position, last);
 }
 
 // The mean over more than a third of a pull, or of the time for which a speed was held, tells nothing of the highest
@@ -248,7 +248,7 @@ void StepWhole(const DynoTest& test, ChannelSeries& channel, int32_t end, bool s
   const int32_t behind = end < test.header.testsize ? 0 : test.header.delay_comp;
   channel.hold = 0;
   if (!skipFormula) channel.CompileFormula();                             // sums and extremes start anew
-  if (!channel.IsPower() && !channel.IsAnyTorque()) channel.maximum = 0;  // that of a recording is not smoothed
+  if (!channel.IsWorkedOut()) channel.maximum = 0;  // that of a recording is not smoothed
   for (int32_t n = 0; n < end + behind; ++n) channel.Step(n, skipFormula);
 }
 
@@ -332,7 +332,7 @@ void DynoTest::Recalculate(int options) {
   const bool isRecorded = engine.options.running && engine.Test(0) == this;
   const int32_t end = isRecorded && main.speedChannel ? main.speedChannel->position + 1 : header.testsize;
   for (const auto& channel : channels) {
-    if (!channel->IsPower() && !channel->IsAnyTorque()) continue;
+    if (!channel->IsWorkedOut()) continue;
     for (int32_t n = header.precount; n < end; ++n) channel->TrackExtremes(channel->Filtered(n), n);
   }
   for (const auto& channel : channels) StepWhole(*this, *channel, end, options == HPC_CHECK);

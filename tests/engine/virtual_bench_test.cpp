@@ -142,6 +142,7 @@ void MeasuresTheTruePower(const virtualbench::Options& options, bool bothAxles) 
   engine::DaqLink& link = *engine.link;
   const virtualbench::Rollers& rollers = on.bench.model.rollers;
   link.RecCtrl(CTRL_roller_teeth, 60);
+  link.RecCtrl(CTRL_aux_torque_mode, AT_ENGINE_SPEED);
   for (const int item : {TD_Inertia1, TD_Inertia2}) engine.Live().Item(item, rollers.inertia);
   engine.Live().Item(TD_Diameter1, rollers.diameter * 1000);
   engine.Live().Item(TD_QVx_device, options.model);
@@ -192,6 +193,13 @@ void MeasuresTheTruePower(const virtualbench::Options& options, bool bothAxles) 
   EXPECT_NEAR(test.ChannelOf(CH_POWER)->maximum / known, highest, highest * 0.02);
   EXPECT_GT(pull.size(), 200);
   for (const auto& [real, measured] : pull) ASSERT_NEAR(measured, real, highest * 0.02);
+
+  // Units count intervals under the key of the second torque.
+  const auto atPeak = [&](int key) {
+    return test.ChannelOf(key)->Filtered(test.ChannelOf(CH_POWER)->positionOfMaximum);
+  };
+  EXPECT_TRUE(test.header.hasAuxTorqueOfEngine);
+  EXPECT_NEAR(atPeak(CH_AUX_TQ) * atPeak(CH_ENGINE) * std::numbers::pi / 30, atPeak(CH_POWER), highest * 0.001);
 }
 
 TEST_P(EveryModel, MeasuresTheTruePower) {
