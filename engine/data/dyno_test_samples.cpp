@@ -10,6 +10,11 @@ namespace engine {
 
 using namespace shared;
 
+// Units count intervals under the key of the second torque.
+static float Measured(const ChannelSeries& channel, const float* frame) {
+  return channel.IsWorkedOut() ? 0 : frame[channel.key];
+}
+
 // Samples from before the first frame never came. They repeat it: zeros would be taken for measured.
 static void RepeatFirstFrame(DynoTest& test, const float* frame) {
   const ChannelSeries* roller = test.ChannelOf(CH_ROLLER_M);
@@ -40,9 +45,8 @@ static void FollowRecording(DynoTest& live, const DynoTest& recorded, const floa
   RepeatFirstFrame(live, frame);
   const int32_t at = live.posRecord % ChannelSeries::ringSize;
   for (const auto& channel : live.channels) {
-    const bool isWorkedOut = channel->IsWorkedOut();
-    const ChannelSeries* result = isWorkedOut ? recorded.ChannelOf(channel->key) : nullptr;
-    channel->Write(at, result ? result->Filtered(recorded.calculators[0].outputPosition) : frame[channel->key]);
+    const ChannelSeries* result = channel->IsWorkedOut() ? recorded.ChannelOf(channel->key) : nullptr;
+    channel->Write(at, result ? result->Filtered(recorded.calculators[0].outputPosition) : Measured(*channel, frame));
   }
   for (const auto& channel : live.channels) channel->Step(at, false);
   PublishFormulas(live);
@@ -72,7 +76,7 @@ void DynoTest::StoreFrame(const float* frame) {
   const bool pauses = stored && engine.link->RecCtrl(CTRL_rec_pause) != 0;
   for (const auto& channel : channels) {
     channel->hold = pauses;  // a sample that will be replaced must not reach those before it
-    const float value = frame[channel->key];
+    const float value = Measured(*channel, frame);
     channel->Write(at, value);
     if (stored && channel->position > samplesBeforeStart) {
       if (value > channel->maximum) channel->SetMaximum(value, at);

@@ -194,7 +194,7 @@ void MeasuresTheTruePower(const virtualbench::Options& options, bool bothAxles) 
   EXPECT_GT(pull.size(), 200);
   for (const auto& [real, measured] : pull) ASSERT_NEAR(measured, real, highest * 0.02);
 
-  // Units count intervals under the key of the second torque.
+  // The setting has decided, and no unit that counts intervals under the key of the second torque.
   const auto atPeak = [&](int key) {
     return test.ChannelOf(key)->Filtered(test.ChannelOf(CH_POWER)->positionOfMaximum);
   };
