@@ -57,7 +57,7 @@ enum CH_ENUM : int {
   ch_IsCalculated = 48,
   ch_IsPower = 49,
   ch_IsTorque = 50,
-  ch_IsAnyTorque = 51,  // the uncorrected torque too
+  ch_IsAnyTorque = 51,  // the second torque too
   ch_IsRoller = 52,
   ch_IsEngine = 53,
 

@@ -52,7 +52,7 @@ enum CH_TYPE : int {
   CH_IGN_ANGLE = 57,
   CH_LOSSES_HP = 58,    // friction power
   CH_INTERP0_DT = 58,   // older units: interval counter, low word
-  CH_AUX_TQ = 59,       // uncorrected torque
+  CH_AUX_TQ = 59,       // second torque: AUX_TORQUE_MODE
   CH_INTERP0_PUL = 59,  // older units: interval counter, high word
   CH_PID_REF = 60,      // target of the brake controller
   CH_BRAKE1 = 61,

@@ -13,6 +13,7 @@
 namespace app {
 
 constexpr int lastTestNumber = 999'999'999;
+constexpr int longestRecording = 4 * 3600;  // seconds
 
 // Vehicle, customer and weather of the next test.
 struct NextTest {

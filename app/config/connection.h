@@ -41,7 +41,7 @@ extern bool UnitConnected;    // as the main window shows it; UpdateConnectionSt
 extern bool KeepUnitRunning;  // it is told to run on every tick
 extern bool FrameSeen;        // it has sent something since the last tick
 
-// What the unit said of itself; the main window takes it from the unit's lines. Without a unit the texts are "---".
+// What the unit said of itself in its lines of text. Without a unit the texts are "---".
 extern QString UnitVersionText, UnitPidTypeText, UnitAwdText, UnitMacText;
 extern QString BrakeTableReply;  // its brake table: hexadecimal bytes with "-" between them
 extern int UnitOvType;           // as the configuration shows it: 0 "1 setting", 1 "2 settings", 2 "New Accel"

@@ -345,9 +345,8 @@ static Rows FormulaConstants() {
   return rows;
 }
 
-// A test takes at most four hours.
 static void LimitTestLength() {
-  const float longest = float(FrameRate * 14400);
+  const float longest = float(FrameRate * longestRecording);
   if (EngineControl->RecCtrl(CTRL_Max_Test_Length) > longest) EngineControl->RecCtrl(CTRL_Max_Test_Length, longest);
 }
 

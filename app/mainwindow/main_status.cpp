@@ -69,7 +69,7 @@ static void ShowPidStatus(int mode, int target, int brake) {
   static QString text;
   static bool follows = false;
   const BrakeModeKind& kind = KindOfBrakeMode(mode);
-  if (kind.text != 0) text = LangText(kind.text);
+  if (*kind.name) text = kind.text != 0 ? LangText(kind.text) : kind.name;
   if (kind.holdsSpeed || mode == TM_BRAKE) text += ": " + QString::number(kind.holdsSpeed ? target : brake);
   const auto show = [] { Show("PID_stat", text); };
   if (next.Passed() || mode != lastMode) {

@@ -80,7 +80,7 @@ bool BeginRecording() {
 }
 
 static int LongestTest() {
-  return qRound(4 * 3600 * FrameRate);
+  return qRound(longestRecording * FrameRate);
 }
 
 void MakeRoomForSamples(int position) {

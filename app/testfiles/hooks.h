@@ -14,7 +14,7 @@ struct VehicleElectronics {
   QString text;
 };
 
-// Carries the list's values into the engine, for one test or with -1 for all. An option above 0 (HPCalcOptions) has it
+// Has the engine show one test, or with -1 all, as the list describes them. An option above 0 (HPCalcOptions) has it
 // calculate their power too, and HPC_ALL counts as an edit.
 void RecalculateTests(int option, int test);
 

@@ -16,6 +16,6 @@ bool SaveTestAs(int test, const QString& path);
 // tests are passed over in silence.
 bool LoadTestFile(const QString& path);
 
-void CheckAuxTorqueData(int test);  // adds the uncorrected torque to a test of an older program
+void CheckAuxTorqueData(int test);  // adds the second torque to a test of an older program
 
 }  // namespace app

@@ -41,7 +41,7 @@ static void ApplyInertias(int test) {
 static void ApplyXRatio(int test, float ratio, float diameter) {
   switch (EngineControl->Mode()) {
     case GM_MODE_TIME:
-      return EngineControl->Xratio(test, float(1 / FrameRate));
+      return EngineControl->Xratio(test, float(1 / FrequencyOfTest(test)));
     case GM_MODE_SPEED:
       return EngineControl->Xratio(test, VehicleSpeedFactor(diameter));
     case GM_MODE_RPM:

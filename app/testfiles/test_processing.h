@@ -4,10 +4,10 @@
 
 #include "app/services/services.h"
 
-// What is worked out of a test, and the way from the list's values into the engine.
+// What is worked out of a test.
 namespace app {
 
-void ApplyTestGridValues(int test);
+void ApplyTestGridValues(int test);           // the engine's inertias, scales and X axis follow the list
 AirCorrection CorrectionOfWeather(int test);  // as its row of the list has it
 
 // The steps after a run. While one HoldAutomaticSaves lives, none of them saves the test.

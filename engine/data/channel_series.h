@@ -80,7 +80,7 @@ class ChannelSeries {
   bool IsEngine() const;
   bool IsPower() const;
   bool IsTorque() const;
-  bool IsAnyTorque() const;  // the uncorrected torque too
+  bool IsAnyTorque() const;  // the second torque too
   bool IsWorkedOut() const;  // power and torque: no unit measures them
   bool IsInternal() const;
   bool IsCalculated() const;

@@ -158,7 +158,7 @@ Layout frmConfiguration::RecordingPage() {
           f.Switch({"TestData/add_results_testname", "Power and torque in the name", "The peaks of a run are added to its name.", {}, {}, 895}),
           f.Switch({"TestData/add_time_testname", "Time of day in the name", "The time at which a run has ended is added to its name.", {}, {}, 896})}),
       Row{Frame("fraRun", "Run", Fields{
-              f.Number({"max_test", "Longest recording", "A recording ends by itself after this time. Those of step tests, sequences and drive cycles go on to their end.", {}, ScaledBy(BoundToCatalogue("main/max_test"), 1 / FrameRate)}, {1, 14400}, "s"),
+              f.Number({"max_test", "Longest recording", "A recording ends by itself after this time. Those of step tests, sequences and drive cycles go on to their end.", {}, ScaledBy(BoundToCatalogue("main/max_test"), 1 / FrameRate)}, {1, longestRecording}, "s"),
               f.Switch({"main/continuous_tests", "Get ready for the next run at once", "While the gauges are kept open, an automatic run is followed by the next one without Start."}),
               f.Switch({"record/recalculate_ratio", "Measure the gear ratio in every run", "The ratio of a test comes from its own engine and roller speeds."}),
               f.Switch({"main/record_accel", "Use the unit's acceleration", "Power comes from the acceleration that the unit measures, not from the recorded speed."}),

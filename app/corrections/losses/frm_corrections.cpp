@@ -168,10 +168,11 @@ QCheckBox* frmCorrections::CorrectionCheck(const char* name, const char* caption
 }
 
 Layout frmCorrections::PowerPage() {
-  txtTransCorr =
-      CorrectionBox("txtTransCorr", Correction::Transmission, {transmissionLimits.least, transmissionLimits.most});
-  txtDrivetrainInertia = CorrectionBox("txtDrivetrainInertia", Correction::DrivetrainInertia, {-1e6, 1e6});
-  txtEngineInertia = CorrectionBox("txtEngineInertia", Correction::EngineInertia, {-1e6, 1e6});
+  const auto within = [](const Plausible& range) { return NumberLimits{range.least, range.most}; };
+  txtTransCorr = CorrectionBox("txtTransCorr", Correction::Transmission, within(transmissionLimits));
+  txtDrivetrainInertia =
+      CorrectionBox("txtDrivetrainInertia", Correction::DrivetrainInertia, within(engineInertiaLimits));
+  txtEngineInertia = CorrectionBox("txtEngineInertia", Correction::EngineInertia, within(engineInertiaLimits));
   for (NumberField* box : {txtDrivetrainInertia, txtEngineInertia}) {
     box->setToolTip(
         "Equivalent Inertia. This inertia is added to dyno inertia for compensating the gearbox and transmission "
