@@ -213,6 +213,11 @@ enum CH_AVAIL : int {
   AVAIL_HW = 2,  // the bench delivers it
 };
 
+// Outside sources, and what tells the engine's speed, send a value now and then: it lives longer, and curves join them.
+constexpr bool ComesNowAndThen(int key) {
+  return key == CH_ENGINE || (key >= CH_OBD_BASE && key <= CH_EXT_ANA_LAST);
+}
+
 // What kind of source a channel has.
 enum ChannelType : int {
   CT_DCH = 0,   // digital

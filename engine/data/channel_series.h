@@ -38,9 +38,7 @@ class ChannelSeries {
   }
   float Filtered(int32_t at) const { return InRange(at) ? filtered[at] : 0; }
   // While a run is calculated or recorded, the smoothing has not yet come to its last samples.
-  bool IsSmoothed(int32_t at) const {
-    return Filtered(at) != 0 || IsWorkedOut() || Unmarked(Raw(at)) == 0;
-  }
+  bool IsSmoothed(int32_t at) const { return Filtered(at) != 0 || IsWorkedOut() || Unmarked(Raw(at)) == 0; }
   float Smoothed(int32_t at) const { return IsSmoothed(at) ? Filtered(at) : Raw(at); }
   // A formula that reads the channel passes on what is known of others.
   bool HasValue(int32_t at, FormulaEngine::Sources* known = nullptr) const;   // false where nothing was measured

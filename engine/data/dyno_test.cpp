@@ -30,8 +30,7 @@ void DynoTest::TestSize(int32_t size) {
   RecomputeDelays();  // and up to where peaks count
 }
 
-float DynoTest::EffectiveRatio() {
-  header.slip_comp = std::max(header.slip_comp, 1.0f);
+float DynoTest::EffectiveRatio() const {
   return header.ratio_ * header.slip_comp;
 }
 

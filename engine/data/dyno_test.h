@@ -104,7 +104,7 @@ class DynoTest {
   void Item(int item, const QVariant& value);
   int32_t TestSize() const;
   void TestSize(int32_t size);
-  float EffectiveRatio();  // engine speed per roller speed
+  float EffectiveRatio() const;  // engine speed per roller speed
   void RecomputeRollers();
   int32_t DefaultRollersArray() const;
 
@@ -165,7 +165,6 @@ class DynoTest {
   TestDataT header;
   RunParts parts;
   int32_t posRecord = 0;  // the sample that the next frame writes
-  int16_t selectedChannel = 0;
   float xRatio = 1;
   QByteArray leftOut;  // keys of the channels that a report does not show of this test
   ChartRange chartRange;

@@ -90,7 +90,6 @@ void DynoTest::RemoveCh(int index) {
   channels.erase(channels.begin() + index);
   --header.channels;
   Rebind();
-  selectedChannel = std::min<int16_t>(selectedChannel, std::max<int16_t>(header.channels - 1, 0));
 }
 
 QVariant DynoTest::ChannelInfo(int index, int item) const {

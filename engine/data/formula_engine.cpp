@@ -236,7 +236,7 @@ FormulaEngine::Value FormulaEngine::Operand(unsigned token, int32_t position) {
     case FirstDiameter:
       return {header.diameter[1]};
     case Ratio:
-      return {header.ratio_ * header.slip_comp, header.ratio_ > unknownRatio ? Given : Missing};
+      return {run.EffectiveRatio(), header.ratio_ > unknownRatio ? Given : Missing};
     case Time:
       return {static_cast<float>((&run == test ? position : run.posRecord) - header.precount) / header.freq0};
     case Weight:

@@ -114,8 +114,7 @@ void ChannelIntake::TakeMainRoller(float value) {
   } else {
     if (unit.firmware == oldestFirmware) {
       const auto period = static_cast<float>(value > 65530 ? 0 : Whole(value));
-      const float clock = link.CounterClock() / link.RollerTeeth() * link.LastSent(CMD_PRESCALER) * 60;
-      value = period == 0 ? 0 : clock / period * 2;
+      value = period == 0 ? 0 : link.RecCtrl(CTRL_pic_cte) / period * 2;
     }
     link.SetLiveValue(CH_ROLLER_M, value);
   }

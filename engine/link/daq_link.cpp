@@ -186,7 +186,7 @@ int32_t DaqLink::GetCANdata(int16_t channel, int field) const {
 void DaqLink::SetLiveValue(int key, float value) {
   key &= 255;
   live[key] = value;
-  timeout[key] = key == CH_ENGINE || (key >= CH_OBD_BASE && key <= CH_EXT_ANA_LAST) ? slowTimeout : frameTimeout;
+  timeout[key] = ComesNowAndThen(key) ? slowTimeout : frameTimeout;
 }
 
 void DaqLink::SetKeyValue(int key, float value, uint16_t rawValue, float factor) {
@@ -225,7 +225,7 @@ float DaqLink::Load() const {
 }
 
 float DaqLink::BrakeOutput() const {
-  constexpr std::array keys{CH_BRAKE1, CH_BRAKE2, CH_BRAKE3, CH_BRAKE4, CH_BRAKE1};
+  constexpr std::array keys{CH_BRAKE1, CH_BRAKE2, CH_BRAKE3, CH_BRAKE4};
   float sum = 0;
   int count = 0;
   for (size_t i = 0; i < keys.size(); ++i) {

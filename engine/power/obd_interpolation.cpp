@@ -66,8 +66,7 @@ void Interpolate(ChannelSeries& channel, int32_t end) {
 
 void DynoTest::InterpolateObd(int32_t end) {
   for (const auto& channel : channels) {
-    const int key = channel->key;
-    if (key == CH_ENGINE || (key >= CH_OBD_BASE && key <= CH_EXT_ANA_LAST)) Interpolate(*channel, end);
+    if (ComesNowAndThen(channel->key)) Interpolate(*channel, end);
   }
 }
 

@@ -20,7 +20,7 @@ using namespace shared;
 namespace {
 
 bool IsEnabled(const DynoTest& test, int roller) {
-  return (test.header.rollers_array >> (4 * roller)) & 1;
+  return IsInUse(test.header.rollers_array, roller - 1);
 }
 
 // Several rollers: calculator 0 holds their sum and has no roller of its own.
@@ -100,10 +100,10 @@ void SumRollers(DynoTest& test, int32_t position) {
   if (sum.speedChannel) sum.speed = sum.SpeedAt(reached);
   sum.WriteOutputs();
   sum.TrackMaxima();
-  PublishValue(test.engine, CH_POWER, sum.power);
-  PublishValue(test.engine, CH_TORQUE, sum.torque);
+  PublishValue(test, CH_POWER, sum.power);
+  PublishValue(test, CH_TORQUE, sum.torque);
   if ((header.enable_eng_inertia && header.engine_inertia > 0) || recording)
-    PublishValue(test.engine, CH_ENGINE_HP, sum.enginePowerSum);
+    PublishValue(test, CH_ENGINE_HP, sum.enginePowerSum);
 }
 
 void ProcessSample(DynoTest& test, int32_t position, int option) {
@@ -177,7 +177,7 @@ std::optional<bool> IsAuxTorqueOfEngine(const DynoTest& test) {
   if (torque <= 0) return {};
   const ChannelSeries* engine = test.ChannelOf(CH_ENGINE);
   const float measured = engine ? engine->Filtered(peak) : 0;
-  const float atEngine = measured > 0 ? measured : roller * test.header.ratio_ * test.header.slip_comp;
+  const float atEngine = measured > 0 ? measured : roller * test.EffectiveRatio();
   const float turns = main.powerChannel->Raw(peak) / torque / radPerSecond;
   return std::abs(turns - atEngine) < std::abs(turns - roller);
 }
@@ -247,7 +247,7 @@ void NarrowLowPass(DynoTest& test) {
 void StepWhole(const DynoTest& test, ChannelSeries& channel, int32_t end, bool skipFormula) {
   const int32_t behind = end < test.header.testsize ? 0 : test.header.delay_comp;
   channel.hold = 0;
-  if (!skipFormula) channel.CompileFormula();                             // sums and extremes start anew
+  if (!skipFormula) channel.CompileFormula();       // sums and extremes start anew
   if (!channel.IsWorkedOut()) channel.maximum = 0;  // that of a recording is not smoothed
   for (int32_t n = 0; n < end + behind; ++n) channel.Step(n, skipFormula);
 }

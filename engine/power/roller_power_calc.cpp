@@ -53,8 +53,9 @@ bool IsInSteps(const TestDataT& header, int32_t position) {
 
 }  // namespace
 
-void PublishValue(Engine& engine, int key, float value) {
-  engine.link->SetKeyValue(key, value);
+void PublishValue(const DynoTest& test, int key, float value) {
+  DaqLink& link = *test.engine.link;
+  if (&link.ReceivingTest() == &test) link.SetKeyValue(key, value);
 }
 
 RollerPowerCalc::RollerPowerCalc(DynoTest& test, int16_t roller) : test(test), roller(roller) {
@@ -332,8 +333,8 @@ void RollerPowerCalc::TrackMaxima() {
 }
 
 void RollerPowerCalc::Publish() const {
-  PublishValue(test.engine, powerChannel->key, power);
-  PublishValue(test.engine, torqueChannel->key, torque);
+  PublishValue(test, powerChannel->key, power);
+  PublishValue(test, torqueChannel->key, torque);
 }
 
 // The filters lack the samples behind the end: the average narrows until it reaches the last sample.

@@ -65,7 +65,7 @@ class RollerPowerCalc {
   SampleFilter torqueFilter, torqueSecondFilter, torqueLowPass;
 };
 
-// A calculated value becomes the live value of its key while a run is active.
-void PublishValue(Engine& engine, int key, float value);
+// A calculated value becomes the live value of its key, if the test is the one that the unit's frames go to.
+void PublishValue(const DynoTest& test, int key, float value);
 
 }  // namespace engine

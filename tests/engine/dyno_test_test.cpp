@@ -88,14 +88,12 @@ TEST_F(DynoTestTest, ChannelsKeepTheirOrder) {
   EXPECT_EQ(test().FindCh(49), -1);
   EXPECT_EQ(test().FindCh(60), 3);
 
-  test().selectedChannel = 3;
   test().RemoveCh(1);
   test().RemoveCh(7);
   EXPECT_THAT(Keys(), ElementsAre(48, 51, 60));
   EXPECT_EQ(test().FindCh(60), 2);
   EXPECT_EQ(test().header.pChannels[50], nullptr);
   EXPECT_EQ(test().Item(TD_Channels), QVariant(3));
-  EXPECT_EQ(test().selectedChannel, 2);
 }
 
 TEST_F(DynoTestTest, TheMainRollerGivesTheTestItsSize) {

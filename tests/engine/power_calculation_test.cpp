@@ -39,6 +39,7 @@ TEST(PowerCalculation, AgreesWithInertiaTimesAccelerationTimesSpeed) {
     }
     EXPECT_NEAR(test.ChannelOf(CH_POWER)->maximum, highest, tolerance);
     EXPECT_NEAR(test.GetHisto(), 2.5 / slip, 0.011);
+    EXPECT_EQ(engine.link->LiveValue(CH_POWER), 0) << "nothing turns on the bench";
   }
 }
 
