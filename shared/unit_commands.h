@@ -96,4 +96,8 @@ enum CMD_CONF : int {
   CMD_MAX_KEY = 253,
 };
 
+// Of load cells 1 to 4.
+inline constexpr int loadCellZeros[] = {CMD_LC_ZERO, CMD_LC2_ZERO, CMD_LC3_ZERO, CMD_LC4_ZERO};
+inline constexpr int loadCellScales[] = {CMD_LC_SCALE, CMD_LC2_SCALE, CMD_LC3_SCALE, CMD_LC4_SCALE};
+
 }  // namespace shared

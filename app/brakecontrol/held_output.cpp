@@ -50,9 +50,8 @@ bool HeldOutput::EndAll() {
 
 void HeldOutput::Hear(WayOut way) {
   // After a run the brake still slows the rollers down: only the throttle is released.
-  const bool ofRun = way == WayOut::RunEnded || way == WayOut::RunCalledOff;
   for (HeldOutput* output : std::vector(heldOutputs.all)) {
-    if (!ofRun || output->kind == Throttle) output->End();
+    if (!IsOfRun(way) || output->kind == Throttle) output->End();
   }
   if (way != WayOut::LinkBack) return;
   for (const Kind used : std::exchange(heldOutputs.usedSinceConnection, {})) SendSafeValue(used);

@@ -57,10 +57,8 @@ void ApplyLoadCellCalibration() {
 void SendLoadCellCalibration() {
   SaveDynoProfile();
   ApplyLoadCellCalibration();
-  static constexpr int scaleKeys[cells] = {CMD_LC_SCALE, CMD_LC2_SCALE, CMD_LC3_SCALE, CMD_LC4_SCALE};
-  static constexpr int zeroKeys[cells] = {CMD_LC_ZERO, CMD_LC2_ZERO, CMD_LC3_ZERO, CMD_LC4_ZERO};
-  for (int cell = 0; cell < cells; ++cell) SendUnitParameter(scaleKeys[cell], float(Config.LoadCellScale[cell]));
-  for (int cell = 0; cell < cells; ++cell) SendUnitParameter(zeroKeys[cell], float(Config.LoadCellZero[cell]));
+  for (int cell = 0; cell < cells; ++cell) SendUnitParameter(loadCellScales[cell], float(Config.LoadCellScale[cell]));
+  for (int cell = 0; cell < cells; ++cell) SendUnitParameter(loadCellZeros[cell], float(Config.LoadCellZero[cell]));
 }
 
 }  // namespace app

@@ -61,7 +61,7 @@ static void Return(int key) {
 }
 
 static void ReturnAll(WayOut way) {
-  if (way == WayOut::RunEnded || way == WayOut::RunCalledOff) return;  // a sequence outlasts its runs
+  if (IsOfRun(way)) return;  // a sequence outlasts its runs
   const std::map<int, Loan> all = loans;
   for (const auto& [key, loan] : all) {
     if (loan.isBack == (way == WayOut::LinkBack)) Return(key);

@@ -66,7 +66,6 @@ struct ConfigValues {
   float RampRate = 0, MaxRampRate = 0;  // rpm per second; a maximum of 0 is none
   float RampTime = 0;                   // seconds
   int32_t AutoRpmThreshold = 0;         // rpm added to the automatic end
-  int16_t AutoRpmCounter = 0;
   int16_t DoNotHoldAtMaxRpm = 0;
   int16_t KeepLastCoastingData = 0;
   QString LastCoastingData;
@@ -79,19 +78,18 @@ struct ConfigValues {
   int16_t enable_inverted_tests = 0, mark_steady_inertia_as_ramp = 0, steady_show_comments = 0;
   int16_t UseSteadyTimer = 0, SteadyTimerValue = 0;
   int16_t check_load_cells = 0, check_CAN_brakes = 0;
-  int16_t post_count = 0, preload_time = 0, fixed_load_n = 0;
-  int16_t record_all_cells = 0, record_weather = 0, WS_alarm = 0;
+  int16_t preload_time = 0, record_all_cells = 0, record_weather = 0;
   int16_t Calculated = 0;  // calculated channels are in use
 
   // --- Brake, throttle, fan -----------------------------------------------------------------------------------------
   int16_t OpenThrottle = 0, CloseThrottle = 0;  // at the start and the end of a run
   int16_t Brake_end_of_test = 0, keep_brake_after_test = 0;
-  float manual_brake_Value = 0, fixed_brake_Value = 0, fixed_brake_for_remote = 0;  // percent
-  int16_t decel_ramp = 0, decel_brake = 0;                                          // after a test
-  float fixed_thr_on_Value = 0, current_thr_on_Value = 0;                           // percent
-  float fixed_air_speed = 0, air_speed_step = 0, last_air_speed = 0;                // percent
+  float manual_brake_Value = 0, fixed_brake_Value = 0;                // percent
+  int16_t decel_ramp = 0, decel_brake = 0;                            // after a test
+  float fixed_thr_on_Value = 0, current_thr_on_Value = 0;             // percent
+  float fixed_air_speed = 0, air_speed_step = 0, last_air_speed = 0;  // percent
   int16_t set_air_speed_on_fan1 = 0, set_air_speed_on_fan2 = 0;
-  int16_t PidRpmStep = 0, InvertPgUp = 0, brake_key = 0;  // of the page keys
+  int16_t PidRpmStep = 0, InvertPgUp = 0;  // of the page keys
   int16_t DisableFeedback = 0, DisableFeedbackTHR = 0;
   int16_t max_vrx = 0;                           // brake power supplies, 4 to 33
   int16_t enableVFD = 0, enableVESC = 0;         // fan inverter, motor controller
@@ -104,23 +102,21 @@ struct ConfigValues {
   int16_t MainPort = 0;  // 0 network, 1000 simulation, 1002 the first USB adapter that fits, else a serial port
   QString TcpRemoteHost;
   std::array<QString, 6> FTDI_filter;  // 1 to 5: descriptions of USB adapters that are the unit
-  int16_t disable_connection_window = 0, new_scales = 0, DisableQV5reconfig = 0, disable_ballpoint = 0;
+  int16_t disable_connection_window = 0, new_scales = 0, DisableQV5reconfig = 0;
   QByteArray AvailableChannelKeys;  // one byte each
 
   // --- Corrections and filters --------------------------------------------------------------------------------------
-  int16_t norms = 0;   // number of the atmospheric standard
-  QString correction;  // and its name
+  QString correction;  // name of the atmospheric standard
   int16_t drivetrain_corr_enable = 0, engine_corr_enable = 0, update_engine_inertia_table = 0;
   float transmission_correction = 0;  // percent
   int16_t use_comp_table = 0, update_losses_by_compesation = 0;
   QString table_compensation_str;  // "90;7|150;10"
   float AwdLinkCorrection = 0;     // 0.1 to 20
   int16_t losses = 0;
-  int16_t Auto_LP_Filter = 0, UpdateTestsFilters = 0, UsePolynomCoast = 0, UsePolynomHP = 0, EnhancedFilter = 0;
+  int16_t Auto_LP_Filter = 0, UsePolynomCoast = 0, UsePolynomHP = 0, EnhancedFilter = 0;
   float ClutchFilter = 0;
 
   // --- Main window: it follows these when FollowConfiguration is called, and keeps them up to date ------------------
-  int16_t detail_ch = 0;                                   // the toolbar button is pressed
   int16_t gauge_box_visible = 0, PID_control_visible = 0;  // the panels with the gauges and with the relays
   int16_t reconnect = 0;                                   // the menu entry is checked
   int16_t option = 0;                                      // X axis of the chart: tab 1 to 3
@@ -130,7 +126,7 @@ struct ConfigValues {
   int32_t enable_maintenance_notice = 0;
   int16_t enable_gears = 0, enable_external_sources = 0, show_add_static_losses = 0, show_throttle = 0;
   int16_t Sequencer = 0, ShowSequencerStatus = 0, Average = 0, show_hidden_controls_message = 0;
-  int16_t show_internal_channels = 0, DisableLoadCell = 0;
+  int16_t show_internal_channels = 0;
   QString operators_email;
 
   // --- Gauges and chart ---------------------------------------------------------------------------------------------
@@ -175,6 +171,9 @@ struct ConfigValues {
   // Kept for those who read the settings; nothing else uses them.
   int16_t Formula_Output_Enable = 0;
   QString Formula_Output_Str;
+  int16_t AutoRpmCounter = 0, DisableLoadCell = 0, UpdateTestsFilters = 0, WS_alarm = 0, brake_key = 0, detail_ch = 0;
+  int16_t disable_ballpoint = 0, fixed_load_n = 0, norms = 0, post_count = 0;
+  float fixed_brake_for_remote = 0;
 };
 extern ConfigValues Config;
 

@@ -277,16 +277,14 @@ struct CellParameter {
 
 // Zero and factor of each load cell that the unit has.
 static std::vector<CellParameter> CellParameters() {
-  constexpr int zeros[] = {CMD_LC_ZERO, CMD_LC2_ZERO, CMD_LC3_ZERO, CMD_LC4_ZERO};
-  constexpr int scales[] = {CMD_LC_SCALE, CMD_LC2_SCALE, CMD_LC3_SCALE, CMD_LC4_SCALE};
   const int model = RecCtrlInt(CTRL_qvx_device);
   std::vector<CellParameter> parameters;
   for (int cell = 0; cell < (model >= DEVICE_QV6 ? 4 : model == DEVICE_QV5 ? 2 : 1); ++cell) {
     const float zero = Config.LoadCellZero[cell], scale = Config.LoadCellScale[cell];
     const bool isCalibrated = (zero != 0 || scale != 0) && (zero != usualCellZero || scale != usualCellScale);
     const QString n = QString::number(cell);
-    parameters.push_back({zeros[cell], "load_cell_zero" + n, Config.LoadCellZero[cell], isCalibrated});
-    parameters.push_back({scales[cell], "load_cell_scale" + n, Config.LoadCellScale[cell], isCalibrated});
+    parameters.push_back({loadCellZeros[cell], "load_cell_zero" + n, Config.LoadCellZero[cell], isCalibrated});
+    parameters.push_back({loadCellScales[cell], "load_cell_scale" + n, Config.LoadCellScale[cell], isCalibrated});
   }
   return parameters;
 }

@@ -144,8 +144,7 @@ void SendRampToUnit(UnitSender send) {
   const bool reversed = int(EngineControl->RecCtrl(CTRL_stopmode)) == SM_STOP_REVERSED;
   send(CMD_MIN_RPM, float(reversed ? Config.RampEndRpm : Config.RampStartRpm));
   send(CMD_MAX_RPM, float(reversed ? Config.RampStartRpm : Config.RampEndRpm));
-  const float rate = BuildRampMap();
-  send(CMD_RAMP_RATE, Config.MaxRampRate > 0 ? std::min(rate, Config.MaxRampRate) : rate);
+  send(CMD_RAMP_RATE, BuildRampMap());
 }
 
 void SetTestType(int type) {

@@ -8,7 +8,7 @@ namespace app {
 // The test set-up window, frmTestData, derives from this.
 class TestSetupWindow {
  public:
-  virtual void SetEnable(bool enabled) = 0;     // its fields and its Start button, which are locked while a test runs
+  virtual void SetEnable(bool enabled) = 0;     // its fields; while they are locked Start reads "Stop"
   virtual void OfferUnblock() = 0;              // Start turns green, reads "Unblock" and frees the fields only
   virtual bool OffersUnblock() const = 0;       // until SetEnable
   virtual void PrepareStart() = 0;              // takes what is being typed

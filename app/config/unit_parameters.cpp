@@ -238,8 +238,7 @@ void ApplyUnitParameter(int key, float& value, bool isReported) {
   if (isReported && key == CMD_PID_TARGET && isRoadTarget) return;  // none that the brake will hold
   // A drive profile moves the target by itself. Its echo may come when that is over, and would become the target of the
   // next steady test.
-  const bool isLeftOver =
-      isReported && key == CMD_PID_TARGET && UnitParameterOr(CMD_MODE, TM_INERTIAL) != float(TM_STEADY);
+  const bool isLeftOver = isReported && key == CMD_PID_TARGET && BrakeMode() != TM_STEADY;
   TellAll(key, value, !isLeftOver);
 }
 

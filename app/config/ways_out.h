@@ -18,6 +18,9 @@ enum class WayOut {
   LinkBack,      // so it is sent again now: at every connection that finds no run going on, also at the first
   ProgramEnds,   // the links are still open. Also on a signal, and when the display is lost
 };
+constexpr bool IsOfRun(WayOut way) {  // a sequence or a drive cycle may go on
+  return way == WayOut::RunEnded || way == WayOut::RunCalledOff;
+}
 
 // For as long as the owner lives; a window, as long as it is open. An owner that fails keeps no other from hearing.
 void OnWayOut(QObject* owner, std::function<void(WayOut)> release);

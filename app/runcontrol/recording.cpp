@@ -71,7 +71,7 @@ bool BeginRecording() {
   const int type = Config.TestTypeMode;
   // The end of the last run, or the ratio window, may have freed the brake.
   const bool holdsSpeed = KindOfBrakeMode(type).holdsSpeed && Config.SteadyTarget > 0;
-  if (holdsSpeed && GetUnitParameter(CMD_MODE) != float(TM_STEADY)) SendTestModeToUnit(SendByProgram);
+  if (holdsSpeed && BrakeMode() != TM_STEADY) SendTestModeToUnit(SendByProgram);
   // In direct mode no steady phase has sent the target.
   if (holdsSpeed && IsDirectMode()) SendByProgram(CMD_PID_TARGET, Config.SteadyTarget);
   if (type == TM_RAMP) SendRampToUnit(SendByProgram);

@@ -15,8 +15,7 @@ using namespace shared;
 // The throttle closes on every way out, but after a run only if the set-up says so. At the end of the program
 // ReleaseDynoControls does it.
 static void CloseThrottle(WayOut way) {
-  const bool isOfRun = way == WayOut::RunEnded || way == WayOut::RunCalledOff;
-  if (isOfRun ? Config.CloseThrottle != 0 : way != WayOut::ProgramEnds) SendUnitParameter(CMD_THR1, 0);
+  if (IsOfRun(way) ? Config.CloseThrottle != 0 : way != WayOut::ProgramEnds) SendUnitParameter(CMD_THR1, 0);
 }
 
 static void EndRunWithoutLink(WayOut way) {

@@ -154,7 +154,7 @@ void frmTestData::MoveBrake() {
   if (BrakeMode() != TM_BRAKE && float(vBrake->value()) < hooks::HoldingForce()) return;
   Config.manual_brake_Value = float(vBrake->value());
   if (vBrake->value() >= 1) {
-    if (GetUnitParameter(CMD_MODE) != float(TM_BRAKE)) SendByHand(CMD_MODE, TM_BRAKE);
+    if (BrakeMode() != TM_BRAKE) SendByHand(CMD_MODE, TM_BRAKE);
     SendManualBrake(SendByHand);
     return ChooseTestType(TM_BRAKE);
   }

@@ -4,7 +4,7 @@
 
 namespace app {
 
-// What the set-up and the calibrations need of other areas. A button is hidden while its hook is not connected.
+// What the set-up and the calibrations need of other areas.
 namespace hooks {
 
 // The run and the main window.

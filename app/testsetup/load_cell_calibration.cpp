@@ -61,9 +61,8 @@ void InvertLoadCellFactors() {
 }
 
 void CommandLoadCellZero() {
-  constexpr std::array keys{CMD_LC_ZERO, CMD_LC2_ZERO, CMD_LC3_ZERO, CMD_LC4_ZERO};
   for (int cell = 0; cell < loadCellCount; ++cell) {
-    if (HasLoadCell(cell)) EngineControl->SendCommand(keys[size_t(cell)], 0);
+    if (HasLoadCell(cell)) EngineControl->SendCommand(loadCellZeros[cell], 0);
   }
 }
 

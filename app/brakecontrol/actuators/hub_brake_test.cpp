@@ -50,7 +50,7 @@ void HubBrakeTest::BrakesOff() {
 
 // The brake is freed only if it still is in the test's mode: another one may be holding an engine under load.
 void HubBrakeTest::Interrupt() {
-  if (!orders.empty() || ToInteger(GetUnitParameter(CMD_MODE)) == TM_BRAKE) LeaveTest();
+  if (!orders.empty() || BrakeMode() == TM_BRAKE) LeaveTest();
   borrowed.GiveBack();
 }
 

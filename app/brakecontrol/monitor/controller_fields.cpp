@@ -69,7 +69,6 @@ double ControllerField::Step() const {
 }
 
 double ControllerField::Echoed(double value) const {
-  if (key == CMD_RAMP_RATE && value > 32767) value -= 65536;
   if (key == CMD_PRESCALER) value = std::max(value, 1.0);
   // A brake of 50 % comes back as 49.95: cut off, it would lose one per cent with every step.
   constexpr double brakeResolution = 0.1;

@@ -29,11 +29,9 @@ static bool IsUnitOutput(int key) {
 
 // What the bench profile keeps outside the parameters would be sent again at the next connection.
 static void TakeIntoProfile(int key, float value) {
-  constexpr int zeros[] = {CMD_LC_ZERO, CMD_LC2_ZERO, CMD_LC3_ZERO, CMD_LC4_ZERO};
-  constexpr int scales[] = {CMD_LC_SCALE, CMD_LC2_SCALE, CMD_LC3_SCALE, CMD_LC4_SCALE};
-  for (size_t cell = 0; cell < std::size(zeros); ++cell) {
-    if (key != zeros[cell] && key != scales[cell]) continue;
-    (key == zeros[cell] ? Config.LoadCellZero : Config.LoadCellScale)[cell] = value;
+  for (size_t cell = 0; cell < std::size(loadCellZeros); ++cell) {
+    if (key != loadCellZeros[cell] && key != loadCellScales[cell]) continue;
+    (key == loadCellZeros[cell] ? Config.LoadCellZero : Config.LoadCellScale)[cell] = value;
     ApplyLoadCellCalibration();
   }
   if (key == CMD_DRIVE_MODE) Config.DriveMode = ToInteger(value);

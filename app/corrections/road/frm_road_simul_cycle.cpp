@@ -102,7 +102,7 @@ void frmRoadSimul::LoadCyclePage() {
   OnWayOut(this, [this](WayOut way) {
     // Who ends the recording, at the console for one, ends the run: the bench now slows the vehicle down.
     if (way == WayOut::RunEnded && std::exchange(recordedTest, TestId::None) != TestId::None) Enter(Phase::Preview);
-    if (way == WayOut::RunEnded || way == WayOut::RunCalledOff) return;
+    if (IsOfRun(way)) return;
     if (IsDriving()) Enter(Phase::Preview);
     ReleaseRoad();
     if (way == WayOut::ProgramEnds && formerTestType) SetTestType(*formerTestType);

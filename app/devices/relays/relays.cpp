@@ -293,7 +293,7 @@ void StopRelayMotors() {
 }
 
 void EndRelayMotors(WayOut way) {
-  if (way == WayOut::RunEnded || way == WayOut::RunCalledOff) return;
+  if (IsOfRun(way)) return;
   const bool mayRun = Board().motorMayRun || (Board().mask & motorRelays);
   StopRelayMotors();
   Board().motorMayRun = mayRun && way == WayOut::LinkLost;

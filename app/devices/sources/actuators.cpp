@@ -121,10 +121,9 @@ void HearUnitParameter(int key, float value) {
 }
 
 void ReleaseActuators(WayOut way) {
-  const bool isRunOver = way == WayOut::RunEnded || way == WayOut::RunCalledOff;
-  DismissThrottleBox(!isRunOver);
+  DismissThrottleBox(!IsOfRun(way));
   SetMotorControllerThrottle(0);
-  if (isRunOver) return;  // the fan cools on and the brake slows the rollers, until run control ends them
+  if (IsOfRun(way)) return;  // the fan cools on and the brake slows the rollers, until run control ends them
   // Without the unit nothing is measured and no alarm goes off, while the CAN bus would go on carrying the throttle.
   if (way == WayOut::LinkLost && SourceChannels().contains(CH_OBD_LAST)) SendUnitParameter(CMD_THR1, 0);
   SendPidUnitParameter(CMD_MODE, TM_INERTIAL);
