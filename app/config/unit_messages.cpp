@@ -9,7 +9,6 @@
 #include "app/config/hooks.h"
 #include "app/config/unit_parameters.h"
 #include "app/config/unit_window.h"
-#include "app/config/whole_configuration.h"
 #include "app/services/services.h"
 #include "engine/control/qview41.h"
 #include "platform/text.h"

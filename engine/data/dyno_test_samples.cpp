@@ -10,11 +10,6 @@ namespace engine {
 
 using namespace shared;
 
-// Units count intervals under the key of the second torque.
-static float Measured(const ChannelSeries& channel, const float* frame) {
-  return channel.IsWorkedOut() ? 0 : frame[channel.key];
-}
-
 // Samples from before the first frame never came. They repeat it: zeros would be taken for measured.
 static void RepeatFirstFrame(DynoTest& test, const float* frame) {
   const ChannelSeries* roller = test.ChannelOf(CH_ROLLER_M);
@@ -46,7 +41,7 @@ static void FollowRecording(DynoTest& live, const DynoTest& recorded, const floa
   const int32_t at = live.posRecord % ChannelSeries::ringSize;
   for (const auto& channel : live.channels) {
     const ChannelSeries* result = channel->IsWorkedOut() ? recorded.ChannelOf(channel->key) : nullptr;
-    channel->Write(at, result ? result->Filtered(recorded.calculators[0].outputPosition) : Measured(*channel, frame));
+    channel->Write(at, result ? result->Filtered(recorded.calculators[0].outputPosition) : frame[channel->key]);
   }
   for (const auto& channel : live.channels) channel->Step(at, false);
   PublishFormulas(live);
@@ -76,7 +71,8 @@ void DynoTest::StoreFrame(const float* frame) {
   const bool pauses = stored && engine.link->RecCtrl(CTRL_rec_pause) != 0;
   for (const auto& channel : channels) {
     channel->hold = pauses;  // a sample that will be replaced must not reach those before it
-    const float value = Measured(*channel, frame);
+    const bool isCounter = stored && channel->key == CH_AUX_TQ;  // units count intervals under this key
+    const float value = isCounter ? 0 : frame[channel->key];
     channel->Write(at, value);
     if (stored && channel->position > samplesBeforeStart) {
       if (value > channel->maximum) channel->SetMaximum(value, at);

@@ -73,7 +73,7 @@ void frmStepper::ApplyRange() {
 void frmStepper::MoveValve() {
   if (cargando) return;
   if (BrakeMode() != TM_BRAKE) SendUnitParameter(CMD_MODE, float(TM_BRAKE));
-  if (GetUnitParameter(CMD_MODE) != float(TM_BRAKE)) return ShowValveClosed();  // somebody else has the brake
+  if (BrakeMode() != TM_BRAKE) return ShowValveClosed();  // somebody else has the brake
   valve.Hold();
   SendByHand(CMD_BRAKE1, float(vscr->value()) * 100 / float(vscr->maximum()));
 }

@@ -181,4 +181,21 @@ TEST(InertialRun, MayEndAtOnce) {
   }
 }
 
+// Alarms may watch it.
+TEST(LiveFormula, OfThePowerHasItInEachFrame) {
+  RunBench on;
+  ASSERT_TRUE(on.Connect());
+  EngineControl->GchKey(CH_CALC_BASE, ch_formula, "C32");
+  EngineControl->Process(-1, -1);
+  KeepUnitRunning = true;
+  on.bench.driver.Pull();
+  on.Pass(5);
+  float least = 1e9F;
+  QObject::connect(&on.control, &engine::QVView41::OnDataFrame,
+                   [&] { least = std::min(least, EngineControl->ChValue(CH_CALC_BASE)); });
+  on.Pass(2);
+  EXPECT_GT(least, 5000);
+  EXPECT_LT(least, 1e5F);
+}
+
 }  // namespace
