@@ -204,6 +204,10 @@ void frmTestData::KeyPress(int&) {
 
 // --- The lock during a run -------------------------------------------------------------------------------------------
 
+static bool TakesText(const QWidget* control) {
+  return control->testAttribute(Qt::WA_InputMethodEnabled);
+}
+
 // Locked fields would lose the keys, so the tabs have them meanwhile. Stop would take a space for its own, and end the
 // run of whoever types on.
 void frmTestData::LendKeyboard() {

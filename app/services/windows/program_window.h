@@ -11,7 +11,7 @@ enum WindowTrait : int {
   KeepsFontSizes = 2 | 1,  // translated, but a control with a FontSize keeps it
   Placed = 4,              // opens where it was closed: restored before Load, saved after Unload
   BenchKeys = 8,           // all keys of the bench work in it; those of the brake's mode do in every window
-  NumericKeys = 16,        // "," types "." in numbers, which stand on the right; Enter goes to the next text
+  NumericKeys = 16,        // "," types "." in numbers, which stand on the right; Enter goes to the next control
   EscCloses = 32,          // by the button that Closes, if it has one
 };
 

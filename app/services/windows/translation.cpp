@@ -83,7 +83,7 @@ void ToggleTranslatorMode(platform::Form* window, int key, int shift) {
 void NumericKeyFilter(int& character) {
   if (character == ',') character = '.';
   if (character != platform::keys::Enter) return;
-  GoToNextText();
+  SendTabKey();
   character = 0;
 }
 

@@ -11,7 +11,7 @@ void TranslateForm(platform::Form* window, bool keepFontSizes = false);
 // For translators: Ctrl+F9 shows the number before every text.
 void ToggleTranslatorMode(platform::Form* window, int key, int shift);
 
-// For the KeyPress step of windows with numeric fields: "," becomes ".", Enter goes to the next text.
+// For the KeyPress step of windows with numeric fields: "," becomes ".", Enter goes to the next control.
 void NumericKeyFilter(int& character);
 
 }  // namespace app

@@ -174,18 +174,8 @@ void SendKeystrokes(const QString& keys, bool wait) {
   }
 }
 
-bool TakesText(const QWidget* control) {
-  return control->testAttribute(Qt::WA_InputMethodEnabled);
-}
-
-void GoToNextText() {
-  const QWidget* now = QApplication::focusWidget();
-  if (!now) return;
-  for (QWidget* next = now->nextInFocusChain(); next != now->window(); next = next->nextInFocusChain()) {
-    if (!next->isVisible() || !next->isEnabled() || !(next->focusPolicy() & Qt::TabFocus)) continue;
-    if (TakesText(next) || next->property("confirms").toBool()) return next->setFocus(Qt::TabFocusReason);
-  }
-  platform::CommitField();  // it stays in the last one
+void SendTabKey() {
+  SendKeystrokes("{TAB}", true);  // or the next letters would reach the old field when the program is busy
 }
 
 }  // namespace app

@@ -54,9 +54,6 @@ void UpdateAverageHPButton();
 // To the control that has the focus. Plain characters, {TAB}, {ENTER}, {F5} and the like; + ^ % before a key hold
 // Shift, Ctrl and Alt. With `wait` they are handled before it returns.
 void SendKeystrokes(const QString& keys, bool wait);
-
-bool TakesText(const QWidget* control);
-// Or to the button that confirms the window: any other control on the way would take a space as meant for it.
-void GoToNextText();
+void SendTabKey();
 
 }  // namespace app

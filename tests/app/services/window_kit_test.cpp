@@ -146,7 +146,6 @@ TEST_F(WindowKit, ANumberIsStoredOnlyWhenItWasTyped) {
   Type(window.txtTeeth, "13");
   Press(Qt::Key_Return);
   EXPECT_EQ(window.txtTeeth->text(), "60");
-  EXPECT_TRUE(window.txtNotes->hasFocus());  // a space would change the mode, which comes first
   Type(window.txtTeeth, "100000");
   window.close();
   EXPECT_EQ(GetSettingValue(settingsOwner, "kit", "teeth", ""), "100000");

@@ -108,6 +108,20 @@ TEST(SetupWindow, NamesTheTestAfterVehicleAndCustomer) {
   EXPECT_EQ(Tests.Text(0, column::Comments), "first []1|second");
 }
 
+// Also by whoever types faster than the program draws.
+TEST(SetupWindow, IsFilledInByEnter) {
+  SetupBench program;
+  const QString typed = "Miller\rAlpha\rTwo\rB-XY\r2018\ra@b.c\r";
+  program.Reach("txtCustomer").setFocus();
+  for (const QChar key : typed) QTest::keyClick(QApplication::focusWidget(), key.toLatin1());
+  const NextTest& next = Config.CurrentTestHeader;
+  QString stored;
+  for (const QString& value :
+       {next.customer, next.brand, next.model, next.plate, next.year, next.vehicle_customer_email})
+    stored += value + '\r';
+  EXPECT_EQ(stored.toStdString(), typed.toStdString());
+}
+
 TEST(SetupWindow, TakesNoBadInputAsZero) {
   SetupBench program({{"enables", "show_throttle", "1"}});
   const struct {
