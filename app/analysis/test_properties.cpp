@@ -58,13 +58,21 @@ void NormaliseWeather(int test) {
   Tests.Text(test, column::CorrectionFactor, {});
 }
 
-// Whoever corrects the weather of a run that he has just made means today's: the next run has it, too.
-void TakeWeatherOfToday(int test) {
-  if (!Tests.Is(test, TestList::Recorded)) return;
+// Averages and opened tests may stand before it.
+int LastRun() {
+  int test = 0;
+  while (test < Tests.Count() && !Tests.Is(test, TestList::Recorded)) ++test;
+  return test;
+}
+
+// Whoever corrects the weather of the run that he has just made means today's: the next one has that value, too.
+void TakeWeatherOfToday(int test, int col) {
+  if (test != LastRun()) return;
   NextTest& next = Config.CurrentTestHeader;
-  next.temperature = float(Tests.Number(test, column::Temperature));
-  next.pressure = float(Tests.Number(test, column::Pressure));
-  next.humidity = float(Tests.Number(test, column::Humidity));
+  float& value = col == column::Temperature ? next.temperature
+                 : col == column::Humidity  ? next.humidity
+                                            : next.pressure;
+  value = float(Tests.Number(test, col));
   TellWindows(&TestSetupWindow::TakeWeather);
 }
 
@@ -80,7 +88,7 @@ void FollowNumber(int test, int col) {
   if (col == column::CorrectionFactor && number == 0) Tests.Text(test, col, {});
   if (col == column::Temperature || col == column::Humidity || col == column::Pressure) {
     NormaliseWeather(test);
-    TakeWeatherOfToday(test);
+    TakeWeatherOfToday(test, col);
   }
 }
 

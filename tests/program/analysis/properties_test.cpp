@@ -57,8 +57,9 @@ TEST_F(Properties, AreStoredAsTheirColumnDemands) {
   EXPECT_EQ(Tests.Text(0, Mark), "");
   EXPECT_NE(Config.CurrentTestHeader.humidity, 95) << "the next run has its own weather";
   FillTestIdentification();  // as at the start of a recording
-  StoreProperty(Tests.Id(0), Humidity, "95");
-  EXPECT_EQ(Config.CurrentTestHeader.humidity, 95) << "but that of today's runs";
+  AddRun("Opened since");
+  StoreProperty(Tests.Id(1), Humidity, "95");
+  EXPECT_EQ(Config.CurrentTestHeader.humidity, 95) << "but that of the last one";
 }
 
 TEST_F(Properties, NoTextDamagesTheSamples) {

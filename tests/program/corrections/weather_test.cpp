@@ -76,17 +76,24 @@ TEST_F(WeatherBench, CorrectsTheNextTestAndStillDoesWhenItIsLost) {
   EXPECT_NEAR(TestValue(0, TD_WSCorrFactor), factor, 0.001);
 }
 
-TEST_F(WeatherBench, ThatIsCorrectedInARunOfTodayIsThatOfTheNextOneToo) {
+TEST_F(WeatherBench, ThatIsCorrectedInTheLastRunIsThatOfTheNextOneToo) {
   Connect();
   RecordPull(2);
   Pass(0.6);
   if (!OpenTestSetup()) NextRunState(0);
   ASSERT_TRUE(OpenTestSetup());
+  Config.CurrentTestHeader.pressure = 965;  // the weather has changed since
   StoreProperty(Tests.Id(0), column::Temperature, "35");
   Pass(1);
   RecordPull(2);
-  ASSERT_EQ(Tests.Count(), 2);
-  EXPECT_EQ(Tests.Number(0, column::Temperature), 35);
+  StoreProperty(Tests.Id(1), column::Temperature, "10");
+  Pass(1);
+  RecordPull(2);
+  ASSERT_EQ(Tests.Count(), 3);
+  for (const int test : {0, 1}) {
+    EXPECT_EQ(Tests.Number(test, column::Temperature), 35) << test;
+    EXPECT_EQ(Tests.Number(test, column::Pressure), 965) << test;
+  }
 }
 
 TEST_F(WeatherBench, CorrectsLivePowerAlsoWhileTheSetUpIsClosed) {
