@@ -1,6 +1,7 @@
 #include "app/channels/live_channels.h"
 
 #include "app/channels/can_settings.h"
+#include "app/channels/channel_settings.h"
 #include "app/channels/hooks.h"
 #include "app/config/config.h"
 #include "app/services/services.h"
@@ -59,6 +60,7 @@ void SetRpmDivider(const QString& text) {
     if (text == divider.text) EngineControl->GchKey(CH_ENGINE, ch_user_scale, divider.scale);
   }
   EngineControl->GchKey(CH_ENGINE, ch_changed, 1);
+  SaveChannelRecord(EngineControl->FindGch(CH_ENGINE));
 }
 
 }  // namespace app

@@ -321,6 +321,7 @@ void StartSequencer(int mode) {
   }
 
   TakeBench();
+  if (!IsRecording()) SaveAllSettings();  // as each run does; from here on the sequence borrows some
   SequencerState.SequencerRunning = true;
   if (IsRecording()) {  // the sequence goes on in that test
     IsOfSequence(0) = true;

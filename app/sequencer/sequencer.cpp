@@ -54,7 +54,10 @@ void ConnectSequencer() {
 
   PrepareStepRuns();
   hooks::LoadStepTestSettings = LoadStepTestSettings;
-  hooks::SaveStepTestSettings = SaveStepTestSettings;
+  hooks::SaveStepTestSettings = [] {
+    SaveStepTestSettings();
+    SaveSequencerSettings();  // the set-up window edits the stop options
+  };
   hooks::PrepareStepTest = PrepareStepTest;
   hooks::SendStepThrottle = SendStepThrottle;
   hooks::StartStepTest = StartStepTest;

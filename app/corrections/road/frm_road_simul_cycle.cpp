@@ -213,6 +213,8 @@ void frmRoadSimul::StartRun() {
 void frmRoadSimul::BeginRun() {
   if (!MayTakeBench() || QuestionOpen()) return Enter(Phase::Preview);  // somebody has taken the bench meanwhile
   if (Config.TestTypeMode != TM_ROAD_SIMUL) formerTestType = Config.TestTypeMode;
+  Config.TestTypeMode = formerTestType.value_or(TM_ROAD_SIMUL);
+  SaveAllSettings();  // as each run does, with the operator's own type
   UseTestType(TM_ROAD_SIMUL);
   hooks::TakeBench();
   phase = Phase::Running;

@@ -60,10 +60,7 @@ TEST_P(KeptSetup, GivesTheSameRampAndPull) {
   }
 }
 
-std::map<QString, QString> AllSettings() {
-  SaveAllSettings();
-  SaveDynoProfile();
-  platform::SettingsStore& store = platform::Settings();
+std::map<QString, QString> SettingsIn(platform::SettingsStore& store) {
   std::map<QString, QString> all;
   for (const QString& section : store.Sections(settingsOwner)) {
     if (section == "frmMain") continue;  // widths of columns, in whole pixels
@@ -72,6 +69,58 @@ std::map<QString, QString> AllSettings() {
     }
   }
   return all;
+}
+
+std::map<QString, QString> AllSettings() {
+  SaveAllSettings();
+  SaveDynoProfile();
+  return SettingsIn(platform::Settings());
+}
+
+// What is borrowed for the run is not the operator's: the next start would take it for his own.
+TEST(SetupOfARun, OutlivesAPowerCut) {
+  PlainRuns program(true);
+  program.Preset("roadsimul", "enable_WLTP_cycle", "1");
+  program.Preset("roadsimul", "record_test", "1");
+  program.Preset("roadsimul", "WLTP_file", platform::FindFile("sample_cycle.csv"));
+  const auto cycle = [&] {
+    program.Choose("mnRoadSimul");
+    QTest::keyClick(platform::LoadedForm("frmRoadSimul"), Qt::Key_F5);
+  };
+  const std::tuple<const char*, int, std::function<void()>> runs[] = {
+      {"ramp", TM_RAMP, [&] { program.Click("cmdEmpezar"); }},
+      {"steps", TM_STEP_TEST, [&] { program.Click("cmdEmpezar"); }},
+      {"profile", TM_RAMP, [] { StartSequencer(SEQ_FIXED_PROFILE); }},
+      {"script", TM_RAMP, [&] { program.Script("RECORD = ON\nTIME = 99\n"); }},
+      {"cycle", TM_RAMP, cycle},
+      {"cycle again", TM_RAMP, cycle},
+  };
+  const QRegularExpression besides("^(QVx_data|unit|forms)/|_table$|FileName_seq|simulated_mass");
+  const MessageAnswers discard(Answer::Yes);
+  int typed = 20;
+  for (const auto& [name, type, start] : runs) {
+    program.Rest();
+    program.ChooseType(type);
+    const auto before = AllSettings();
+    program.Type("txtTemp(0)", QString::number(++typed));
+    program.Type("txtTimeToStopAirSpeed", QString::number(typed));
+    program.Reach("cmbRpmDivide");
+    auto& factor = program.Control<QComboBox>("cmbRpmDivide");
+    factor.setCurrentIndex((factor.currentIndex() + 1) % factor.count());
+    const int number = Config.CurrentTestHeader.test_num;
+    start();
+    EXPECT_TRUE(program.Await([number] { return Config.CurrentTestHeader.test_num > number; }, 40)) << name;
+    program.Pass(1);
+    platform::SettingsStore onDisk(platform::DataFolder());
+    QStringList changed;
+    for (const auto& [key, value] : SettingsIn(onDisk)) {
+      const auto own = before.find(key);
+      if ((own == before.end() || own->second != value) && !key.contains(besides)) changed << key;
+    }
+    EXPECT_EQ(changed.join(' ').toStdString(),
+              "TestData/temperature TestData/test_num channels/31_cfg sequencer/time_to_stop_airspeed")
+        << name;
+  }
 }
 
 TEST(ImportedConfiguration, AsksNothingWhileSomebodyHasTheBench) {
