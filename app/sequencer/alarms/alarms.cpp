@@ -132,9 +132,9 @@ void ExecuteAlarmAction(int code, bool on) {
     EndBenchTests();
     HaltRuns();
   }
-  if (code == ALARM_IGNITION_OFF) {
+  if (code == ALARM_IGNITION_OFF || code == ALARM_ALL_RELAYS_OFF) {
     StopRelayMotors();  // a starter that latches would go on cranking
-    RequestRelayState(RELAY_IGNITION, false);
+    code == ALARM_IGNITION_OFF ? RequestRelayState(RELAY_IGNITION, false) : SwitchAllRelaysOff();
     if (SequencerState.SequencerRunning) hooks::StopSequencer();
     BreakOffStepTest();
   } else if (code == ALARM_THROTTLE_CLOSED) {
@@ -142,8 +142,6 @@ void ExecuteAlarmAction(int code, bool on) {
     if (EngineControl->SimulationTime() != 0) hooks::StopSequencer();
   } else if (code == ALARM_EMERGENCY_BRAKE) {
     ApplyEmergencyBrake();
-  } else if (code == ALARM_ALL_RELAYS_OFF) {
-    SwitchAllRelaysOff();
   }
 }
 
