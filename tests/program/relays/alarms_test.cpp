@@ -308,6 +308,34 @@ TEST(Alarms, TheWarningLeavesTheControlsUnderAndInTheDashboardInSight) {
   }
 }
 
+// Which of the two windows came to the front last: offscreen, nothing else tells it.
+struct FrontOfLightsAndWarning : QObject {
+  FrontOfLightsAndWarning() { qApp->installEventFilter(this); }
+  bool eventFilter(QObject* object, QEvent* event) override {
+    const bool isOne = object == Loaded<frmSemaphore>() || object == Loaded<frmAlarmWarning>();
+    const bool comes = event->type() == QEvent::Show || event->type() == QEvent::ZOrderChange;
+    if (isOne && comes) front = object;
+    return false;
+  }
+  const QObject* front = nullptr;
+};
+
+TEST(Alarms, TheWarningStaysInFrontOfTheStartLightsAndLeavesThemTheKeyboard) {
+  RelayBench::Settings settings = WithAlarms({FanAlarm("0,0,0", "Higher,70,0")});
+  settings.push_back({"modes", "inertial_auto_start", "1"});
+  settings.push_back({"modes", "ramp_rpm_mode", QString::number(RAM_ROLLER)});
+  RelayBench program(RelayBench::Pc, settings);
+  const FrontOfLightsAndWarning windows;
+  StreamData();
+  SetFan(90);
+  for (int press = 0; press < 2; ++press) program.Pass(0.6), NextRunState(0);
+  ASSERT_TRUE(program.Await([] { return Loaded<frmSemaphore>(); }, 3));
+  program.Pass(1);
+  ASSERT_TRUE(Loaded<frmSemaphore>() && Loaded<frmAlarmWarning>());
+  EXPECT_EQ(windows.front, Loaded<frmAlarmWarning>());
+  EXPECT_TRUE(Loaded<frmSemaphore>()->isActiveWindow());
+}
+
 // Players that play until they are stopped, in place of the desktop's.
 struct SoundPlayers : QObject {
   SoundPlayers() {
