@@ -243,6 +243,15 @@ void LookAgainAfterLoss(WayOut way) {
   }
 }
 
+void WarnOfIdleAlarms() {
+  const auto guards = [](const AlarmSlot& slot) {
+    return slot.record.key != 0 && (slot.record.warningOn != 0 || slot.record.level != 0);
+  };
+  if (Alarms.alarm_enabled || std::ranges::none_of(SlotsInUse(), guards)) return;
+  if (ProgramClosing || !EngineControl || IsRunUnderWay() || TellsOfEmergencyStop()) return;
+  platform::Get<frmWarning>()->ShowWarning("The alarms are off: tick \"Enable Alarms\" in their list");
+}
+
 // --- Check -----------------------------------------------------------------------------------------------------------
 
 void ShowAlarmWarning() {

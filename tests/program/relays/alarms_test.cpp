@@ -428,6 +428,40 @@ TEST(AlarmEditor, WhatIsEnteredReachesTheCheckByUpdateAndByYesOnClosing) {
   EXPECT_FALSE(Alarms.slot[0].record.onlyIfRunning);
 }
 
+TEST(AlarmEditor, WhoeverClosesItIsToldOfAlarmsThatAreOff) {
+  RelayBench program;
+  const auto isToldAfter = [&](const std::function<void(frmAlarms&)>& edit, Answer answer = Answer::Yes) {
+    program.Choose("mnAlarms");
+    edit(*Get<frmAlarms>());
+    const MessageAnswers answers(answer);
+    Get<frmAlarms>()->close();
+    program.Pass(0.5);
+    const bool isTold = WarningWindowOpen();
+    if (isTold) Get<frmWarning>()->close();
+    return isTold;
+  };
+  const auto leave = [](frmAlarms&) {};
+  const auto add = [&](frmAlarms& editor) {
+    program.Front(editor);
+    ClickAlarmCell(1, frmAlarms::Name);
+    ChooseInAlarmCell(1, frmAlarms::Key, editor.cmbChannel, "31-");
+  };
+  const auto setLevel = [&](frmAlarms& editor) {
+    program.Front(editor);
+    TypeInAlarmCell(1, frmAlarms::Level, "120");
+  };
+  const auto pressEnable = [](frmAlarms& editor) { editor.Find<QCheckBox>("chkAlarmEnabled")->click(); };
+  EXPECT_FALSE(isToldAfter(leave)) << "no alarm";
+  EXPECT_FALSE(isToldAfter(add)) << "one without a level";
+  EXPECT_FALSE(isToldAfter(setLevel, Answer::No)) << "it is not kept";
+  EXPECT_FALSE(isToldAfter(setLevel, Answer::Cancel)) << "the list stays open";
+  EXPECT_TRUE(isToldAfter(leave));
+  EXPECT_TRUE(isToldAfter(leave)) << "again: they still guard nothing";
+  EXPECT_FALSE(isToldAfter(pressEnable));
+  const auto disableInRun = [&](frmAlarms& editor) { pressEnable(editor), RunState(WM_START); };
+  EXPECT_FALSE(isToldAfter(disableInRun));
+}
+
 TEST(AlarmEditor, ALevelThatWasLeftEmptyStaysEmpty) {
   const QString alarm = FanAlarm(", 50,3-Fan 1", "Higher,,0");
   RelayBench program(RelayBench::Pc, WithAlarms({alarm}));
