@@ -23,7 +23,9 @@ static void EndRunWithoutLink(WayOut way) {
   if (way != WayOut::LinkLost) return;
   if (!IsRecording()) return CallOffRun();
   StopRun("link lost");
-  static const QString news = "The link to the unit was lost: the test ends there";
+  static const QString news =
+      "The link to the unit was lost: the test ends there. "
+      "If need be, use the emergency stop: throttle and brake stay as they are";
   if (MainWindow.estado) MainWindow.estado->Text("comment", news);
   // The warning comes a moment later: the disconnection, which is still going on, closes all warnings of the unit.
   platform::Timer::singleShot(0, EngineControl, [] {

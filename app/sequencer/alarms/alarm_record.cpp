@@ -8,7 +8,8 @@
 namespace app {
 
 bool ClosesThrottle(int action) {
-  return action == ALARM_IGNITION_OFF || action == ALARM_THROTTLE_CLOSED || action == ALARM_EMERGENCY_BRAKE;
+  return action == ALARM_IGNITION_OFF || action == ALARM_THROTTLE_CLOSED || action == ALARM_EMERGENCY_BRAKE ||
+         action == ALARM_ALL_RELAYS_OFF;
 }
 
 bool AlarmRecord::Warns(float value, bool warnedBefore) const {

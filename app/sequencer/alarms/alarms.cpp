@@ -132,9 +132,9 @@ void ExecuteAlarmAction(int code, bool on) {
     EndBenchTests();
     HaltRuns();
   }
-  if (code == ALARM_IGNITION_OFF) {
+  if (code == ALARM_IGNITION_OFF || code == ALARM_ALL_RELAYS_OFF) {
     StopRelayMotors();  // a starter that latches would go on cranking
-    RequestRelayState(RELAY_IGNITION, false);
+    code == ALARM_IGNITION_OFF ? RequestRelayState(RELAY_IGNITION, false) : SwitchAllRelaysOff();
     if (SequencerState.SequencerRunning) hooks::StopSequencer();
     BreakOffStepTest();
   } else if (code == ALARM_THROTTLE_CLOSED) {
@@ -142,8 +142,6 @@ void ExecuteAlarmAction(int code, bool on) {
     if (EngineControl->SimulationTime() != 0) hooks::StopSequencer();
   } else if (code == ALARM_EMERGENCY_BRAKE) {
     ApplyEmergencyBrake();
-  } else if (code == ALARM_ALL_RELAYS_OFF) {
-    SwitchAllRelaysOff();
   }
 }
 
@@ -243,6 +241,15 @@ void LookAgainAfterLoss(WayOut way) {
     if (slot.record.action == ALARM_EMERGENCY_BRAKE) slot.state.alarmOn = false;
     if (slot.record.warningAction == ALARM_EMERGENCY_BRAKE) slot.state.warningOn = false;
   }
+}
+
+void WarnOfIdleAlarms() {
+  const auto guards = [](const AlarmSlot& slot) {
+    return slot.record.key != 0 && (slot.record.warningOn != 0 || slot.record.level != 0);
+  };
+  if (Alarms.alarm_enabled || std::ranges::none_of(SlotsInUse(), guards)) return;
+  if (ProgramClosing || !EngineControl || IsRunUnderWay() || TellsOfEmergencyStop()) return;
+  platform::Get<frmWarning>()->ShowWarning("The alarms are off: tick \"Enable Alarms\" in their list");
 }
 
 // --- Check -----------------------------------------------------------------------------------------------------------

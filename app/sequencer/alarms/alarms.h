@@ -37,6 +37,7 @@ void ExecuteAlarmAction(int code, bool on);  // AlarmAction
 void LookAgainAfterLoss(WayOut way);         // checks the emergency brake once the link is back
 bool AlarmClosesThrottle();                  // an alarm that has closed the throttle still stands
 
+void WarnOfIdleAlarms();  // when the list holds some, and "Enable Alarms" is not ticked
 void ShowAlarmEditor();   // frmAlarms
 void ShowAlarmWarning();  // frmAlarmWarning
 void HideAlarmWarning();  // and its panel in the main window

@@ -112,6 +112,8 @@ void frmAlarmWarning::actualizar() {
     tmrSound.start();
   }
   show();
+  // The start lights, which come up later, do not hide it; a warning in large letters may.
+  if (FrontWindow() == Loaded<frmSemaphore>() && !WarningWindowOpen()) raise();
 }
 
 void frmAlarmWarning::RepeatSound() {

@@ -106,6 +106,10 @@ bool frmAlarms::QueryUnload() {
   return answer != Answer::Cancel;
 }
 
+void frmAlarms::Unload() {
+  Timer::singleShot(0, qApp, WarnOfIdleAlarms);  // when the window below has the keyboard again
+}
+
 // --- The list --------------------------------------------------------------------------------------------------------
 
 void frmAlarms::FillChannelList() {

@@ -29,6 +29,7 @@ class frmAlarms : public ProgramWindow {
 
   void Load() override;
   bool QueryUnload() override;
+  void Unload() override;
   void KeyDown(int& key, int shift) override;
   void TakeUnits(const UnitChange& units);  // limits that are not saved yet are converted as well
 

@@ -308,6 +308,34 @@ TEST(Alarms, TheWarningLeavesTheControlsUnderAndInTheDashboardInSight) {
   }
 }
 
+// Which of the two windows came to the front last: offscreen, nothing else tells it.
+struct FrontOfLightsAndWarning : QObject {
+  FrontOfLightsAndWarning() { qApp->installEventFilter(this); }
+  bool eventFilter(QObject* object, QEvent* event) override {
+    const bool isOne = object == Loaded<frmSemaphore>() || object == Loaded<frmAlarmWarning>();
+    const bool comes = event->type() == QEvent::Show || event->type() == QEvent::ZOrderChange;
+    if (isOne && comes) front = object;
+    return false;
+  }
+  const QObject* front = nullptr;
+};
+
+TEST(Alarms, TheWarningStaysInFrontOfTheStartLightsAndLeavesThemTheKeyboard) {
+  RelayBench::Settings settings = WithAlarms({FanAlarm("0,0,0", "Higher,70,0")});
+  settings.push_back({"modes", "inertial_auto_start", "1"});
+  settings.push_back({"modes", "ramp_rpm_mode", QString::number(RAM_ROLLER)});
+  RelayBench program(RelayBench::Pc, settings);
+  const FrontOfLightsAndWarning windows;
+  StreamData();
+  SetFan(90);
+  for (int press = 0; press < 2; ++press) program.Pass(0.6), NextRunState(0);
+  ASSERT_TRUE(program.Await([] { return Loaded<frmSemaphore>(); }, 3));
+  program.Pass(1);
+  ASSERT_TRUE(Loaded<frmSemaphore>() && Loaded<frmAlarmWarning>());
+  EXPECT_EQ(windows.front, Loaded<frmAlarmWarning>());
+  EXPECT_TRUE(Loaded<frmSemaphore>()->isActiveWindow());
+}
+
 // Players that play until they are stopped, in place of the desktop's.
 struct SoundPlayers : QObject {
   SoundPlayers() {
@@ -398,6 +426,40 @@ TEST(AlarmEditor, WhatIsEnteredReachesTheCheckByUpdateAndByYesOnClosing) {
   ClickAlarmCell(1, frmAlarms::OnlyIfRunning);
   Get<frmAlarms>()->Find<QPushButton>("cmdUpdate")->click();
   EXPECT_FALSE(Alarms.slot[0].record.onlyIfRunning);
+}
+
+TEST(AlarmEditor, WhoeverClosesItIsToldOfAlarmsThatAreOff) {
+  RelayBench program;
+  const auto isToldAfter = [&](const std::function<void(frmAlarms&)>& edit, Answer answer = Answer::Yes) {
+    program.Choose("mnAlarms");
+    edit(*Get<frmAlarms>());
+    const MessageAnswers answers(answer);
+    Get<frmAlarms>()->close();
+    program.Pass(0.5);
+    const bool isTold = WarningWindowOpen();
+    if (isTold) Get<frmWarning>()->close();
+    return isTold;
+  };
+  const auto leave = [](frmAlarms&) {};
+  const auto add = [&](frmAlarms& editor) {
+    program.Front(editor);
+    ClickAlarmCell(1, frmAlarms::Name);
+    ChooseInAlarmCell(1, frmAlarms::Key, editor.cmbChannel, "31-");
+  };
+  const auto setLevel = [&](frmAlarms& editor) {
+    program.Front(editor);
+    TypeInAlarmCell(1, frmAlarms::Level, "120");
+  };
+  const auto pressEnable = [](frmAlarms& editor) { editor.Find<QCheckBox>("chkAlarmEnabled")->click(); };
+  EXPECT_FALSE(isToldAfter(leave)) << "no alarm";
+  EXPECT_FALSE(isToldAfter(add)) << "one without a level";
+  EXPECT_FALSE(isToldAfter(setLevel, Answer::No)) << "it is not kept";
+  EXPECT_FALSE(isToldAfter(setLevel, Answer::Cancel)) << "the list stays open";
+  EXPECT_TRUE(isToldAfter(leave));
+  EXPECT_TRUE(isToldAfter(leave)) << "again: they still guard nothing";
+  EXPECT_FALSE(isToldAfter(pressEnable));
+  const auto disableInRun = [&](frmAlarms& editor) { pressEnable(editor), RunState(WM_START); };
+  EXPECT_FALSE(isToldAfter(disableInRun));
 }
 
 TEST(AlarmEditor, ALevelThatWasLeftEmptyStaysEmpty) {

@@ -13,6 +13,8 @@ QString FanAlarm(int action, bool onlyIfRunning = false) {
   return QString("%1,Fan,0,0,0,Higher,70,%2,%3,0,").arg(key).arg(action).arg(ticked);
 }
 
+constexpr int closing[] = {ALARM_IGNITION_OFF, ALARM_THROTTLE_CLOSED, ALARM_EMERGENCY_BRAKE, ALARM_ALL_RELAYS_OFF};
+
 struct AlarmBench : SequencerBench {
   explicit AlarmBench(const Presets& presets = {{"main", "keep_gauges_open", "1"}}) : SequencerBench(presets) {
     KeepUnitRunning = true;
@@ -61,7 +63,7 @@ TEST(StandingAlarm, LeavesTheThrottleClosedInEveryKindOfRunAndSequence) {
       {"steps", run(TM_STEP_TEST)},     {"fixed profile", sequence(SEQ_FIXED_PROFILE)},
       {"script", sequence(SEQ_SCRIPT)}, {"drive profile", sequence(SEQ_DRIVE_PROFILE)},
   };
-  for (const int action : {ALARM_IGNITION_OFF, ALARM_THROTTLE_CLOSED, ALARM_EMERGENCY_BRAKE}) {
+  for (const int action : closing) {
     program.SetAlarm(action);
     for (const auto& [name, start] : kinds) {
       SCOPED_TRACE(name + std::to_string(action));
@@ -83,12 +85,10 @@ TEST(StandingAlarm, LeavesTheThrottleClosedInEveryKindOfRunAndSequence) {
 struct GuardedRun : AlarmBench {
   using AlarmBench::AlarmBench;
 
-  static bool ClosesThrottle(int action) {
-    return action == ALARM_IGNITION_OFF || action == ALARM_THROTTLE_CLOSED || action == ALARM_EMERGENCY_BRAKE;
-  }
+  static bool ClosesThrottle(int action) { return std::ranges::count(closing, action) > 0; }
   bool IsDone(int action) const {
     if (action == ALARM_MESSAGE) return platform::LoadedForm("frmAlarmWarning");
-    if (action == ALARM_ALL_RELAYS_OFF) return bench.Relays() == 0;
+    if (action == ALARM_ALL_RELAYS_OFF && bench.Relays() != 0) return false;
     return ClosesThrottle(action) ? bench.model.actuator == 0 : bench.Relays() >> (ALARM_LAST_RELAY - action) & 1;
   }
   // How long it was not, at most, in seconds.
@@ -193,7 +193,7 @@ TEST(StandingAlarm, GuardsTheNextRunAfterALostLinkAndARestart) {
 
 TEST(StandingAlarm, ClosesTheThrottleBeforeTheBrakeOrTheIgnition) {
   AlarmBench program;
-  for (const int action : {ALARM_EMERGENCY_BRAKE, ALARM_IGNITION_OFF}) {
+  for (const int action : {ALARM_EMERGENCY_BRAKE, ALARM_IGNITION_OFF, ALARM_ALL_RELAYS_OFF}) {
     program.SetAlarm(action);
     SendUnitParameter(CMD_THR1, 50);
     RequestRelayState(RELAY_IGNITION, true);
@@ -201,7 +201,7 @@ TEST(StandingAlarm, ClosesTheThrottleBeforeTheBrakeOrTheIgnition) {
     const auto order = [&](int key) { return std::ranges::find(sent, key, &std::pair<int, int>::first); };
     ASSERT_NE(order(CMD_THR1), sent.end()) << action;
     EXPECT_EQ(order(CMD_THR1)->second, 0);
-    EXPECT_LT(order(CMD_THR1), order(action == ALARM_IGNITION_OFF ? CMD_RELAYS : CMD_MODE)) << action;
+    EXPECT_LT(order(CMD_THR1), order(action == ALARM_EMERGENCY_BRAKE ? CMD_MODE : CMD_RELAYS)) << action;
     program.SetFan(0);
   }
 }

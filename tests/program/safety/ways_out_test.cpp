@@ -49,6 +49,8 @@ TEST(WaysOut, WhatWentIntoADeadLinkIsSentAgainAtTheNextConnection) {
   program.Pass(4);
   EXPECT_FALSE(IsRecording());
   ASSERT_EQ(program.Throttle(), 100);
+  ASSERT_TRUE(WarningWindowOpen());
+  EXPECT_TRUE(platform::Get<frmWarning>()->lblWarning->text().contains("use the emergency stop"));
   program.bench.Plug();
   ASSERT_TRUE(program.AwaitConnection());
   program.Pass(1);
