@@ -70,6 +70,8 @@ PeakSummary GetPeakSummary(int test, int mode) {
   const Units& units = MeasurementUnits;
   if (power > 0) {
     texts.peakPower = peak(power, EngineControl->AddLosses() ? find(EnginePowerKey(test)) : power);
+    static const QRegularExpression atEngine("\\(.*\\)");
+    if (!IsEnginePowerKnown(test)) texts.peakPower.replace(atEngine, '(' + NumberOrDash(missingNumber, 0) + ')');
     texts.averageWheelPower = average(TD_AverageWHP, power, CH_POWER, units.PowerUnitText, TD_AvTimeHP);
     texts.averageEnginePower = average(TD_AverageEHP, enginePower, CH_POWER, units.PowerUnitText, TD_AvTimeHP);
   }
@@ -115,10 +117,7 @@ void RefreshTestResults(bool originals) {
       if (originals && Tests.Text(test, column).isEmpty()) cell(column, text + ' ' + Tests.Caption(shown));
     };
     const PeakSummary texts = GetPeakSummary(test, EngineControl->Mode());
-    static const QRegularExpression atEngine("\\(.*\\)");
-    QString power = texts.peakPower;
-    if (!IsEnginePowerKnown(test)) power.replace(atEngine, '(' + NumberOrDash(missingNumber, 0) + ')');
-    cell(column::PeakPower, power);
+    cell(column::PeakPower, texts.peakPower);
     cell(column::PeakTorque, texts.peakTorque);
     cell(column::PeakAuxTorque, texts.peakAuxTorque);
     cell(column::AverageWheelPower, texts.averageWheelPower);

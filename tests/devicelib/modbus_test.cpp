@@ -114,20 +114,27 @@ TEST_F(ModbusLinks, StoresOnlyWhatWasAskedAndHasArrived) {
   ExpectValues(DEV_MODBUS, {1, 2}, 30);
 }
 
-TEST_F(ModbusLinks, AModuleMayAnswerWithinTwoPeriods) {
+TEST_F(ModbusLinks, AModuleMayAnswerWithinTwoPeriodsAlsoBesideASilentOne) {
   const peers::ModbusSlaves slaves{{{1, {{10, 11}, {20, 22}}}}};
   Define(0, 1, 1, 10, 1);
   Define(1, 1, 1, 20, 1);
   Define(2, 1, 1, 30, 1);  // there is no such register
-  Start();
   std::array<QByteArray, 3> underway;
-  for (size_t step = 0; step < 40; ++step) {
-    QByteArray& request = underway[step % 3];  // of 0.15 s ago
-    if (!request.isEmpty()) module.Send(slaves(request));
-    Pass(0.05);
-    request = module.Received();
-  }
-  ExpectValues(DEV_MODBUS, {11, 22, 0});
+  const auto run = [&] {
+    for (size_t step = 0; step < 100; ++step) {
+      QByteArray& request = underway[step % 3];  // of 0.15 s ago
+      if (!request.isEmpty()) module.Send(slaves(request));
+      Pass(0.05);
+      request = module.Received();
+      if (step > 20) ExpectValues(DEV_MODBUS, {11, 22, 0});
+    }
+  };
+  Start();
+  run();
+  for (int channel = 3; channel < 12; ++channel) Define(channel, 1, 2, 10, 1);
+  run();
+  Pass(2.5);
+  ExpectValues(DEV_MODBUS, {0, 0});
 }
 
 TEST_F(ModbusLinks, ALaterReplyLandsInNoChannel) {

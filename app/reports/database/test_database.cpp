@@ -55,8 +55,7 @@ QStringList RecordOf(int test) {
     // A loaded test has another form of the same pressure than a new one.
     fields << (cell == column::Pressure && !text.isEmpty() ? SpacedNumber(Tests.Number(test, cell)) : text);
   }
-  // The list may not show them yet, and has a dash where the power at the engine is not known. A record tells both
-  // powers, also while the operator sees that of the engine alone.
+  // The list may not show them yet. A record tells both powers, also while the operator sees that of the engine alone.
   const auto restore = qScopeGuard([losses = EngineControl->AddLosses()] { EngineControl->AddLosses(losses); });
   EngineControl->AddLosses(AL_NOT_ADD);
   const PeakSummary peaks = GetPeakSummary(test, GM_MODE_RPM);

@@ -57,10 +57,13 @@ static void KeepOffTheDials(platform::Form* window) {
   }
   const bool hasPlace = window->isVisible() || window->testAttribute(Qt::WA_Moved);
   if (hasPlace && !window->frameGeometry().intersects(watched)) return;
+  // It stays whole on their screen, if need be over them: its title bar closes it.
+  constexpr QSize border(4, 32);  // about what a desktop puts around a window
+  const QSize size = window->normalGeometry().size() + border;
+  const QRect room = dial->screen()->availableGeometry();
   if (window->isMaximized()) platform::WindowState(window, 0);
-  constexpr int titleBar = 30;
-  const int lowest = window->screen()->availableGeometry().bottom() - window->height() - titleBar;
-  window->move(watched.right() + 1, std::max(0, std::min(watched.top(), lowest)));
+  window->move(std::max(room.left(), std::min(watched.right() + 1, room.right() - size.width())),
+               std::max(room.top(), std::min(watched.top(), room.bottom() - size.height())));
 }
 
 void ShowForm(platform::Form* window, bool modal) {

@@ -107,6 +107,8 @@ void Modbus::TakeReply(ModbusLink& link) {
     return;
   }
   link.patience.SetOneSecond(timer.interval());
+  // The others behind its gateway may be silent: it is asked again after a round.
+  link.patience.Set(std::max(link.patience.Left(), PeriodsOfRound(link)));
   for (int index = link.asked; index < std::min<int>(link.asked + std::ssize(values), modbusChannels); ++index) {
     Channel& channel = channels[index];
     channel.raw = values[index - link.asked];
@@ -119,11 +121,16 @@ void Modbus::TakeReply(ModbusLink& link) {
   }
 }
 
+int Modbus::PeriodsOfRound(const ModbusLink& link) const {
+  const auto isAsked = [&link](const ModbusChannelDef& definition) { return definition.IsAskedOn(link.index); };
+  return static_cast<int>(std::ranges::count_if(definitions, isAsked)) * link.PeriodsToAnswer();
+}
+
 void Modbus::AskNext(ModbusLink& link) {
   for (int step = 1; step <= modbusChannels; ++step) {
     const int next = (link.asked + step) % modbusChannels;
     const ModbusChannelDef& definition = definitions[next];
-    if (definition.slave == 0 || definition.link != link.index) continue;
+    if (!definition.IsAskedOn(link.index)) continue;
     link.asked = next;
     link.inFlight = ModbusRequest{static_cast<uint8_t>(definition.slave),
                                   definition.function,
@@ -131,8 +138,7 @@ void Modbus::AskNext(ModbusLink& link) {
                                   static_cast<uint16_t>(definition.registerCount),
                                   definition.valueSize,
                                   link.link.OnNetwork() ? std::optional(++transaction) : std::nullopt};
-    // A network may take longer than a period there and back.
-    link.answerTime.Set(link.link.OnNetwork() ? 2 : 1);
+    link.answerTime.Set(link.PeriodsToAnswer());
     link.received.clear();
     link.link.Write(link.inFlight->Frame());
     return;

@@ -13,6 +13,8 @@ struct ModbusChannelDef {
   int8_t registerCount = 0;
   uint8_t function = 0, link = 0;
   ChannelScaling scaling;
+
+  bool IsAskedOn(int index) const { return slave != 0 && link == index; }
 };
 
 class Modbus;
@@ -30,6 +32,8 @@ class ModbusLink : public Driver {
 
  private:
   friend class Modbus;
+  int PeriodsToAnswer() const { return link.OnNetwork() ? 2 : 1; }  // a network may take longer there and back
+
   Modbus& bus;
   int index;
   DeviceLink link;
@@ -73,6 +77,7 @@ class Modbus : public Driver {
   void Tick();
   void Simulate();
   void TakeReply(ModbusLink& link);
+  int PeriodsOfRound(const ModbusLink& link) const;  // when nobody answers
   void AskNext(ModbusLink& link);
   void ClearChannelsOf(int link);
   static void Clear(Channel& channel);

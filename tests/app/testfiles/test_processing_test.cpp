@@ -180,13 +180,15 @@ TEST_F(Processing, TellsPeaksAndWhereTheyStand) {
   EXPECT_NE(Cell(0, column::PeakPower) + " PS/rpm", original);
   EXPECT_EQ(Cell(0, column::OriginalPower), original);
 
-  // Without an engine power of its own the list has a dash, and what files and names hold stays as it was.
+  // Without a coast-down nobody knows the power at the engine.
   engine.RemoveCh(0, engine.FindCh(0, CH_ENGINE_HP));
   engine.Test(0, TD_dyno_type, DT_CAR_SINGLE_AXLE);
-  RefreshTestResults(false);
-  const QString wheel = GetPeakSummary(0, GM_MODE_RPM).peakPower.section(' ', 0, 0);
-  EXPECT_TRUE(GetPeakSummary(0, GM_MODE_RPM).peakPower.startsWith(wheel + " (" + wheel + ") / "));
-  EXPECT_TRUE(Cell(0, column::PeakPower).startsWith(wheel + " (" + NumberOrDash(missingNumber, 0) + ") / "));
+  RefreshTestResults(true);
+  EXPECT_EQ(Cell(0, column::OriginalPower), original) << "a stored one stays";
+  Tests.Text(0, column::OriginalPower, {});
+  RefreshTestResults(true);
+  EXPECT_TRUE(Cell(0, column::PeakPower).contains(" (–) / "));
+  EXPECT_TRUE(Cell(0, column::OriginalPower).contains(" (–) / "));
 }
 
 TEST_F(Processing, ComparesTestsAtTheSameSpeed) {

@@ -82,6 +82,17 @@ TEST_F(Averages, BearWhatTheirRunsHaveInCommon) {
   }
 }
 
+TEST_F(Averages, AreNotEditedByBeingOpened) {
+  for (const bool isAverage : {true, false}) {
+    AddRun("Run");
+    EngineControl->RemoveCh(0, EngineControl->FindCh(0, CH_AUX_TQ));  // as an older program left it
+    ASSERT_TRUE(!isAverage || BuildAveragedTest({{Tests.Id(0)}, {CH_POWER, CH_TORQUE}}));
+    const QString path = platform::HomeFolder() + (isAverage ? "Mean.qvx" : "Old.qvx");
+    ASSERT_TRUE(SaveTestAs(0, path) && LoadTestFile(path));
+    EXPECT_EQ(Tests.Text(0, column::Mark), isAverage ? "" : "*") << "the other has its second torque now";
+  }
+}
+
 TEST_F(Averages, CountOnlyTheCellsThatTellSomething) {
   const TestId first = AddFlatRun(450, 2, 60000, 100, "1"), second = AddFlatRun(450, 2, 80000, 100, "1");
   using namespace column;

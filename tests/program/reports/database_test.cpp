@@ -30,6 +30,14 @@ TEST_F(Database, ASemicolonOrACutLineShiftsNoField) {
   EXPECT_EQ(messages.shown.at(0).title, "DB file");
 }
 
+TEST_F(Database, ARunWithoutCoastDownHasADashForThePowerAtTheEngine) {
+  SaveSettingValue(settingsOwner, "main", "DBfile_path", folder.filePath("runs.csv"));
+  AddCar("Run");
+  EngineControl->RemoveCh(0, EngineControl->FindCh(0, CH_ENGINE_HP));
+  AppendTestToDatabase(0);
+  EXPECT_TRUE(ReadDatabase({}, 10).records.at(0)[14].contains(" (–) / "));
+}
+
 TEST_F(Database, ThePathLeadsToTheFileWhateverItsLetters) {
   SaveSettingValue(settingsOwner, "main", "DBfile_path", folder.filePath("runs.csv"));
   QDir(folder.path()).mkdir("Opened");

@@ -73,7 +73,7 @@ TEST(DuringARun, OneTableSaysWhatCanBeUsed) {
   EXPECT_EQ(RunState(), WM_RECORD);
 }
 
-TEST(DuringARun, WhatTheOperatorOpensLeavesTheDialsInSight) {
+TEST(DuringARun, WhatTheOperatorOpensLeavesTheDialsInSightWhereTheScreenHasRoom) {
   SafetyBench program;
   program.Connect();
   program.Record();
@@ -93,7 +93,10 @@ TEST(DuringARun, WhatTheOperatorOpensLeavesTheDialsInSight) {
       platform::Form* opened = platform::LoadedForm(name);
       ASSERT_TRUE(opened) << name;
       const QRect dials(window.picGauges->mapToGlobal(QPoint()), window.picGauges->size());
-      EXPECT_FALSE(opened->frameGeometry().intersects(dials)) << name;
+      const QRect screen = window.screen()->geometry(), frame = opened->frameGeometry();
+      const bool hasRoom = dials.right() + frame.width() < screen.right();
+      EXPECT_EQ(frame.intersects(dials), !hasRoom) << name;
+      EXPECT_TRUE(screen.right() >= frame.right() || frame.width() > screen.width()) << name << ": title buttons";
       opened->move(dials.topLeft());
     }
   }
