@@ -10,8 +10,10 @@
 #include "app/sequencer/sequencer_settings.h"
 #include "app/sequencer/steps/step_settings.h"
 #include "app/testfiles/testfiles.h"
+#include "engine/data/dyno_test.h"
 #include "engine/engine.h"
 #include "engine/link/daq_link.h"
+#include "shared/bench.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/chart_options.h"
@@ -28,6 +30,7 @@ namespace {
 
 constexpr std::array stepChannels = {CH_ROLLER_M, CH_ROLLER1, CH_ROLLER2, CH_ROLLER3, CH_ROLLER4, CH_LCELL1,
                                      CH_LCELL2,   CH_LCELL3,  CH_LCELL4,  CH_ENGINE,  CH_CALC_RPM};
+constexpr size_t toCell = 4;  // from a roller's place in them to that of its load cell
 using StepValues = std::array<double, stepChannels.size()>;
 
 struct StepRunState {
@@ -240,22 +243,58 @@ static void StoreSteadyResult(int pos) {
   StoreStepResult(TestValue(0, TD_AverageRPM), TestValue(0, TD_AverageWHP), times);
 }
 
-// The mean from the step's second sample on: the first came during the pause and was overwritten.
+// The step's second sample: the first came during the pause and was overwritten.
+static int FirstOfStep() {
+  return StepRun.stepEnd - StepRun.framesRecorded + 2;
+}
+
 static double MeanOfStep(int key, int last) {
   const int channel = EngineControl->FindCh(0, key);
-  const int first = std::min(StepRun.stepEnd - StepRun.framesRecorded + 2, last);
+  const int first = std::min(FirstOfStep(), last);
   double sum = 0;
   for (int i = first; i <= last; ++i) sum += EngineControl->DataMatrix(0, i, channel);
   return sum / (last - first + 1);
 }
 
-// Called before the interpolation: the filters would carry its slope into the result. The last samples have no power
-// yet.
-static void StoreResultOfSegment() {
+// In rpm: the median of a tenth of a second, as single readings err.
+static float SpeedAround(int at, const engine::ChannelSeries& roller) {
+  std::array speeds = {roller.Raw(at - 2), roller.Raw(at - 1), roller.Raw(at), roller.Raw(at + 1), roller.Raw(at + 2)};
+  std::ranges::nth_element(speeds, speeds.begin() + 2);
+  return speeds[2];
+}
+
+// While the brake still slows the rollers down, their mass pushes on the load cells: that is no power of the vehicle.
+static void LeaveOutMass(StepValues& averages, double& power) {
+  const engine::DynoTest& test = *EngineControl->Core().Test(0);
+  const engine::TestDataT& header = test.header;
+  const int from = FirstOfStep() + 2, to = StepRun.stepEnd - 2;
+  for (size_t i = header.rollers_array > 1 ? 1 : 0; i < test.calculators.size(); ++i) {
+    const engine::RollerPowerCalc& roller = test.calculators[i];
+    if (!IsInUse(header.rollers_array, int(i) - 1) || !roller.speedChannel) continue;
+    const float gained = SpeedAround(to, *roller.speedChannel) - SpeedAround(from, *roller.speedChannel);
+    float inertia = header.inertia[i];
+    if (header.enable_eng_inertia)
+      inertia += roller.shareOfEngine * header.ratio_ * header.ratio_ * header.engine_inertia;
+    const double torque = inertia * gained * engine::radPerSecond / (float(to - from) * sampleTime);
+    power += torque * MeanOfStep(roller.speedChannel->key, StepRun.stepEnd) * engine::radPerSecond;
+    // Left and right may share a load cell.
+    const size_t cell = roller.loadChannel ? std::max<size_t>(i, 1) : i > 2 ? i - 2 : 1;
+    averages[toCell + cell] += torque;
+  }
+}
+
+// Answers the means of the step. Called before the interpolation: the filters would carry its slope into the result.
+// The last samples have no power yet.
+static StepValues StoreResultOfSegment() {
   engine::QVView41& engine = *EngineControl;
   const int last = std::min(StepRun.stepEnd, engine.Info(0, engine.FindCh(0, CH_POWER), ch_pos).toInt());
   StepRun.resultDue.Clear();
-  StoreStepResult(MeanOfStep(CH_CALC_RPM, last), MeanOfStep(CH_POWER, last));
+  StepValues averages{};
+  std::ranges::transform(stepChannels, averages.begin(), [](int key) { return MeanOfStep(key, StepRun.stepEnd); });
+  double power = MeanOfStep(CH_POWER, last);
+  LeaveOutMass(averages, power);
+  StoreStepResult(MeanOfStep(CH_CALC_RPM, last), power);
+  return averages;
 }
 
 // The engine's maxima may be of samples that are gone: overwritten in a pause while the brake overshot, or
@@ -318,9 +357,7 @@ static void EndStepList(int pos, int lastTarget) {
 
 static void GoToNextStep(int pos) {
   RecCtrl(CTRL_rec_pause, 1);
-  StoreResultOfSegment();
-  StepValues averages{};
-  std::ranges::transform(stepChannels, averages.begin(), [](int key) { return MeanOfStep(key, StepRun.stepEnd); });
+  const StepValues averages = StoreResultOfSegment();
   if (StepTestSettings.interpolate_steptest) InterpolateStepSegment(pos, averages);
   FindStepMaxima(pos);
   StepRun.previousAverages = averages;

@@ -25,6 +25,12 @@ inline virtualbench::Options HoldingInFront(virtualbench::Options options) {
   return options;
 }
 
+inline virtualbench::Options Heavy(virtualbench::Options options) {
+  options.rollers.inertia *= 2;
+  for (virtualbench::Rollers& set : options.otherSets) set.inertia *= 2;
+  return options;
+}
+
 // Each side turns for itself, and each axle has one brake.
 inline virtualbench::Options LeftAndRight(virtualbench::Options options) {
   options.rollers.fourSets = true;
@@ -32,10 +38,8 @@ inline virtualbench::Options LeftAndRight(virtualbench::Options options) {
   return options;
 }
 
-inline const Run::Presets steps = {{"enables", "Sequencer", "1"},
-                                   {"step_test", "step_list_RPM", "3000|4000|5000|"},
-                                   {"step_test", "min_RPM", "3000"},
-                                   {"step_test", "rpm_threshold", "60"}};
+inline const Run::Presets steps = {
+    {"enables", "Sequencer", "1"}, {"step_test", "step_list_RPM", "3000|4000|5000|"}, {"step_test", "min_RPM", "3000"}};
 inline const Run::Presets reversed = {{"enables", "enable_inverted_tests", "1"}};
 
 inline void PullInOneGear(NumbersBench& program) {

@@ -132,6 +132,8 @@ const Run runs[] = {
     {"AgainstTheBrake", Unlike(DEVICE_QV6), DT_CAR_AWD, WD_AWD_MODE, {}, PullAgainstTheBrake},
     {"StepsOnFourHubs", Unlike(DEVICE_QV6, 0.6), DT_CAR_HUB4, WD_HUB4_AWD, steps, StepThroughSpeeds, true},
     {"Steps", Holding(Unlike(DEVICE_QV6)), DT_CAR_SINGLE_AXLE, WD_FRONT, steps, StepThroughSpeeds, true},
+    {"StepsOfFourSensors", LeftAndRight(Holding(Heavy(Unlike(DEVICE_QV6)))), DT_CAR_AWD_4_SENSORS, WD_AWD_MODE, steps,
+     StepThroughSpeeds, true},
     {"SteadySpeeds", Holding(Unlike(DEVICE_QV6)), DT_CAR_AWD, WD_REAR, {}, HoldSpeedsAndStop, true},
     {"SteadySpeedsByOneBrake",
      HoldingInFront(Unlike(DEVICE_QV6)),

@@ -29,17 +29,14 @@ struct StepBench : SequencerBench {
         30))
         << comments().toStdString();
     const auto told = [&](int group) { return line.match(comments()).captured(group).toDouble(); };
-    EXPECT_NEAR(told(1), target, 20);
-    EXPECT_NEAR(told(3), torque, 0.25 + torque * 0.015) << target;  // the speed still creeps a little
+    EXPECT_NEAR(told(1), target, 25);
+    EXPECT_NEAR(told(3), torque, 0.25 + torque * 0.005) << target;
     const double ofPower = told(2) * MeasurementUnits.powerFactor / (told(1) * std::numbers::pi / 30);
     EXPECT_NEAR(told(3) * MeasurementUnits.torqueFactor, ofPower, 0.2) << target;
   }
   static double Value(int key, int at) { return EngineControl->DataMatrix(0, at, EngineControl->FindCh(0, key)); }
   static double WheelTorque(int at) { return Value(CH_POWER, at) / (Value(CH_CALC_RPM, at) * std::numbers::pi / 30); }
 };
-
-// Only the load cell counts in a step. In the usual band the speed may still creep, which is worth some percent.
-const StepBench::Presets::value_type settled = {"step_test", "rpm_threshold", "60"};
 
 TEST(StepTest, ItsStatusLeavesStopAndTheSlidersOfAnOpenSetUpInSight) {
   // A former version has stored where its window opened by itself.
@@ -94,7 +91,8 @@ INSTANTIATE_TEST_SUITE_P(Throttles, StepsAtThrottle, testing::Values(0, 1));
 
 TEST_P(StepsAtThrottle, GiveTheTrueTorque) {
   const bool isFull = GetParam() == 1;
-  StepBench program({settled, {"step_test", "ramp", isFull ? "500" : "0"}});
+  // Heavy rollers push on their load cell for as long as the brake still slows them down.
+  StepBench program({{"step_test", "ramp", isFull ? "500" : "0"}}, {.rollers = {.inertia = 12}});
   RecCtrl(CTRL_Max_Test_Length, 100);  // of a run that nobody ends
   ASSERT_TRUE(program.StartsSteps(GetParam()));
   for (const int target : {2500, 3500, 4500}) program.ExpectResult(target);
@@ -107,15 +105,15 @@ TEST_P(StepsAtThrottle, GiveTheTrueTorque) {
   EXPECT_FALSE(program.Status());
   // The curve goes on to the last step, however far the brake overshot on its way there.
   const int peak = EngineControl->Info(0, EngineControl->FindCh(0, CH_ENGINE_HP), ch_maxAT).toInt();
-  EXPECT_NEAR(program.Value(CH_CALC_RPM, peak), 4500, 20);
-  EXPECT_NEAR(program.WheelTorque(peak), program.torque, program.torque * 0.03);
+  EXPECT_NEAR(program.Value(CH_CALC_RPM, peak), 4500, 25);
+  EXPECT_NEAR(program.WheelTorque(peak), program.torque, program.torque * 0.015);
   // The rollers coasted down: what they lose is the engine's too.
   EXPECT_GT(program.Value(CH_ENGINE_HP, peak), program.Value(CH_POWER, peak) * 1.05);
   EXPECT_TRUE(platform::ReadFile(Tests.Text(0, column::Path)).contains("Target: 4500 RPM"));
 }
 
 TEST(StepTest, HasAWholeCurveDownwardsAndAfterADriveProfile) {
-  StepBench program({settled, {"step_test", "step_list_RPM", "4000|3500|"}});
+  StepBench program({{"step_test", "step_list_RPM", "4000|3500|"}});
   program.Sequencer(SEQ_DRIVE_PROFILE, program.Sample("sample.csv")).window->close();  // its track joins new tests
   ASSERT_TRUE(program.StartsSteps(1));
   for (const int target : {4000, 3500}) program.ExpectResult(target);
@@ -196,13 +194,13 @@ TEST(StepTest, ItsLiveChartGoesStraightFromSpeedToSpeed) {
 }
 
 TEST(StepTest, EndsAtItsLastStepWithoutCoasting) {
-  StepBench program({settled, {"step_test", "step_list_RPM", "3000|4000|"}});
+  StepBench program({{"step_test", "step_list_RPM", "3000|4000|"}});
   RecCtrl(CTRL_stopmode, SM_STOP_HIGHER);
   ASSERT_TRUE(program.StartsSteps(1));
   for (const int target : {3000, 4000}) program.ExpectResult(target);
   EXPECT_TRUE(program.Await([] { return !IsRecording(); }, 3));
   const int peak = EngineControl->Info(0, EngineControl->FindCh(0, CH_POWER), ch_maxAT).toInt();
-  EXPECT_NEAR(program.Value(CH_CALC_RPM, peak), 4000, 20);
+  EXPECT_NEAR(program.Value(CH_CALC_RPM, peak), 4000, 25);
 }
 
 TEST(StepTest, WithoutStepsDoesNotBegin) {
