@@ -133,7 +133,7 @@ TEST_F(ModbusLinks, AModuleMayAnswerWithinTwoPeriodsAlsoBesideASilentOne) {
   run();
   for (int channel = 3; channel < 12; ++channel) Define(channel, 1, 2, 10, 1);
   run();
-  Pass(2.5);
+  Pass(3.5);
   ExpectValues(DEV_MODBUS, {0, 0});
 }
 
@@ -184,6 +184,14 @@ TEST_F(ModbusLinks, NoChannelFreezes) {
   EXPECT_EQ(StatusText(DEV_MODBUS), "Open. No Data");
   ExpectValues(DEV_MODBUS, {0, 0}, 20);
   EXPECT_FLOAT_EQ(Value(DEV_MODBUS, 0), 11) << "it belongs to another link";
+
+  for (int channel = 1; channel < 20; ++channel) Define(channel, 1, 1, 0, 1);
+  Pass(3);
+  module.Answer(nullptr);
+  Pass(1.4);
+  ExpectValues(DEV_MODBUS, {0, 0, 0});
+  module.Answer(std::ref(slaves));
+  Pass(3);
 
   COMM_Close_Connection(DEV_MODBUS);
   module.Unplug();

@@ -106,9 +106,6 @@ void Modbus::TakeReply(ModbusLink& link) {
     }
     return;
   }
-  link.patience.SetOneSecond(timer.interval());
-  // The others behind its gateway may be silent: it is asked again after a round.
-  link.patience.Set(std::max(link.patience.Left(), PeriodsOfRound(link)));
   for (int index = link.asked; index < std::min<int>(link.asked + std::ssize(values), modbusChannels); ++index) {
     Channel& channel = channels[index];
     channel.raw = values[index - link.asked];
@@ -119,11 +116,18 @@ void Modbus::TakeReply(ModbusLink& link) {
     channel.patience.SetOneSecond(timer.interval());
     modules[index / channelsPerModule].SetOneSecond(timer.interval());
   }
+  // Who has not answered before tells nothing of the link, and one more may have fallen silent.
+  link.patience.SetOneSecond(timer.interval());
+  link.patience.Set(link.patience.Left() + (SilentDefinitions(link.index) + 1) * link.PeriodsToAnswer());
 }
 
-int Modbus::PeriodsOfRound(const ModbusLink& link) const {
-  const auto isAsked = [&link](const ModbusChannelDef& definition) { return definition.IsAskedOn(link.index); };
-  return static_cast<int>(std::ranges::count_if(definitions, isAsked)) * link.PeriodsToAnswer();
+int Modbus::SilentDefinitions(int link) const {
+  int silent = 0;
+  for (int index = 0; index < modbusChannels; ++index) {
+    const auto isItsValue = [index](const Channel& channel) { return channel.definition == index; };
+    if (definitions[index].IsAskedOn(link) && std::ranges::none_of(channels, isItsValue)) ++silent;
+  }
+  return silent;
 }
 
 void Modbus::AskNext(ModbusLink& link) {

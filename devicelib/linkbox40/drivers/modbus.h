@@ -77,7 +77,7 @@ class Modbus : public Driver {
   void Tick();
   void Simulate();
   void TakeReply(ModbusLink& link);
-  int PeriodsOfRound(const ModbusLink& link) const;  // when nobody answers
+  int SilentDefinitions(int link) const;  // those without a value
   void AskNext(ModbusLink& link);
   void ClearChannelsOf(int link);
   static void Clear(Channel& channel);
