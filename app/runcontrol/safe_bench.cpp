@@ -25,8 +25,9 @@ static void EndRunWithoutLink(WayOut way) {
   StopRun("link lost");
   static const QString news =
       "The link to the unit was lost: the test ends there. "
-      "If need be, use the emergency stop: throttle and brake stay as they are";
-  if (MainWindow.estado) MainWindow.estado->Text("comment", news);
+      "Until it is back, throttle and brake stay as they are: if need be, use the emergency stop";
+  if (MainWindow.estado)
+    MainWindow.estado->Text("comment", "Link lost: until it is back, throttle and brake stay as they are");
   // The warning comes a moment later: the disconnection, which is still going on, closes all warnings of the unit.
   platform::Timer::singleShot(0, EngineControl, [] {
     if (!TellsOfEmergencyStop()) platform::Get<frmWarning>()->ShowWarning(news);
