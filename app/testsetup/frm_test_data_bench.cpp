@@ -20,7 +20,7 @@ Item frmTestData::PresetButtons(const Presets& presets, int first, int count, st
     const int index = first + i;
     const QString key = presets.key + QString::number(index);
     auto* button = Named(new QToolButton, At(presets.name, index), Chars{presets.range().most > 100 ? 6 : 3},
-                         Tip{"A right click changes the value"});
+                         Deliberate, Tip{"A right click changes the value"});
     const auto value = [&presets, key, index] {
       const QString kept = GetSettingValue(settingsOwner, "frmTestData", key, {});
       return TypedNumber(kept, presets.range()).value_or(presets.standard[size_t(index)]);

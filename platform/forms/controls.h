@@ -81,7 +81,7 @@ enum Trait {
   Closes,     // the button that Esc clicks
   Cancels,    // the same, and like Esc it drops what is being typed
   Deliberate,  // moves something or overwrites a calibration: a button that Space presses, not Enter or an Alt key, or
-               // a slider that no mouse wheel moves
+               // a slider that no mouse wheel moves. Enter, which goes on to the next control, passes it by
 };
 // clang-format on
 constexpr double liveValueScale = 1.8;  // times the type of the body

@@ -80,10 +80,19 @@ void ToggleTranslatorMode(platform::Form* window, int key, int shift) {
   TranslateForm(window);
 }
 
+// A space would press what moves the bench: only Tab stops there.
+static void GoToNextControl() {
+  const QWidget *left = QApplication::focusWidget(), *now = nullptr;
+  do {
+    SendTabKey();
+    now = QApplication::focusWidget();
+  } while (now && now != left && now->property("deliberate").toBool());
+}
+
 void NumericKeyFilter(int& character) {
   if (character == ',') character = '.';
   if (character != platform::keys::Enter) return;
-  SendTabKey();
+  GoToNextControl();
   character = 0;
 }
 

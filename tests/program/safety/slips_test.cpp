@@ -125,6 +125,11 @@ TEST(Slips, MoveNoBench) {
          program.Pass(0.1);
          Press(Qt::Key_Space);
        }},
+      {"space after Enter beside the throttle's presets", reach("cmbAWDmode"),
+       [&] {
+         Press(Qt::Key_Return);
+         Press(Qt::Key_Space);
+       }},
       {"Enter twice in a number", reach("txtMaxTests"),
        [&] {
          Press(Qt::Key_Return);
