@@ -82,11 +82,13 @@ void ToggleTranslatorMode(platform::Form* window, int key, int shift) {
 
 // A space would press what moves the bench: only Tab stops there.
 static void GoToNextControl() {
-  const QWidget *left = QApplication::focusWidget(), *now = nullptr;
-  do {
+  SendTabKey();
+  const QWidget *first = QApplication::focusWidget(), *now = first;
+  while (now && now->property("deliberate").toBool()) {
     SendTabKey();
     now = QApplication::focusWidget();
-  } while (now && now != left && now->property("deliberate").toBool());
+    if (now == first) return;  // there is nothing else
+  }
 }
 
 void NumericKeyFilter(int& character) {
