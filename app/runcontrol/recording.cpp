@@ -167,8 +167,6 @@ bool StartTest() {
     if (auto* comments = platform::Loaded<frmComment>()) comments->close();
   }
 
-  // The set-up outlives a power cut. A sequence or a drive cycle has stored it before it has borrowed some of it.
-  if (!SequencerState.SequencerRunning && !IsDriveCycleRunning()) SaveAllSettings();
   NameTest();
   EngineControl->Test(0, TD_PreCount, samplesBeforeStart);
   CountDrivenSets();

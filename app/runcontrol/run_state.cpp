@@ -90,6 +90,7 @@ static void LeaveGauges() {
     return SetRatioEnabled(RatioUpdate::On);
   }
   if (!IsReadyToStart()) return;
+  SaveAllSettings();  // what the set-up holds outlives a power cut
 
   if (AwaitsBrake()) {
     RunState(WM_STEADY);
