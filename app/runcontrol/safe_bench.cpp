@@ -21,8 +21,9 @@ static void CloseThrottle(WayOut way) {
 static void EndRunWithoutLink(WayOut way) {
   if (way == WayOut::LinkLost || way == WayOut::ProgramEnds) Run.isHalted = true;
   if (way != WayOut::LinkLost) return;
-  if (!IsRecording()) return CallOffRun();
-  StopRun("link lost");
+  const bool hasBegun = IsRecording() || AreLightsOn();  // which have opened the throttle
+  IsRecording() ? StopRun("link lost") : CallOffRun();
+  if (!hasBegun) return;
   static const QString news =
       "The link to the unit was lost: the test ends there. "
       "Until it is back, throttle and brake stay as they are: if need be, use the emergency stop";

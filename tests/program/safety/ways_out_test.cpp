@@ -43,18 +43,21 @@ TEST(WaysOut, StartLightsThatEndWithoutARecordingCloseTheThrottle) {
 TEST(WaysOut, WhatWentIntoADeadLinkIsSentAgainAtTheNextConnection) {
   SafetyBench program({.model = DEVICE_QV4});
   program.Connect();
-  program.Record();
-  program.Pass(1);
-  program.bench.Unplug();
-  program.Pass(4);
-  EXPECT_FALSE(IsRecording());
-  ASSERT_EQ(program.Throttle(), 100);
-  ASSERT_TRUE(WarningWindowOpen());
-  EXPECT_TRUE(platform::Get<frmWarning>()->lblWarning->text().contains("use the emergency stop"));
-  program.bench.Plug();
-  ASSERT_TRUE(program.AwaitConnection());
-  program.Pass(1);
-  EXPECT_EQ(program.Throttle(), 0);
+  for (const bool records : {true, false}) {
+    SCOPED_TRACE(records);
+    records ? program.Record() : program.ShowLights();
+    program.Pass(1);
+    program.bench.Unplug();
+    program.Pass(4);
+    EXPECT_FALSE(IsRecording());
+    ASSERT_EQ(program.Throttle(), 100);
+    ASSERT_TRUE(WarningWindowOpen());
+    EXPECT_TRUE(platform::Get<frmWarning>()->lblWarning->text().contains("use the emergency stop"));
+    program.bench.Plug();
+    ASSERT_TRUE(program.AwaitConnection());
+    program.Pass(1);
+    EXPECT_EQ(program.Throttle(), 0);
+  }
 }
 
 TEST(WaysOut, AnotherPortIsOpenedWhenTheThrottleIsClosedAndTheUnitIsFoundAgain) {
