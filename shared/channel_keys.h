@@ -197,7 +197,7 @@ enum CH_TYPE : int {
   CH_EHP_DIF = 246,
   CH_TQ_DIF = 247,
   CH_KP_FB = 248,         // controller gain in use
-  CH_AUX_EIHP = 249,      // power that accelerates the engine itself
+  CH_AUX_EIHP = 249,      // power that accelerates the engine itself; nothing fills it
   CH_FRONT_LR_DIF = 250,  // left to right roller differences
   CH_REAR_LR_DIF = 251,
   CH_GPS_LON = 252,
