@@ -218,6 +218,16 @@ constexpr bool ComesNowAndThen(int key) {
   return key == CH_ENGINE || (key >= CH_OBD_BASE && key <= CH_EXT_ANA_LAST);
 }
 
+// The powers and torques of a run, which are shown in the operator's units. So are the differences of two tests; the
+// second torque, CH_AUX_TQ, has units of its own.
+constexpr bool IsPowerKey(int key) {
+  return (key >= CH_CALC_HP1 && key <= CH_CALC_HP4 && key % 2 == 0) || key == CH_POWER || key == CH_ENGINE_HP ||
+         key == CH_LOSSES_HP;
+}
+constexpr bool IsTorqueKey(int key) {
+  return (key >= CH_CALC_TQ1 && key <= CH_CALC_TQ4 && key % 2 == 1) || key == CH_TORQUE;
+}
+
 // What kind of source a channel has.
 enum ChannelType : int {
   CT_DCH = 0,   // digital
