@@ -218,8 +218,8 @@ constexpr bool ComesNowAndThen(int key) {
   return key == CH_ENGINE || (key >= CH_OBD_BASE && key <= CH_EXT_ANA_LAST);
 }
 
-// The powers and torques of a run, which are shown in the operator's units. So are the differences of two tests; the
-// second torque, CH_AUX_TQ, has units of its own.
+// The powers and torques that the engine works out, which are shown in the operator's units. So are the differences of
+// two tests; the second torque, CH_AUX_TQ, has units of its own.
 constexpr bool IsPowerKey(int key) {
   return (key >= CH_CALC_HP1 && key <= CH_CALC_HP4 && key % 2 == 0) || key == CH_POWER || key == CH_ENGINE_HP ||
          key == CH_LOSSES_HP;
