@@ -197,7 +197,7 @@ enum CH_TYPE : int {
   CH_EHP_DIF = 246,
   CH_TQ_DIF = 247,
   CH_KP_FB = 248,         // controller gain in use
-  CH_AUX_EIHP = 249,      // power that accelerates the engine itself
+  CH_AUX_EIHP = 249,      // power that accelerates the engine itself; nothing fills it
   CH_FRONT_LR_DIF = 250,  // left to right roller differences
   CH_REAR_LR_DIF = 251,
   CH_GPS_LON = 252,
@@ -216,6 +216,16 @@ enum CH_AVAIL : int {
 // Outside sources, and what tells the engine's speed, send a value now and then: it lives longer, and curves join them.
 constexpr bool ComesNowAndThen(int key) {
   return key == CH_ENGINE || (key >= CH_OBD_BASE && key <= CH_EXT_ANA_LAST);
+}
+
+// The powers and torques that the engine works out, which are shown in the operator's units. So are the differences of
+// two tests; the second torque, CH_AUX_TQ, has units of its own.
+constexpr bool IsPowerKey(int key) {
+  return (key >= CH_CALC_HP1 && key <= CH_CALC_HP4 && key % 2 == 0) || key == CH_POWER || key == CH_ENGINE_HP ||
+         key == CH_LOSSES_HP;
+}
+constexpr bool IsTorqueKey(int key) {
+  return (key >= CH_CALC_TQ1 && key <= CH_CALC_TQ4 && key % 2 == 1) || key == CH_TORQUE;
 }
 
 // What kind of source a channel has.

@@ -40,12 +40,9 @@ void ApplyPowerTorqueSides() {
 void ApplyPowerTorqueScaleGroups() {
   constexpr int powerGroup = 2;
   const int torqueGroup = Config.graphs_5252_rpm ? powerGroup : 3;
-  for (const int key : {CH_CALC_HP1, CH_CALC_HP2, CH_CALC_HP3, CH_CALC_HP4, CH_POWER, CH_ENGINE_HP, CH_LOSSES_HP,
-                        CH_WHP_DIF, CH_EHP_DIF}) {
-    EngineControl->GchKey(key, ch_group, powerGroup);
-  }
-  for (const int key : {CH_CALC_TQ1, CH_CALC_TQ2, CH_CALC_TQ3, CH_CALC_TQ4, CH_TORQUE, CH_AUX_TQ, CH_TQ_DIF}) {
-    EngineControl->GchKey(key, ch_group, torqueGroup);
+  for (int key = 0; key < 256; ++key) {
+    if (IsPowerKey(key) || key == CH_WHP_DIF || key == CH_EHP_DIF) EngineControl->GchKey(key, ch_group, powerGroup);
+    if (IsTorqueKey(key) || key == CH_AUX_TQ || key == CH_TQ_DIF) EngineControl->GchKey(key, ch_group, torqueGroup);
   }
 }
 

@@ -200,15 +200,6 @@ void EnableGaugesOnForms(bool enabled) {
   }
 }
 
-static bool IsPowerKey(int key) {
-  return key == CH_POWER || key == CH_ENGINE_HP || key == CH_LOSSES_HP ||
-         (key >= CH_CALC_HP1 && key <= CH_CALC_HP4 && key % 2 == 0);
-}
-
-static bool IsTorqueKey(int key) {
-  return key == CH_TORQUE || (key >= CH_CALC_TQ1 && key <= CH_CALC_TQ4 && key % 2 == 1);
-}
-
 void ApplyFormGaugeScales(QWidget* window, int flags) {
   for (Dialix41* gauge : GaugesOf(window)) {
     const int key = gauge->Key();

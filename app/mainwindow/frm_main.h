@@ -26,7 +26,7 @@ class frmMain : public platform::Form, public UnitWindow {
   frmMain();
   ~frmMain() override;
 
-  // --- From start to end (start_up.cpp, shut_down.cpp) --------------------------------------------------------------
+  // --- From start to end (start_up.cpp, program_parts.cpp, shut_down.cpp) -------------------------------------------
   void Load() override;
   void Activate() override;
   bool QueryUnload() override;
@@ -44,7 +44,7 @@ class frmMain : public platform::Form, public UnitWindow {
   void ActualizaVentanas();  // what tells of the selected test
   void UpdateButtons();      // menus and toolbar, after a change of settings, tests or the run
 
-  // --- Layout (frm_main.cpp) ----------------------------------------------------------------------------------------
+  // --- Layout (frm_main.cpp, shut_down.cpp) -------------------------------------------------------------------------
   void Resize() override;
   void LayoutMainWindow(double dx = 0, double dy = 0);  // twips by which the bars are dragged
   void SaveMainWindowSplitters() const;

@@ -61,7 +61,6 @@ void ConnectProgramParts(frmMain* window) {
   hooks::ShowGaugesRunning = [window](bool show) { window->gauges.ShowGaugesRunning(show); };
   hooks::UpdateButtons = [window] { window->UpdateButtons(); };
   hooks::ChangeSelCur = [window](int test) { window->chart.ChangeSelCur(test); };
-  hooks::ActualizaGrid = [window] { window->tests.ActualizaGrid(false); };
   hooks::ShowTestResults = [window] { window->tests.ActualizaGrid(false); };
   hooks::showResults = [window] { window->results.showResults(); };
   hooks::PrintReport = PrintReport;

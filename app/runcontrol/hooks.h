@@ -16,7 +16,6 @@ inline Hook<void(bool show)> ShowPicRec{"ShowPicRec"};  // REC, in place of the 
 inline Hook<void()> HideGauges{"HideGauges"};  // makes way for a recording: closes the gauges or locks the set-up
 inline Hook<void(bool show)> ShowGaugesRunning{"ShowGaugesRunning"};  // the dials beside the chart
 inline Hook<void(int test)> ChangeSelCur{"ChangeSelCur", [](int test) { EngineControl->TestSelCUR(test); }};
-inline Hook<void()> ActualizaGrid{"ActualizaGrid"};  // the list, and all that tells of the selected test
 inline Hook<void(bool preview)> PrintReport{"PrintReport"};
 inline Hook<bool()> DropCutTool{"DropCutTool"};  // false when it was not armed
 

@@ -303,7 +303,7 @@ static void FinishTest() {
     AddTestNameSuffixes(0);
     if (IsAutoSaveOrManagedFolders()) SaveTest(0);
   }
-  hooks::ActualizaGrid();
+  hooks::ShowTestResults();
   AppendTestToDatabase(0);
   const QString note = NoteOnRun(0);
   ShowResultsPopup(0, note);

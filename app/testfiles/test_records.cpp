@@ -146,9 +146,15 @@ static QString PathOf(const QString& name) {
 }
 
 static void LockCells() {
-  static constexpr int locked[] = {0,  5,  6,  7,  24, 25, 26, 27, 47, 48, 49, 50, 51, 54, 55, 56, 57,
-                                   58, 66, 67, 69, 70, 71, 72, 73, 74, 75, 78, 79, 81, 82, 83, 96};
-  for (const int column : locked) Tests.Colours(0, column, lockedCell);
+  using namespace column;
+  static constexpr std::pair<int, int> locked[] = {{OnChart, OnChart},        {AverageWheelPower, AverageTorque},
+                                                   {MaxSpeed, FirstRatio},    {Channels, Diameter1 + 3},
+                                                   {Teeth1, Prescaler},       {Length, Duration},
+                                                   {Path, UnitConfiguration}, {InertiaDetails, RampDetails},
+                                                   {AwdMode, UnitClock},      {Mark, Mark}};
+  for (const auto& [first, last] : locked) {
+    for (int column = first; column <= last; ++column) Tests.Colours(0, column, lockedCell);
+  }
 }
 
 void LockCorrections(int test) {

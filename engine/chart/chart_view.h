@@ -100,7 +100,7 @@ class ChartView {
   int PixelFactor() const { return options.pixelFactor * enlargement; }
   int enlargement = 1;
 
-  // Drawing: chart_drawing.cpp.
+  // Drawing: chart_drawing.cpp, chart_marks.cpp.
   void Resize(int width, int height);
   void Draw(QPainter& painter, int test, int32_t start = 0);  // with a start only the samples from there on
   void Repaint(int test, double pixelRatio);                  // into the surface

@@ -236,12 +236,11 @@ bool ChannelSeries::IsEngine() const {
 }
 
 bool ChannelSeries::IsPower() const {
-  return (key >= CH_CALC_HP1 && key <= CH_CALC_HP4 && key % 2 == 0) || key == CH_POWER || key == CH_ENGINE_HP ||
-         key == CH_LOSSES_HP || key == CH_AUX_EIHP;
+  return IsPowerKey(key) || key == CH_AUX_EIHP;
 }
 
 bool ChannelSeries::IsTorque() const {
-  return (key >= CH_CALC_TQ1 && key <= CH_CALC_TQ4 && key % 2 == 1) || key == CH_TORQUE;
+  return IsTorqueKey(key);
 }
 
 bool ChannelSeries::IsAnyTorque() const {

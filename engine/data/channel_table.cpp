@@ -20,7 +20,7 @@ struct Row {
   int decimals, group, filter, isSigned;
 };
 
-// The order is that of the live channels.
+// The order is that of the live channels. The program replaces names and units by those in resources/English.lan.
 const Row rows[] = {
     {32, 32, CT_DCC, "HP1 Front1", 0, "HP", 0, 10, 1, 0, 1, 2, 0, 0},
     {33, 33, CT_DCC, "TQ1 Front1", 0, "Kg*m", 0, 10, 1, 0, 2, 3, 0, 0},

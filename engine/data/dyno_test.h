@@ -102,6 +102,8 @@ class DynoTest {
   // Items by number (TD_ENUM), as the interface reads and writes them: dyno_test_items.cpp.
   QVariant Item(int item) const;
   void Item(int item, const QVariant& value);
+
+  // Size, ratio and rollers: dyno_test.cpp.
   int32_t TestSize() const;
   void TestSize(int32_t size);
   float EffectiveRatio() const;  // engine speed per roller speed

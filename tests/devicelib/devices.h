@@ -9,14 +9,6 @@
 #include "devicelib/linkbox40/library.h"
 #include "tests/support/instruments.h"
 
-inline void PrintTo(const QByteArray& bytes, std::ostream* out) {
-  *out << bytes.toHex(' ').constData();
-}
-
-inline void PrintTo(const QString& text, std::ostream* out) {
-  *out << text.toStdString();
-}
-
 namespace devicelib {
 
 using peers::CanPeer;

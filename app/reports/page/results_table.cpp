@@ -19,10 +19,26 @@ struct ResultColumn {
 };
 
 ResultWidthFractions LoadResultColumnWidths() {
-  static const std::map<int, double> wider = {{2, 0.14},    {3, 0.14},    {4, 0.14},    {5, 0.14},    {6, 0.14},
-                                              {7, 0.14},    {11, 0.09},   {12, 0.09},   {16, 0.0426}, {24, 0.178},
-                                              {25, 0.05},   {26, 0.0937}, {28, 0.051},  {31, 0.0652}, {33, 0.0936},
-                                              {34, 0.0936}, {41, 0.213},  {42, 0.0937}, {75, 0.213}};
+  using namespace column;
+  static const std::map<int, double> wider = {{PeakPower, 0.14},
+                                              {PeakTorque, 0.14},
+                                              {PeakAuxTorque, 0.14},
+                                              {AverageWheelPower, 0.14},
+                                              {AverageEnginePower, 0.14},
+                                              {AverageTorque, 0.14},
+                                              {Brand, 0.09},
+                                              {Model, 0.09},
+                                              {Displacement, 0.0426},
+                                              {MaxSpeed, 0.178},
+                                              {MaxRollerRpm, 0.05},
+                                              {MaxEngineRpm, 0.0937},
+                                              {Ratio, 0.051},
+                                              {Temperature, 0.0652},
+                                              {Humidity, 0.0936},
+                                              {Pressure, 0.0936},
+                                              {Comments, 0.213},
+                                              {DateTime, 0.0937},
+                                              {UnitConfiguration, 0.213}};
   const bool isFirstUse = GetSettingValue(settingsOwner, "print", "col_width_01", {}).isEmpty();
   ResultWidthFractions fractions{};
   for (int number = 1; number < column::Count; ++number) {

@@ -269,12 +269,9 @@ void ApplyUnitScaleFactors() {
     EngineControl->GchKey(key, ch_graph_scale, scale);
     EngineControl->GchKey(key, ch_unit, unit);
   };
-  for (const int key : {CH_POWER, CH_ENGINE_HP, CH_LOSSES_HP, CH_CALC_HP1, CH_CALC_HP2, CH_CALC_HP3, CH_CALC_HP4,
-                        CH_WHP_DIF, CH_EHP_DIF}) {
-    show(key, powerScale, units.PowerUnitText);
-  }
-  for (const int key : {CH_TORQUE, CH_CALC_TQ1, CH_CALC_TQ2, CH_CALC_TQ3, CH_CALC_TQ4, CH_TQ_DIF}) {
-    show(key, torqueScale, units.TorqueUnitText);
+  for (int key = 0; key < 256; ++key) {
+    if (IsPowerKey(key) || key == CH_WHP_DIF || key == CH_EHP_DIF) show(key, powerScale, units.PowerUnitText);
+    if (IsTorqueKey(key) || key == CH_TQ_DIF) show(key, torqueScale, units.TorqueUnitText);
   }
   show(CH_AUX_TQ, auxScale, units.AuxTorqueUnitText);
 }

@@ -14,10 +14,6 @@
 
 namespace app {
 
-void SelectAllText(platform::Form* window) {
-  if (auto* text = qobject_cast<QLineEdit*>(window->focusWidget())) text->selectAll();
-}
-
 void LockControl(QWidget* control, bool lock) {
   if (qobject_cast<QLineEdit*>(control) || qobject_cast<QPlainTextEdit*>(control)) {
     control->setProperty("readOnly", lock);

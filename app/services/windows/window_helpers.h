@@ -13,7 +13,6 @@
 // Small things that windows do alike. Colours are 0x00BBGGRR.
 namespace app {
 
-void SelectAllText(platform::Form* window);      // of the text box that has the focus
 void LockControl(QWidget* control, bool lock);   // a text box stays readable and turns light blue
 void EnableFrame(QWidget* frame, bool enabled);  // with the controls that lie in it directly
 void SelectComboPrefix(QComboBox* list, const QString& text, int length);  // the first entry that begins like the text
