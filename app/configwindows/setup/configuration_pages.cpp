@@ -176,7 +176,7 @@ Layout frmConfiguration::RecordingPage() {
               f.Number({"PID/fixed_thr_on_Value", "Throttle during a run", "How far the throttle opens when a run starts."}, {0, 100}, "%", -1),
               f.Number({"PID/fixed_air_speed", "Fixed air speed", "Shift+F12 switches the fan on with this value."}, {0, 100}, "%", -1)}),
           Frame("fraSteady", "Steady and Step Tests", Fields{
-              f.Switch({"record/disable_inertia_on_steady", "Load cell only, no inertia", "Steady tests leave the acceleration of the rollers out of the power. A speed held for a second or two then reads some percent high."}),
+              f.Switch({"record/disable_inertia_on_steady", "Load cell only, no inertia", "Steady tests leave the acceleration of the rollers out of the power. A speed held for a second or two then reads some percent too high, or too low after a higher one."}),
               f.Switch({"main/ConfigureSteady", "Clear the speed limits first", "The unit's lowest and highest speed are cleared before the mode is sent."}),
               f.Switch({"record/steady_show_comments", "Step results in the comments", "The result of each step is written into the comments of the test."}),
               f.Switch({"record/mark_steady_inertia_as_ramp", "Store steady starts as ramp tests", "An inertial run that starts from a steady speed counts as a ramp test."}),
