@@ -237,8 +237,8 @@ TEST(RunParts, TellACoastDownFromTheFootBrake) {
   }
 }
 
-// Many benches have no brake of their own: he stops the rollers with his foot, harder or lighter, and may ease it. Some
-// units go on telling the last speed when they stand.
+// Many benches have no brake of their own: he stops the rollers with his foot, harder or lighter, and may ease it, or
+// he only touches the pedal. Some units go on telling the last speed when the rollers stand.
 TEST(RunParts, HaveACoastDownUnlessTheRollersAreStoppedRightAfterThePull) {
   const virtualbench::Vehicle motorcycle = {.torque = {{1000, 40}, {6000, 80}, {9500, 70}, {12500, 32}},
                                             .idle = 1600,
@@ -261,7 +261,9 @@ TEST(RunParts, HaveACoastDownUnlessTheRollersAreStoppedRightAfterThePull) {
                                  {0, 0.7, 0.3, 0.6, 0.6},
                                  {0, 0, 0.5, 0.25, 0.25},
                                  {0, 0, 0.5, 0.6, 0.3},
-                                 {0, 0, 0.8, 0.6, 0.6}}) {
+                                 {0, 0, 0.8, 0.6, 0.6},
+                                 {0, 0, 0.8, 0.05, 0.05},
+                                 {0, 0, 0.8, 0.05, 0}}) {
       SCOPED_TRACE(testing::Message() << "type " << type << ", throttle closes in " << driver.closes
                                       << " s, clutch after " << driver.clutch << " s, brake " << driver.foot
                                       << " after " << driver.brakes << " s");
@@ -291,15 +293,18 @@ TEST(RunParts, HaveACoastDownUnlessTheRollersAreStoppedRightAfterThePull) {
       test.header.inertia.fill(float(model.rollers.inertia));
       test.header.diameter.fill(500);
       test.CalculatePower(HPC_ALL);
-      EXPECT_EQ(test.parts.Coasts(), driver.foot == 0);
+      EXPECT_EQ(test.parts.Coasts(), driver.eased == 0);
     }
   }
 }
 
-// He stays at the limiter, or lifts his foot before he presses the clutch, quickly or slowly; and he may brake soon.
+// He stays at the limiter, or lifts his foot before he presses the clutch, quickly, slowly or in two steps; and he may
+// brake soon.
 TEST(RunParts, CoastDownFromWhereTheClutchOpens) {
   struct Driver {
     double atLimiter, inGear, coasts, brakes, lifts = 0;  // s
+    double foot = 0.4;                                    // on the brake
+    double rests = 0;                                     // s with a little throttle left
   };
   double atOnce = 0;
   for (const Driver& driver : {Driver{0, 0, 8, 0},
@@ -315,10 +320,13 @@ TEST(RunParts, CoastDownFromWhereTheClutchOpens) {
                                {0, 1, 8, 0, 1.2},
                                {0, 0, 2, 3, 0.8},
                                {1, 0, 8, 0, 0.5},
-                               {2, 0.7, 8, 0, 1.2}}) {
+                               {2, 0.7, 8, 0, 1.2},
+                               {0, 0, 3, 8, 0, 0.03},
+                               {0, 1.5, 8, 0, 0, 0.4, 1.2}}) {
     SCOPED_TRACE(testing::Message() << driver.atLimiter << " s at the limiter, lifts his foot in " << driver.lifts
                                     << " s, " << driver.inGear << " s in gear, " << driver.coasts << " s of coasting, "
-                                    << driver.brakes << " s on the brake");
+                                    << driver.brakes << " s on the brake with " << driver.foot << ", " << driver.rests
+                                    << " s with a little throttle");
     virtualbench::DynoModel model({.inertia = 60}, {}, {.roughness = 0, .engineFriction = 14});
     SpeedsAndLoads samples(50);
     std::minstd_rand random(1);
@@ -334,11 +342,13 @@ TEST(RunParts, CoastDownFromWhereTheClutchOpens) {
     while (model.EngineRpm() < 6100 || model.RollerRpm() * model.Ratio() < 6100) pass(0.02);
     pass(driver.atLimiter);
     for (double since = 0; since < driver.lifts; since += 0.02) model.throttle = 1 - since / driver.lifts, pass(0.02);
+    model.throttle = 0.03;
+    pass(driver.rests);
     model.throttle = 0;
     pass(driver.inGear);
     model.clutchPressed = true;
     pass(driver.coasts);
-    model.footBrake = 0.4;
+    model.footBrake = driver.foot;
     pass(driver.brakes);
     Engine engine;
     DynoTest& test = Record(engine, samples);
