@@ -382,7 +382,8 @@ ChartView::PixelsOf ChartView::XPixels(const Curve& curve) const {
   const ChannelSeries* x = curve.x;
   const TestDataT& header = curve.test.header;
   if (!x) return {nullptr, 0, xMap.Exact(0)};
-  if (options.graphMode == GM_MODE_TIME) {
+  // The rows of a profile stand at any times, which are its first column.
+  if (options.graphMode == GM_MODE_TIME && kind != Simulation) {
     const float frequency = std::min(KnownFrequency(x->frequency), 200);
     return {nullptr, xMap.Factor() / frequency, xMap.Exact(header.timeOffset - header.precount / frequency)};
   }

@@ -499,14 +499,15 @@ TEST_F(QVView41Test, ReportDrawsAllTestsAndLeavesTheChartAsItWas) {
   EXPECT_EQ(view.Info(0, view.FindCh(0, CH_POWER), ch_visible), 1);
 }
 
-TEST_F(QVView41Test, AProfileIsDrawnToItsLastRow) {
+TEST_F(QVView41Test, AProfileIsDrawnOverItsOwnTimesToItsLastRow) {
   constexpr int rows = 5;
   view.testsize(TEST_SIMULATION, rows);
-  view.Test(TEST_SIMULATION, TD_Freq0, 1);
   for (const int key : {CH_ROLLER_M, CH_POWER}) {
     const int channel = view.AddCh(TEST_SIMULATION, key, rows);
-    for (int row = 0; row < rows; ++row) view.DataMatrix(TEST_SIMULATION, row, channel, row < rows - 1 ? 1 : 10);
-    view.Info(TEST_SIMULATION, channel, ch_freq, 1);
+    for (int row = 0; row < rows; ++row) {
+      view.DataMatrix(TEST_SIMULATION, row, channel, key == CH_ROLLER_M ? 30 * row : row < rows - 1 ? 1 : 10);
+    }
+    view.Info(TEST_SIMULATION, channel, ch_freq, 0);  // a row in 30 s
     view.Info(TEST_SIMULATION, channel, ch_color, red);
     view.Info(TEST_SIMULATION, channel, ch_visible, int(key == CH_POWER));
   }

@@ -435,6 +435,14 @@ TEST(SequencerWindow, LooksRightAndKeepsItsSettings) {
   EXPECT_EQ(ReadStepList(StepTestSettings.step_list_THR), (StepList{5, 20, 35, 50, 65, 80, 95, 100}));
 }
 
+TEST(SequencerWindow, TellsHowLongAProfileOfFewRowsLasts) {
+  SequencerBench program;
+  const QString path = program.Written("few.csv", "0;2500;20\n40;2500;20\n41;4000;60\n120;4000;60\n");
+  const Hands window = program.Sequencer(SEQ_DRIVE_PROFILE, path);
+  EXPECT_EQ(window.Text("lblTotalSim"), "120.0");
+  SavePicture(*window.window, "few_rows");
+}
+
 TEST(SequencerWindow, LoadsALongProfileByDistance) {
   SequencerBench program;
   QByteArray text = "//TYPE=SPACE\n";
