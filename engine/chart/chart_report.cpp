@@ -53,7 +53,6 @@ void ChartView::PrepareReport() {
   }
   if (engine.stored.empty()) return;
 
-  const DynoTest& live = engine.Live();
   reportTest = std::make_unique<DynoTest>(engine);
   bound = reportTest.get();
   std::vector<int> keys(std::begin(fixedKeys), std::end(fixedKeys));
@@ -61,7 +60,6 @@ void ChartView::PrepareReport() {
     if (!Contains(keys, static_cast<uchar>(key))) keys.push_back(static_cast<uchar>(key));
   }
   for (const int key : keys) AddReportChannel(key);
-  reportTest->chartRange = live.chartRange;
 
   const Floors floors = options.minValueIsZero ? Floors{} : ReportFloors();
   float powerTop = 0, torqueTop = 0;

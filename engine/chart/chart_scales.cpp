@@ -31,7 +31,6 @@ ChannelSeries* ChartView::XChannel(DynoTest& test) const {
 
 void ChartView::AdjustScales() {
   if (!XChannel(*bound)) return;
-  if (bound->chartRange.time <= 0) bound->chartRange.time = 5;
   if (kind == Simulation) {
     FitSimulation();
   } else {
@@ -39,7 +38,8 @@ void ChartView::AdjustScales() {
     for (const auto& test : engine.stored) {
       if (test->header.visible) tests.push_back(test.get());
     }
-    if (options.autoScale && !options.manualX) FitTime(tests);
+    if (options.autoScale) bound->chartRange = options.xRange;
+    FitTime(tests);
     FitSpeeds(tests);
     for (const auto& channel : bound->channels) FitScale(*channel, tests);
     ShareScales();
@@ -58,14 +58,16 @@ void ChartView::FitSimulation() {
   XChannel(*bound)->chartTop = course.chartTop;
 }
 
+// The length of the time axis comes from the data while nobody has set one.
 void ChartView::FitTime(const std::vector<DynoTest*>& tests) {
-  bound->chartRange = {.time = 5};
+  float& length = bound->chartRange.time;
+  if (length > 0) return;
+  length = 5;
   for (const DynoTest* test : tests) {
     if (!test->ChannelOf(CH_ROLLER_M)) continue;
     const TestDataT& header = test->header;
     const bool cut = options.hideNegative && header.pos_negative > samplesBeforeStart;
-    Raise(bound->chartRange.time,
-          cut ? static_cast<float>(header.pos_negative) / KnownFrequency(header.freq0) : test->Duration());
+    Raise(length, cut ? static_cast<float>(header.pos_negative) / KnownFrequency(header.freq0) : test->Duration());
   }
 }
 

@@ -14,6 +14,7 @@
 
 #include "engine/chart/axis.h"
 #include "engine/chart/scales.h"
+#include "engine/data/dyno_test.h"
 #include "shared/chart_options.h"
 
 class QPainter;
@@ -21,7 +22,6 @@ class QPainter;
 namespace engine {
 
 class ChannelSeries;
-class DynoTest;
 class Engine;
 
 // What the host may set on each chart, and what it starts with. Colours are 0x00BBGGRR.
@@ -34,7 +34,7 @@ struct ChartOptions {
   int printPage = -1;  // draw this test only
   int reportMode = 0;
   bool autoScale = true;  // scales come from the data, as far as nobody has set a bound
-  bool manualX = false;   // but not the range of the X axis
+  ChartRange xRange;      // as far as the operator has set one: what is 0 there follows the tests
   bool hideNegative = false;
   bool minValueIsZero = false, meetAt5252 = false, rpmStart0 = false, invertSides = false, showLosses = true;
 

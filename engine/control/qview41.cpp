@@ -146,7 +146,7 @@ void QVView41::RenderCharts() {
     bottom.zoomX = main.zoomX;
     bottom.verticalFill = main.verticalFill;
     bottom.autoScale = main.autoScale;
-    bottom.manualX = main.manualX;
+    bottom.xRange = main.xRange;
     bottom.hideNegative = main.hideNegative;
     bottom.verticalPosition = 1 - s.bottomScrollY;
     s.bottom.top = mainHeight + splitterHeight;

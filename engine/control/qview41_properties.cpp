@@ -76,8 +76,10 @@ int QVView41::AutoScale() const {
   return state->autoScale;
 }
 void QVView41::AutoScale(int value) {
+  const bool wasManual = state->IsManualX();
   state->autoScale = Word(value);
-  state->main.options.manualX = !(state->autoScale & 1);
+  if (wasManual == state->IsManualX()) return;
+  state->main.options.xRange = wasManual ? ChartRange{} : core->Live().chartRange;  // as it is shown now
 }
 
 int QVView41::RollerFilter() const {

@@ -20,9 +20,7 @@ struct QVView41::State {
       : main(engine, cursor, ChartView::Main),
         report(engine, cursor, ChartView::Report),
         bottom(engine, cursor, ChartView::Bottom),
-        simulation(engine, cursor, ChartView::Simulation) {
-    main.options.manualX = true;  // as autoScale says
-  }
+        simulation(engine, cursor, ChartView::Simulation) {}
 
   ChartView& View(int view);  // VIEW_ITEM; every other number is the main view
 
@@ -30,6 +28,8 @@ struct QVView41::State {
   ChartView main, report, bottom, simulation;
   ChartView* tracked = &main;   // where the cursor is
   ChartView* scaled = nullptr;  // whose scales the channels hold now
+
+  bool IsManualX() const { return !(autoScale & 1); }
 
   int toldSelection = 0;
   int autoScale = 0;

@@ -59,7 +59,6 @@ void DynoTest::CopyLiveAttributes(int key) {
   ChannelSeries* own = ChannelOf(key);
   ChannelSeries* live = engine.Live().ChannelOf(key);
   if (!own || !live) return;
-  live->graphSide = live->IsAnyTorque() || live->IsLoadCell() || key == CH_LAMBDA1;
   own->colour = live->colour;
   own->channelType = live->channelType;
   own->name = live->name;

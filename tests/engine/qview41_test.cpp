@@ -277,6 +277,41 @@ TEST_F(QVView41Test, AManualRangeOfXLeavesTheOtherScalesAutomatic) {
   }
 }
 
+TEST_F(QVView41Test, PagesAndPicturesLeaveATypedRangeOfX) {
+  view.Mode(GM_MODE_RPM);
+  AddSteadyRun(40);
+  view.AutoScale(0);
+  view.ScaleInfo(SI_MINRPM2, 200);
+  view.ScaleInfo(SI_MAXRPM2, 400);
+  const QImage screen = Picture();
+  const float scale = view.GetScaleX(0);
+  QImage page(800, 500, QImage::Format_RGB32);
+  QPainter painter(&page);
+  for (const int mode : {0, 1}) {
+    view.SetViewOptions(VI_REPORT, VO_CHART_MODE, mode);
+    view.SetViewOptions(VI_REPORT, VO_SCALES_QUEUE, "2");
+    view.Render(0, &painter, 800, 500, 0);
+    EXPECT_EQ(Picture(), screen) << mode;
+  }
+
+  view.Mode(GM_MODE_SPEED);  // where nobody has set one
+  Picture();
+  const float before = view.GetScaleX(0);
+  AddRun(
+      551, [](int i) { return 100.0f + 4 * i; }, [](int) { return 40.0f; });
+  Picture();
+  EXPECT_LT(view.GetScaleX(0), before / 2);
+  view.Mode(GM_MODE_RPM);
+  Picture();
+  EXPECT_EQ(view.GetScaleX(0), scale);
+}
+
+TEST_F(QVView41Test, ARunLeavesTheSidesOfTheScales) {
+  view.GchKey(CH_POWER, ch_graph_side, 1);
+  AddSteadyRun(40);
+  EXPECT_EQ(view.GchKey(CH_POWER, ch_graph_side), 1);
+}
+
 TEST_F(QVView41Test, CursorTakesTheNearerBranchOverSpeed) {
   view.Mode(GM_MODE_SPEED);
   AddRun(
