@@ -405,7 +405,8 @@ void ChartView::DrawCurve(QPainter& painter, const Curve& curve, int32_t start) 
   int32_t end = std::min(kind == Simulation ? channel.size : last, channel.size - shift);
   if (options.graphMode > GM_MODE_RPM && curve.x) end = std::min(end, curve.x->position);
   // The room that a scale has below its zero is for differences of tests, not for what coasts down.
-  const bool hidesNegative = options.hideNegative || (scale->chartBottom < 0 && options.verticalPosition == 1);
+  const bool hasRoom = scale->chartBottom < 0 && channel.key != CH_CALC_LAMBDA_CORR;
+  const bool hidesNegative = options.hideNegative || (hasRoom && options.verticalPosition == 1);
   if (hidesNegative && header.pos_negative > 0 && header.pos_negative < end) end = header.pos_negative + 1;
 
   // After a pause the last results before it hold torque from behind it, until they are calculated again.

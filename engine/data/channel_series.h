@@ -84,6 +84,7 @@ class ChannelSeries {
   bool IsCalculated() const;
   bool IsLoadCell() const;
   bool IsDifference() const;  // of two tests
+  bool IsDeviation() const;   // its scale shows what lies below 0, too
   float GraphValue(float value) const { return value * graphScale + graphOffset; }
   float ScaleBottom() const { return uppb != 0 ? lowb : chartBottom; }
 
