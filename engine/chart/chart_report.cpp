@@ -47,6 +47,7 @@ void ChartView::PrepareReport() {
   options.xCaption = "RPM";
   options.background = 0xFFFFFF;
   options.reportMode = 1;
+  options.fitToData = false;  // its bounds are taken from the data
   if (options.showLosses) {
     options.autoScale = false;
     options.verticalPosition = 1;
@@ -106,7 +107,7 @@ void ChartView::AddReportChannel(int key) {
     scale->colour = live->colour;
     scale->group = live->group;
     scale->timeOffset = live->timeOffset;
-    scale->uppb = live->uppb;
+    if (live->HasBounds()) scale->uppb = live->uppb;
     scale->lowb = live->lowb;
   }
 }

@@ -93,6 +93,7 @@ void ChartView::FitScale(ChannelSeries& scale, const std::vector<DynoTest*>& tes
     scale.chartTop = scale.chartBottom = scale.minimum = scale.smallestPositive = 0;
     scale.positionOfMaximum = 0;
   }
+  scale.isFitted = options.fitToData && scale.lowb == 0;  // a section, as that of lambda, stays
   scale.available &= ~1;
   for (const DynoTest* test : tests) {
     ChannelSeries* data = test->ChannelOf(scale.key);
@@ -185,9 +186,10 @@ ChannelSeries* ChartView::UseScaleOf(int key) {
 
 void ChartView::UseVerticalScale(ChannelSeries& channel) {
   float top = channel.uppb - channel.lowb;
-  if (channel.uppb == 0) {
+  if (!channel.HasBounds()) {
     const float highest = channel.GraphValue(channel.maximum);
-    if (channel.chartTop == 0 || channel.chartTop < highest) channel.chartTop = highest;
+    const bool isRaised = channel.chartTop < highest && !channel.isFitted;  // a former bound may stand there
+    if (channel.chartTop == 0 || isRaised) channel.chartTop = highest;
     top = channel.chartTop - channel.chartBottom;
   }
   const int room = plotBottom - options.yRoom - (options.peakValues ? 15 * PixelFactor() : 0);

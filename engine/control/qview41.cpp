@@ -147,6 +147,7 @@ void QVView41::RenderCharts() {
     bottom.verticalFill = main.verticalFill;
     bottom.autoScale = main.autoScale;
     bottom.xRange = main.xRange;
+    bottom.fitToData = main.fitToData;
     bottom.hideNegative = main.hideNegative;
     bottom.verticalPosition = 1 - s.bottomScrollY;
     s.bottom.top = mainHeight + splitterHeight;

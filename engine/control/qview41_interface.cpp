@@ -141,6 +141,7 @@ void QVView41::Render(int test, QPainter* target, int width, int height, int pos
   options.xOrigin = main.xOrigin;
   options.verticalPosition = main.verticalPosition;
   options.verticalFill = main.verticalFill;
+  options.fitToData = main.fitToData;
   options.xRange = options.reportMode == 0 ? main.xRange : ChartRange{};  // a page shows all of its tests
   if (simulated) {
     options.xOrigin = 0;

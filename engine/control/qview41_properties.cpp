@@ -78,6 +78,7 @@ int QVView41::AutoScale() const {
 void QVView41::AutoScale(int value) {
   const bool wasManual = state->IsManualX();
   state->autoScale = Word(value);
+  state->main.options.fitToData = state->autoScale & 2;
   if (wasManual == state->IsManualX()) return;
   state->main.options.xRange = wasManual ? ChartRange{} : core->Live().chartRange;  // as it is shown now
 }

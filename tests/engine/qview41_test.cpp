@@ -65,6 +65,14 @@ class QVView41Test : public testing::Test {
 
   QImage Picture() { return view.grab().toImage().convertToFormat(QImage::Format_RGB32); }
 
+  // Where the curve passes x, or 0.
+  int RedRow(int x) {
+    const QImage picture = Picture();
+    int row = 479;
+    while (row > 0 && !(qRed(picture.pixel(x, row)) > 200 && qGreen(picture.pixel(x, row)) < 100)) --row;
+    return row;
+  }
+
   void Mouse(QEvent::Type type, QPoint point, Qt::MouseButton button, Qt::MouseButtons buttons) {
     QMouseEvent event(type, point, view.mapToGlobal(point), button, buttons, Qt::NoModifier);
     QApplication::sendEvent(&view, &event);
@@ -278,6 +286,24 @@ TEST_F(QVView41Test, AManualRangeOfXLeavesTheOtherScalesAutomatic) {
   }
 }
 
+TEST_F(QVView41Test, UpperBoundsCountAsNoneWhileTheScalesAreFitted) {
+  AddSteadyRun(100);
+  view.GchKey(CH_POWER, ch_uppb, 1000);
+  const int bounded = RedRow(300);
+  EXPECT_GT(bounded, 400);
+  view.AutoScale(3);
+  EXPECT_LT(RedRow(300), 100);
+  view.ChGroupFilter2("2");
+  Picture();
+  EXPECT_EQ(view.Core().Live().ChannelOf(CH_POWER)->HasBounds(), false) << "in the second chart";
+  view.ChGroupFilter2("");
+  view.GchKey(CH_POWER, ch_lowb, 50);
+  EXPECT_GT(RedRow(300), 400) << "a section stays";
+  view.GchKey(CH_POWER, ch_lowb, 0);
+  view.AutoScale(1);
+  EXPECT_EQ(RedRow(300), bounded);
+}
+
 TEST_F(QVView41Test, PagesAndPicturesLeaveATypedRangeOfX) {
   view.Mode(GM_MODE_RPM);
   AddSteadyRun(40);
@@ -335,15 +361,9 @@ TEST_F(QVView41Test, LambdaCorrectionIsDrawnOnBothSidesOfItsTarget) {
   view.GchKey(CH_CALC_LAMBDA_CORR, ch_color, red);
   view.GchKey(CH_CALC_LAMBDA_CORR, ch_visible, 1);
   view.SelKey(CH_CALC_LAMBDA_CORR);
-  const QImage picture = Picture();
-  const auto rowAt = [&picture](int x) {  // of the curve
-    int row = 479;
-    while (row > 0 && !(qRed(picture.pixel(x, row)) > 200 && qGreen(picture.pixel(x, row)) < 100)) --row;
-    return row;
-  };
-  EXPECT_GT(rowAt(300), 400);
-  EXPECT_GT(rowAt(700), 5) << "in the coast-down, too";
-  EXPECT_LT(rowAt(700), 200);
+  EXPECT_GT(RedRow(300), 400);
+  EXPECT_GT(RedRow(700), 5) << "in the coast-down, too";
+  EXPECT_LT(RedRow(700), 200);
 
   const auto hasScale = [this] {
     Picture();
