@@ -51,6 +51,7 @@ void frmMain::TakeLanguage() {
   lamp->ShowState();
   optX->setCurrentIndex(view < 0 ? Config.option - 1 : view);
   tests.InitGridHeaders();
+  if (IsLoaded()) Resize();  // the menu bar is as high as its letters
 }
 
 void frmMain::ActualizaVentanas() {

@@ -52,7 +52,7 @@ frmLoadCell::frmLoadCell()
           txtLoadCellFilter =
               NumberBox("txtLoadCellFilter", NumberBinding{{}, sendFilter}, Plausible{0, 65535}, Chars{4}, Hidden),
           Spring, Button("cmdBack", "<<< Back", [this] { stab->setCurrentIndex(0); }),
-          Button("cmdSiguiente", "Next >>>", [this] { stab->setCurrentIndex(1); }),
+          Button("cmdSiguiente", "&Next >>>", Confirms, [this] { stab->setCurrentIndex(1); }),
           cmdOK = Button("cmdOK", "OK", 79, Confirms, [this] { Confirm(); })},
   });
 }

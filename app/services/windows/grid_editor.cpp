@@ -137,6 +137,10 @@ void grid::NextCell() {
     grd->Redraw(true);
   }
   DoEnterCell();
+  // A shaded cell at the end of a row is calculated: what is typed now would be lost there.
+  const int row = grd->Row(), col = grd->Col();
+  const bool isCalculated = !editing && !combo && grd->CellBack(row, col) != 0;
+  if (isCalculated && col == grd->Cols() - 1 && grd->NextRow(row, 1) != row) NextCell();
 }
 
 void grid::Step(int rows, int cols) {

@@ -1,3 +1,4 @@
+#include <QScopedValueRollback>
 #include <QTest>
 
 #include "tests/app/mainwindow/opened_window.h"
@@ -33,6 +34,13 @@ TEST_F(MainWindowLooks, NothingIsCutOffSmallOrLarge) {
   menu->popup({0, 0});
   SavePicture(*menu, "menu_chart");
   menu->close();
+}
+
+TEST_F(MainWindowLooks, ALargerFontLeavesTheMenusInSight) {
+  const QScopedValueRollback larger(LanguageSettings.fontSize, 16.f);
+  window.TakeLanguage();
+  EXPECT_GE(window.menuBar->height(), window.menuBar->heightForWidth(window.width()));
+  SavePicture(window, "main_large_font");
 }
 
 TEST_F(MainWindowLooks, ButtonsTellTheirNameAndKeyAndCoverNoTile) {

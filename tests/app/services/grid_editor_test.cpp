@@ -109,6 +109,17 @@ TEST_F(GridEditor, KeysMoveThroughTheCellsThatCanBeEdited) {
   EXPECT_TRUE(form.txtGrd->isVisible());
 }
 
+TEST_F(GridEditor, EnterGoesPastAShadedCellAtTheEndOfARow) {
+  form.oGrd.EnterCell = [](int, int col, const QString&, bool& Cancel) { Cancel = col == 4; };
+  for (const int row : {1, 4}) form.grd->CellBack(row, 4, 0xFFC0C0);
+  for (const auto& [row, place] : {std::pair(1, "2,1"), {2, "2,4"}, {4, "4,4"}}) {
+    form.Type(row, 1, "x");
+    form.Key(Qt::Key_Return);
+    EXPECT_EQ(form.Place(), place);
+    EXPECT_EQ(form.txtGrd->isVisible(), row == 1) << row;
+  }
+}
+
 TEST_F(GridEditor, ARefusedTextIsDroppedByAMoveAndHeldByAClick) {
   form.Type(1, 1, "bad");
   form.Key(Qt::Key_Tab);

@@ -159,21 +159,27 @@ TEST_F(Language, TranslatorsSeeTheNumbers) {
   EXPECT_EQ(LangText(700), "beyond the file");
 }
 
-TEST_F(Language, EnterInANumericFieldGoesToTheNext) {
+// Past buttons: a space that is typed next would press them.
+TEST_F(Language, EnterInANumericFieldGoesToTheNextOrToTheButtonThatConfirms) {
   class frmNumbers : public Form {
    public:
-    frmNumbers() : Form("frmNumbers") { Content(Column{one = Text("one"), two = Text("two")}); }
+    frmNumbers() : Form("frmNumbers") {
+      Content(Column{one = Text("one"), IconButton("help", "help"), Button("clear", "Clear"), two = Text("two"),
+                     Button("start", "Start", Deliberate), Button("back", "Back"), ok = Button("ok", "OK", Confirms)});
+    }
     void KeyPress(int& character) override { NumericKeyFilter(character); }
     QLineEdit *one, *two;
+    QPushButton* ok;
   } form;
   form.show();
   RunEvents();
   form.one->setFocus();
   QTest::keyClicks(form.one, "1,5");
   QTest::keyClick(form.one, Qt::Key_Return);
-  RunEvents();
   EXPECT_EQ(form.one->text(), "1.5");
   EXPECT_TRUE(form.two->hasFocus());
+  QTest::keyClick(form.two, Qt::Key_Return);
+  EXPECT_TRUE(form.ok->hasFocus());
 }
 
 }  // namespace

@@ -115,6 +115,8 @@ TEST(AdvancedRamp, PointsAreAddedRemovedTypedAndDragged) {
   EXPECT_EQ(table.Text(2, 3), "3800");
   EXPECT_EQ(table.Text(1, 4), "225");
   EXPECT_TRUE(LooksRight(*program.window));
+  program.EnterCell("grdRamp", 1, 2, table.Text(1, 2));
+  EXPECT_EQ(table.Row(), 2) << "Enter goes on to the next point";
 
   QTest::mousePress(&graph, Qt::LeftButton, {}, graph.PixelOf({8, 3800}).toPoint());
   QTest::mouseRelease(&graph, Qt::LeftButton, {}, graph.PixelOf({5, 1000}).toPoint());

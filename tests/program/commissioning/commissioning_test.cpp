@@ -208,6 +208,9 @@ TEST_F(UnitWindows, TheParameterTableSendsValidValuesAndSwitchesItsOutputsOffAga
   EXPECT_EQ(program.bench.Parameter(CMD_KP), 2.5);
   EXPECT_EQ(Stored("dyno1", "PID_KP"), "2.5");
 
+  type(CMD_RAMP_RATE, "200");
+  EXPECT_FALSE(window.Find<QLineEdit>("txtGrd")->isVisible()) << "what is typed now would go to the brake below";
+
   const int options = int(program.bench.Parameter(CMD_QVX_OPTIONS));
   Click(window, "chkOptions(4)");
   type(CMD_BRAKE1, "40");

@@ -111,13 +111,13 @@ TEST(SetupWindow, NamesTheTestAfterVehicleAndCustomer) {
 // Also by whoever types faster than the program draws.
 TEST(SetupWindow, IsFilledInByEnter) {
   SetupBench program;
-  const QString typed = "Miller\rAlpha\rTwo\rB-XY\r2018\ra@b.c\r";
-  program.Reach("txtCustomer").setFocus();
+  const QString typed = "7\r Miller\rAlpha\rTwo\rB-XY\r2018\ra@b.c\r";
+  program.Reach("txtTestNum").setFocus();
   for (const QChar key : typed) QTest::keyClick(QApplication::focusWidget(), key.toLatin1());
   const NextTest& next = Config.CurrentTestHeader;
   QString stored;
-  for (const QString& value :
-       {next.customer, next.brand, next.model, next.plate, next.year, next.vehicle_customer_email})
+  for (const QString& value : {QString::number(next.test_num), next.customer, next.brand, next.model, next.plate,
+                               next.year, next.vehicle_customer_email})
     stored += value + '\r';
   EXPECT_EQ(stored.toStdString(), typed.toStdString());
 }
