@@ -124,6 +124,7 @@ frmMain::frmMain() : Form("frmMain", "Torvane") {
   pmLista->setParent(this, pmLista->windowFlags());
   menuBar = findChild<QMenuBar*>();
   cmbProfiles->setParent(this);
+  cmbProfiles->setFocusPolicy(Qt::NoFocus);  // or the next Page Down would choose another bench
   connect(cmbProfiles, &QComboBox::activated, this, [this](int profile) {
     if (!ChooseDynoProfile(profile + 1)) return FillDynoProfileCombo(cmbProfiles);
     RefreshAvailableChannels();  // other rollers may be in use

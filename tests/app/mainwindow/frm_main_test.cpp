@@ -61,6 +61,17 @@ TEST_F(MainWindowLooks, TheListAdvisesWhileEmptyAndRoundsTheRatioOnlyForTheEye) 
   EXPECT_TRUE(advice->isVisible());
 }
 
+TEST_F(MainWindowLooks, TheBenchProfilesLeaveTheKeyboardWhereItWas) {
+  window.cmbProfiles->show();
+  window.activateWindow();
+  platform::RunEvents();
+  window.grd->setFocus();
+  QTest::mouseClick(window.cmbProfiles, Qt::LeftButton);
+  QTest::keyClick(window.cmbProfiles->view(), Qt::Key_Return);
+  platform::RunEvents();
+  EXPECT_EQ(window.focusWidget(), window.grd);
+}
+
 TEST_F(MainWindowLooks, TheChartCanHaveTheWindowForItself) {
   const QRect before = window.oGraphs->geometry();
   for (const bool alone : {true, false}) {
