@@ -128,10 +128,14 @@ TEST_F(Dashboard, OffersItsDefaultsOnceWhenItIsEmpty) {
 
 TEST_F(Dashboard, TellsOfBoxesOutsideButNotOverTheStartLights) {
   Open();
-  BoxOf(CH_ENGINE)->move(Gauges().width() - 100, 0);
+  constexpr QPoint outside(600, 1000);  // the window was larger then
+  BoxOf(CH_ENGINE)->move(outside);
   CloseGaugeFrame();
   Open();
   ASSERT_TRUE(Await([] { return MessageWindowMode == LightsMode::HiddenGauges; }, 3));
+  EXPECT_EQ(outside, BoxOf(CH_ENGINE)->pos());
+  Loaded<frmSemaphore>()->Find<QPushButton>("cmdFixControls")->click();
+  EXPECT_TRUE(Gauges().rect().contains(BoxOf(CH_ENGINE)->geometry()));
   CloseGaugeFrame();
   EXPECT_FALSE(Loaded<frmSemaphore>());
 
