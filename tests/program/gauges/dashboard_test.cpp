@@ -176,10 +176,15 @@ TEST_F(Dashboard, SpeedGaugesFollowTheirOptionAndTheSourceOfTheEngineSpeed) {
   EXPECT_EQ("/2", platform::LoadedForm("frmTestData")->Find<QComboBox>("cmbRpmDivide")->currentText());
   QTest::keyClick(Gauges().cmbOptions, Qt::Key_Down);
 
+  EngineControl->GchKey(CH_ENGINE, ch_alarm_max, 6500);
   for (const int calculated : {1, 0}) {
     RecCtrl(CTRL_simulateRPM, float(calculated));
     Interchange_RPM_Controls();
-    EXPECT_TRUE(BoxOf(calculated ? CH_CALC_RPM : CH_ENGINE));
+    CloseGaugeFrame();
+    Open();
+    const Box* dial = BoxOf(calculated ? CH_CALC_RPM : CH_ENGINE);
+    ASSERT_TRUE(dial);
+    EXPECT_EQ(6500, dial->WarningMax() * dial->ControlScale());
   }
 }
 
