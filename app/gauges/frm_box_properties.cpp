@@ -216,6 +216,7 @@ void frmBoxProperties::TakeChannelDefaults() {
 void frmBoxProperties::KeepMainWindowGauge() {
   if (!MainWindow.window || !MainWindow.window->isAncestorOf(edit_ctl)) return;
   SaveMainWindowGauges();
+  DecideOnLiveData();
   hooks::updateMyGaugesStyle();
 }
 
