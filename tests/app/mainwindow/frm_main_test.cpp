@@ -61,15 +61,27 @@ TEST_F(MainWindowLooks, TheListAdvisesWhileEmptyAndRoundsTheRatioOnlyForTheEye) 
   EXPECT_TRUE(advice->isVisible());
 }
 
-TEST_F(MainWindowLooks, TheBenchProfilesLeaveTheKeyboardWhereItWas) {
+TEST_F(MainWindowLooks, TheBenchProfilesTakeNeitherTheKeyboardNorWhatIsBeingTyped) {
+  AddRun("Coupe");
   window.cmbProfiles->show();
-  window.activateWindow();
-  platform::RunEvents();
+  const auto choose = [this] {
+    QTest::mouseClick(window.cmbProfiles, Qt::LeftButton);
+    QTest::keyClick(window.cmbProfiles->view(), Qt::Key_Return);
+    platform::RunEvents();
+  };
+  const auto activate = [this] {
+    window.activateWindow();
+    platform::RunEvents();
+  };
+  activate();
   window.grd->setFocus();
-  QTest::mouseClick(window.cmbProfiles, Qt::LeftButton);
-  QTest::keyClick(window.cmbProfiles->view(), Qt::Key_Return);
-  platform::RunEvents();
+  choose();
   EXPECT_EQ(window.focusWidget(), window.grd);
+  activate();
+  QTest::mouseClick(window.grd->viewport(), Qt::LeftButton, {}, {60, 45});
+  QTest::keyClicks(window.Find<QLineEdit>("txtGrd"), "typed");
+  choose();
+  EXPECT_EQ(Tests.Text(0, column::Name), "typed");
 }
 
 TEST_F(MainWindowLooks, TheChartCanHaveTheWindowForItself) {
