@@ -84,7 +84,8 @@ void ChannelList::LoadChannelListCtrl() {
   list->verticalScrollBar()->setValue(scrolled);
   ShowNames();
   ShowSelected();
-  ShowValues();
+  const bool hasPointed = !window.estado->Text("channel").isEmpty();  // at the chart
+  if (hasPointed && window.oGraphs->TestCount() > 0) ShowValues();
 }
 
 void ChannelList::ShowNames() {
@@ -111,7 +112,6 @@ void ChannelList::ShowSelected() {
 
 void ChannelList::ShowValues() {
   const engine::QVView41& engine = *window.oGraphs;
-  if (engine.TestCount() == 0 || window.estado->Text("channel").isEmpty()) return;  // nobody has pointed at the chart
   const int test = engine.TestSelCUR();
   QTreeWidget* list = window.lstChannels;
   const QSignalBlocker filling(list);
