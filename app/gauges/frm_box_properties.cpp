@@ -207,6 +207,7 @@ void frmBoxProperties::TakeChannelDefaults() {
     edit_ctl->Units({});
   }
   DefaultControlConfig(edit_ctl);
+  ApplyBoxChannelSettings(edit_ctl);  // the engine's end is that of its other gauges
   TakeTraceColours(edit_ctl);
   if (edit_ctl->Option() == 1) ConfigureRollerGauge(edit_ctl);  // it goes on showing the speed
   if (auto* dashboard = Loaded<frmGauge>()) dashboard->UpdateGaugeValues();
@@ -215,6 +216,7 @@ void frmBoxProperties::TakeChannelDefaults() {
 void frmBoxProperties::KeepMainWindowGauge() {
   if (!MainWindow.window || !MainWindow.window->isAncestorOf(edit_ctl)) return;
   SaveMainWindowGauges();
+  DecideOnLiveData();
   hooks::updateMyGaugesStyle();
 }
 

@@ -185,13 +185,25 @@ void frmGauge::UpdateColors() {
   for (Box* box : gauge) TakeTraceColours(box);
 }
 
+// The engine has one warning, whichever channel tells its speed.
+static void PassWarningOn(int from, int to) {
+  for (const int limit : {ch_alarm_max, ch_alarm_min}) {
+    const float typed = EngineControl->GchKey(from, limit).toFloat();
+    if (typed == 0) continue;
+    EngineControl->GchKey(to, limit, typed);
+    EngineControl->GchKey(to, ch_changed, 1);
+  }
+}
+
 void frmGauge::Interchange_RPM_Controls() {
   if (!Config.RemapRPMChannels) return;
   const bool isCalculated = RecCtrlInt(CTRL_simulateRPM) != 0;
   const int from = isCalculated ? CH_ENGINE : CH_CALC_RPM, to = isCalculated ? CH_CALC_RPM : CH_ENGINE;
   for (Box* box : gauge) {
     if (box->Key() != from) continue;
+    PassWarningOn(from, to);
     BindGaugeChannel(box, 0, to);
+    TakeChannelWarnings(box);
     box->Caption(EngineControl->GchKey(to, ch_name).toString());
   }
 }

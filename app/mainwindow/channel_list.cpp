@@ -55,6 +55,8 @@ ChannelList::ChannelList(frmMain& window) : window(window) {
 void ChannelList::LoadChannelListCtrl() {
   QTreeWidget* list = window.lstChannels;
   const QSignalBlocker filling(list);
+  const int scrolled = list->verticalScrollBar()->value();
+  const int current = list->currentItem() ? KeyOf(list->currentItem()) : 0;
   list->clear();
   list->setHeaderLabels({LangText(texts::Channel), LangText(texts::Value), "key"});
   list->header()->setSectionResizeMode(NameColumn, QHeaderView::Stretch);
@@ -76,8 +78,14 @@ void ChannelList::LoadChannelListCtrl() {
     rows << row;
   }
   list->addTopLevelItems(rows);
+  for (QTreeWidgetItem* row : rows)
+    if (KeyOf(row) == current) list->setCurrentItem(row, NameColumn, QItemSelectionModel::NoUpdate);
+  list->doItemsLayout();  // it can not be scrolled before
+  list->verticalScrollBar()->setValue(scrolled);
   ShowNames();
   ShowSelected();
+  const bool hasPointed = !window.estado->Text("channel").isEmpty();  // at the chart
+  if (hasPointed && window.oGraphs->TestCount() > 0) ShowValues();
 }
 
 void ChannelList::ShowNames() {
@@ -158,7 +166,7 @@ void ChannelList::ShowChannelKeys(bool hideOthers, std::initializer_list<int> ke
   // Internal ones too, which the list may leave out.
   for (const int key : keys)
     if (EngineControl->FindGch(key) >= 0) EngineControl->GchKey(key, ch_visible, 1);
-  list->viewport()->update();
+  LoadChannelListCtrl();
 }
 
 void ChannelList::ShowAll() {
@@ -192,6 +200,7 @@ void ChannelList::HideAll() {
 void ChannelList::ToggleInternal() {
   Config.show_internal_channels = !Config.show_internal_channels;
   window.commands.ShowStates();
+  LoadChannelListCtrl();
 }
 
 // --- Groups ----------------------------------------------------------------------------------------------------------

@@ -163,6 +163,7 @@ void Commands::Configure() {
   ShowConfiguration(level);
   if (ProgramClosing) return;
 
+  SetTestFolder(TestFolder);  // a set-up file may have brought another
   const Busy busy;
   SaveAllSettings();
   SaveChangedChannels(nullptr);  // they are loaded again with the language

@@ -31,9 +31,6 @@ void frmMain::SaveMainWindowSplitters() const {
   };
   save("bar", panels.horizontalBarTop);
   save("bar2", panels.verticalBarLeft);
-  const auto* grdResult = Find<platform::FlexGrid>("grdResult");
-  for (int i = 0; grdResult && i < grdResult->Cols(); ++i)
-    save("col_max_" + QString::number(i), grdResult->ColWidth(i));
 }
 
 // The bench stays safe; the unit comes back by itself.

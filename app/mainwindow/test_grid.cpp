@@ -25,6 +25,7 @@ TestGrid::TestGrid(frmMain& window) : window(window) {
   grd->Rows(1);
   grd->FixedCols(0);
   grd->wholeRows = true;
+  grd->nameCol = column::Name;
   for (const int column : {column::PeakPower, column::PeakTorque, column::PeakAuxTorque}) {
     grd->ColAlignment(column, Qt::AlignHCenter);
   }

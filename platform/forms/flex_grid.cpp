@@ -400,7 +400,9 @@ void FlexGrid::PaintCell(QPainter& painter, int r, int c, const QRect& rect) con
   int flags = int(alignment) | (alignment & Qt::AlignVertical_Mask ? 0 : Qt::AlignVCenter);
   const bool isHighHeading = r < vertical.fixed && rect.height() > 2 * painter.fontMetrics().height();
   flags |= wordWrap || isHighHeading ? Qt::TextWordWrap : Qt::TextSingleLine;
-  painter.drawText(inside, flags, cell.text);
+  QString text = cell.text;
+  if (c == nameCol && !heading) text = painter.fontMetrics().elidedText(text, Qt::ElideMiddle, inside.width());
+  painter.drawText(inside, flags, text);
 }
 
 int FlexGrid::EdgeAt(QPoint position) const {

@@ -77,6 +77,7 @@ class FlexGrid : public QAbstractScrollArea {
 
   bool wholeRows = false;     // the selection marks whole rows
   bool wordWrap = false;      // long texts go on in the next line of their cell
+  int nameCol = -1;           // a text too long for it loses its middle: names differ at their end
   bool resizableCols = true;  // by dragging the edge of a heading
 
  Q_SIGNALS:

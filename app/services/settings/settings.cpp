@@ -117,11 +117,12 @@ static QString RecentFile(int index) {
 void AddRecentFile(const QString& path) {
   const QString full = path.contains('/') || path.contains('\\') ? path : TestFolder + path;
   if (full.compare(RecentFile(0), Qt::CaseInsensitive) == 0) return;
-  for (int i = 8; i >= 0; --i) {
-    const QString moved = RecentFile(i);
-    if (!moved.isEmpty()) platform::Settings().Set(settingsOwner, "recent", RecentKey(i + 1), moved);
+  QStringList files{full};
+  for (int i = 0; i < 10; ++i) {
+    if (!files.contains(RecentFile(i), Qt::CaseInsensitive)) files << RecentFile(i);
   }
-  platform::Settings().Set(settingsOwner, "recent", RecentKey(0), full);
+  files.resize(10);
+  for (int i = 0; i < 10; ++i) platform::Settings().Set(settingsOwner, "recent", RecentKey(i), files[i]);
 }
 
 void UpdateRecentFilesMenu() {

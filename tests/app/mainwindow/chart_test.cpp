@@ -248,12 +248,45 @@ TEST_F(ChartTest, AndItsListHaveTheSameChannelSelected) {
   expect(EngineControl->SelKey());
 }
 
+TEST_F(ChartTest, InternalChannelsComeAndGoWithoutMovingTheList) {
+  EngineControl->GchKey(CH_ROLLER_DIF, ch_available, 2);
+  Config.show_internal_channels = 0;
+  Press("mnShowHPTQ");
+  Point(Middle());
+  QTreeWidget* list = window.lstChannels;
+  list->setFixedHeight(100);
+  list->setCurrentItem(Row(CH_TORQUE));
+  list->verticalScrollBar()->setValue(2);
+  platform::RunEvents();
+  ASSERT_EQ(list->verticalScrollBar()->value(), 2);
+  const int listed = list->topLevelItemCount();
+  const QString power = Row(CH_POWER)->text(1);
+  for (const bool internal : {true, false}) {
+    Press("mnInternal");
+    platform::RunEvents();
+    EXPECT_EQ(list->topLevelItemCount() > listed, internal);
+    EXPECT_EQ(list->verticalScrollBar()->value(), 2);
+    EXPECT_EQ(list->currentItem(), Row(CH_TORQUE));
+    EXPECT_EQ(list->selectedItems(), QList{Row(EngineControl->SelKey())});
+    EXPECT_EQ(Row(CH_POWER)->text(1), power);
+  }
+  ASSERT_FALSE(Row(CH_ROLLER_DIF));
+  Press("mnShowRollerDif");
+  EXPECT_TRUE(Row(CH_ROLLER_DIF));
+}
+
 TEST_F(ChartTest, AGroupGetsAChartOfItsOwn) {
   QTabBar* groups = window.optGroups;
   ASSERT_GT(groups->count(), 2);
   QTest::mouseClick(groups, Qt::LeftButton, {}, groups->tabRect(2).center());
   EXPECT_EQ(EngineControl->ChGroupFilter2().toLatin1(), ChannelGroups[size_t(groups->tabData(2).toInt())].keys);
   const int chosen = CurrentChannelGroup;
+  window.oGraphs->grab();
+  Point({Middle().x(), window.oGraphs->height() - 30});
+  EXPECT_FALSE(window.lstChannels->isEnabled()) << "it has no part in the lower chart";
+  QEvent leave(QEvent::Leave);
+  QApplication::sendEvent(window.oGraphs, &leave);
+  EXPECT_TRUE(window.lstChannels->isEnabled());
   QTest::mouseClick(groups, Qt::LeftButton, {}, groups->tabRect(0).center());
   EXPECT_EQ(EngineControl->ChGroupFilter2(), "");
   EXPECT_EQ(CurrentChannelGroup, chosen);

@@ -168,14 +168,21 @@ TEST_F(FileCommands, TakesTestFilesThatAreDropped) {
   data.setUrls({QUrl::fromLocalFile(path), QUrl::fromLocalFile(QDir::rootPath())});
   const QString folder = TestFolder;
   constexpr Qt::DropActions offered = Qt::MoveAction | Qt::CopyAction;
-  QDragEnterEvent enter({}, offered, &data, Qt::LeftButton, {});
-  QDropEvent drop({}, offered, &data, Qt::LeftButton, {});
+  QDragEnterEvent enter({}, offered, &data, Qt::LeftButton, Qt::ShiftModifier);  // who drags it proposes to move it
+  QDropEvent drop({}, offered, &data, Qt::LeftButton, Qt::ShiftModifier);
   for (QDropEvent* event : {static_cast<QDropEvent*>(&enter), &drop}) {
     QCoreApplication::sendEvent(MainWindow.window, event);
   }
   EXPECT_EQ(Tests.Count(), 1);
   EXPECT_EQ(TestFolder, folder);
-  EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
+  for (const QDropEvent* event : {static_cast<QDropEvent*>(&enter), &drop}) {
+    EXPECT_TRUE(event->isAccepted());
+    EXPECT_EQ(event->dropAction(), Qt::CopyAction);
+  }
+  QDragEnterEvent onlyMoves({}, Qt::MoveAction, &data, Qt::LeftButton, {});
+  onlyMoves.ignore();
+  QCoreApplication::sendEvent(MainWindow.window, &onlyMoves);
+  EXPECT_FALSE(onlyMoves.isAccepted());
   EXPECT_FALSE(MainWindow.txtComments->viewport()->acceptDrops());
 }
 

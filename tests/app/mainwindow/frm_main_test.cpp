@@ -69,6 +69,29 @@ TEST_F(MainWindowLooks, TheListAdvisesWhileEmptyAndRoundsTheRatioOnlyForTheEye) 
   EXPECT_TRUE(advice->isVisible());
 }
 
+TEST_F(MainWindowLooks, TheBenchProfilesTakeNeitherTheKeyboardNorWhatIsBeingTyped) {
+  AddRun("Coupe");
+  window.cmbProfiles->show();
+  const auto choose = [this] {
+    QTest::mouseClick(window.cmbProfiles, Qt::LeftButton);
+    QTest::keyClick(window.cmbProfiles->view(), Qt::Key_Return);
+    platform::RunEvents();
+  };
+  const auto activate = [this] {
+    window.activateWindow();
+    platform::RunEvents();
+  };
+  activate();
+  window.grd->setFocus();
+  choose();
+  EXPECT_EQ(window.focusWidget(), window.grd);
+  activate();
+  QTest::mouseClick(window.grd->viewport(), Qt::LeftButton, {}, {60, 45});
+  QTest::keyClicks(window.Find<QLineEdit>("txtGrd"), "typed");
+  choose();
+  EXPECT_EQ(Tests.Text(0, column::Name), "typed");
+}
+
 TEST_F(MainWindowLooks, TheChartCanHaveTheWindowForItself) {
   const QRect before = window.oGraphs->geometry();
   for (const bool alone : {true, false}) {

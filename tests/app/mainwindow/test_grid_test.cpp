@@ -74,6 +74,17 @@ TEST_F(TestGridTest, NoNumberIsCut) {
   }
 }
 
+TEST_F(TestGridTest, LongNamesDifferInTheirNumberAndLeaveTheColumnAsWideAsItIs) {
+  const double width = window.grd->ColWidth(column::Name);
+  const auto seen = [this](const char* name) {
+    Tests.Text(1, column::Name, name);
+    const QPoint cell = Cell(2, column::Name);
+    return window.grd->viewport()->grab({cell - QPoint(80, 10), QSize(160, 20)}).toImage();
+  };
+  EXPECT_NE(seen("Volkswagen Golf VII GTI Clubsport_001"), seen("Volkswagen Golf VII GTI Clubsport_002"));
+  EXPECT_EQ(window.grd->ColWidth(column::Name), width);
+}
+
 TEST_F(TestGridTest, AClickSelectsATestAndComparesItWithTheOneBefore) {
   Click(1, column::Name);
   Click(3, column::Name);

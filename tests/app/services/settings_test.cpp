@@ -116,6 +116,13 @@ TEST(RecentFiles, KeepsTheLastTen) {
   UpdateRecentFilesMenu();
   EXPECT_EQ(menu.actions().size(), 10);
   EXPECT_EQ(menu.actions()[0]->data(), "/tests/new.qvx");
+
+  // One by one, two files do not push the others out.
+  for (const char* again : {"/tests/R&D 11.qvx", "NEW.qvx", "/tests/R&D 11.qvx"}) AddRecentFile(again);
+  UpdateRecentFilesMenu();
+  EXPECT_EQ(menu.actions()[1]->data(), "/tests/NEW.qvx");
+  EXPECT_EQ(menu.actions()[2]->data(), "/tests/R&D 10.qvx");
+  EXPECT_EQ(menu.actions()[9]->data(), "/tests/R&D 3.qvx");
 }
 
 }  // namespace

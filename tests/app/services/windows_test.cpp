@@ -1,10 +1,15 @@
 #include <gtest/gtest.h>
 
+#include <QFileDialog>
+#include <QScopedValueRollback>
+#include <QTemporaryDir>
 #include <QtTest/QTest>
 
 #include "app/services/hooks.h"
+#include "app/services/program.h"
 #include "app/services/settings/settings.h"
 #include "app/services/text/language.h"
+#include "app/services/windows/file_dialogs.h"
 #include "app/services/windows/fonts.h"
 #include "app/services/windows/frm_about.h"
 #include "app/services/windows/frm_help.h"
@@ -13,6 +18,7 @@
 #include "app/services/windows/frm_popup.h"
 #include "app/services/windows/frm_warning.h"
 #include "app/services/windows/messages.h"
+#include "app/services/windows/nobody_there.h"
 #include "platform/files.h"
 #include "platform/places.h"
 #include "platform/wait.h"
@@ -273,6 +279,25 @@ TEST_F(Windows, FontsAreListedByCharacterSet) {
   QObject::connect(&list, &QComboBox::currentIndexChanged, [&] { nested = EnumerateFonts(&list, true, "", 0); });
   EnumerateFonts(&list, true, "", 0);
   EXPECT_EQ(nested, 0);
+}
+
+TEST_F(Windows, AFileDialogBeginsWithTheTestsAndGoesOnWhereItWas) {
+  const QScopedValueRollback played(IsOperatorPlayed, true);
+  const QTemporaryDir folder;
+  TestFolder = folder.path() + '/';
+  const auto begins = [](const QString& name) {
+    QString at;
+    QTimer::singleShot(0, [&at] {
+      auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+      at = dialog->directory().path();
+      dialog->reject();
+    });
+    AskSaveFile("Export", "Text files (*.csv)|*.csv", name, "*.csv");
+    return at;
+  };
+  EXPECT_EQ(begins({}), folder.path());
+  EXPECT_EQ(begins("/usr/lib/"), "/usr/lib");
+  EXPECT_EQ(begins("Image"), "/usr/lib");
 }
 
 }  // namespace

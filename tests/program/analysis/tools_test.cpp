@@ -206,12 +206,29 @@ TEST_F(Tools, ResultsStandOverTheChartAndKeepTheirWidths) {
   QTest::mousePress(results->viewport(), Qt::LeftButton, {}, {50, 80});
   QTest::mouseMove(results->viewport(), {50, 60});
   EXPECT_EQ(results->pos(), place - QPoint(0, 20));
-  results->ColWidth(1, 3000);
+  const QPoint edge(int(results->ColPos(2)) / 15, 10);
+  const double dragged = results->ColWidth(1) + 50 * 15;
+  QTest::mousePress(results->viewport(), Qt::LeftButton, {}, edge);
+  QTest::mouseMove(results->viewport(), edge + QPoint(50, 0));
+  QTest::mouseRelease(results->viewport(), Qt::LeftButton, {}, edge + QPoint(50, 0));
   QTest::mouseDClick(results->viewport(), Qt::LeftButton, {}, {50, 80});
   EXPECT_FALSE(results->isVisible() || window.Find<QAction>("max")->isChecked());
   window.results.showResults();
-  EXPECT_EQ(results->ColWidth(1), 3000);
+  EXPECT_EQ(results->ColWidth(1), dragged);
   EXPECT_EQ(results->y(), place.y());
+}
+
+TEST_F(Tools, ResultsInLargeLettersLoseNoDigitAndTakeTheirRoomOnlyWhileTheyAreLarge) {
+  auto* results = window.Find<platform::FlexGrid>("grdResult");
+  double usual = 0;
+  for (const int size : {25, 60, 25}) {
+    Config.results_font_size = int16_t(size);
+    window.results.showResults();
+    EXPECT_GT(results->ColWidth(1) / 15, results->fontMetrics().horizontalAdvance(results->Text(1, 1))) << size;
+    if (usual == 0) usual = results->ColWidth(1);
+    if (size == 25) EXPECT_EQ(results->ColWidth(1), usual);
+    window.results.showResults();
+  }
 }
 
 TEST_F(Tools, TheXyGraphIsTheSameAfterAReport) {

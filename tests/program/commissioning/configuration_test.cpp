@@ -89,6 +89,12 @@ TEST_F(Configuration, StaysOpenWhenEnterBringsARefusalAndStoresTheAddressesWithO
   Configure([](Form& window) { EXPECT_EQ(Shown(window, "sender_email"), "hall2@dyno.example"); });
 }
 
+TEST_F(Configuration, TheTitleNamesTheFolderThatAFileHasBrought) {
+  const QString brought = folder.path() + '/';
+  Configure([&](Form&) { Config.save_path = TestFolder = brought; });
+  EXPECT_TRUE(program.Window().windowTitle().endsWith(brought));
+}
+
 TEST_F(Configuration, TheWheelChoosesNothingInAList) {
   Configure([](Form& window) {
     const int type = Config.DynoType;

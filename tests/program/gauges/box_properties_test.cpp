@@ -83,6 +83,9 @@ TEST_F(BoxProperties, ATypedRangeStaysAndANewDialHasARealOne) {
     ChooseChannel(0, key);
     EXPECT_EQ(BoxOf(key)->Max(), 500);
   }
+  BoxOf(CH_ENGINE)->hide();
+  ChooseChannel(0, CH_ENGINE);
+  EXPECT_EQ(BoxOf(CH_ENGINE)->Max(), Config.max_engine_rpm);
 }
 
 TEST_F(BoxProperties, ADialOfTheRollersEndsAtTheBoundOfTheirChannel) {

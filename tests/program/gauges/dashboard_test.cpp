@@ -128,10 +128,14 @@ TEST_F(Dashboard, OffersItsDefaultsOnceWhenItIsEmpty) {
 
 TEST_F(Dashboard, TellsOfBoxesOutsideButNotOverTheStartLights) {
   Open();
-  BoxOf(CH_ENGINE)->move(Gauges().width() - 100, 0);
+  constexpr QPoint outside(600, 1000);  // the window was larger then
+  BoxOf(CH_ENGINE)->move(outside);
   CloseGaugeFrame();
   Open();
   ASSERT_TRUE(Await([] { return MessageWindowMode == LightsMode::HiddenGauges; }, 3));
+  EXPECT_EQ(outside, BoxOf(CH_ENGINE)->pos());
+  Loaded<frmSemaphore>()->Find<QPushButton>("cmdFixControls")->click();
+  EXPECT_TRUE(Gauges().rect().contains(BoxOf(CH_ENGINE)->geometry()));
   CloseGaugeFrame();
   EXPECT_FALSE(Loaded<frmSemaphore>());
 
@@ -172,10 +176,15 @@ TEST_F(Dashboard, SpeedGaugesFollowTheirOptionAndTheSourceOfTheEngineSpeed) {
   EXPECT_EQ("/2", platform::LoadedForm("frmTestData")->Find<QComboBox>("cmbRpmDivide")->currentText());
   QTest::keyClick(Gauges().cmbOptions, Qt::Key_Down);
 
+  EngineControl->GchKey(CH_ENGINE, ch_alarm_max, 6500);
   for (const int calculated : {1, 0}) {
     RecCtrl(CTRL_simulateRPM, float(calculated));
     Interchange_RPM_Controls();
-    EXPECT_TRUE(BoxOf(calculated ? CH_CALC_RPM : CH_ENGINE));
+    CloseGaugeFrame();
+    Open();
+    const Box* dial = BoxOf(calculated ? CH_CALC_RPM : CH_ENGINE);
+    ASSERT_TRUE(dial);
+    EXPECT_EQ(6500, dial->WarningMax() * dial->ControlScale());
   }
 }
 
