@@ -26,6 +26,7 @@ TEST_F(Configuration, OptionsWaitForOkAndTheProfileDoesNot) {
     Click(window, "autosave");
     Click(window, "DisableInertialMode");
     Type(window, "max_test", "200");
+    Type(window, "popup_window_pct", "0");  // no results after a run
     Type(window, "txtInertia(0)", "7,25");
     Pick(window, "unit_hp", "kW");
   };
@@ -42,6 +43,7 @@ TEST_F(Configuration, OptionsWaitForOkAndTheProfileDoesNot) {
   });
   EXPECT_EQ(Stored("main", "autosave") + Stored("modes", "DisableInertialMode") + Stored("main", "max_test"),
             "0110000");
+  EXPECT_EQ(Stored("popup", "popup_window_pct"), "0");
 }
 
 TEST_F(Configuration, TheUnitGetsTeethAndDriveModeButNoInvalidValue) {
