@@ -75,7 +75,7 @@ Layout frmConfiguration::RollersTable() {
     return fields.NumberOnly({At("txtInertia", i), "Inertia", "Moment of inertia of all that turns with this speed sensor. The power of an inertial run is proportional to it.",
                               store, BoundTo(Config.RollerInertia[size_t(i)])}, {0.0001, 10000}, -1);
   };
-  return Fields{{{}, "Front", "Rear"},
+  return Fields{{{}, Label(At("lblRollers", 0), "Front"), Label(At("lblRollers", 1), "Rear")},
                 {"Diameter", Many(2, diameter), "mm"},
                 {"Teeth", Many(2, teeth), "per turn"},
                 {"Inertia", Many(2, inertia), "kg·m²"},

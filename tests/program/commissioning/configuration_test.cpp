@@ -296,4 +296,26 @@ TEST_F(Configuration, ResetAllForgetsProfilesOptionsAndChannels) {
   EXPECT_EQ(EngineControl->GchKey(CH_ANA3, ch_user_scale).toFloat(), 1);
 }
 
+TEST(ConfigurationOfTwoInputs, NamesTheRollersByWhatTheInputsMeasure) {
+  platform::ApplyLooks(*qApp);
+  const MessageAnswers messages{Answer::Ok};
+  WholeProgram program({.model = DEVICE_QV5});
+  program.Start();
+  ASSERT_TRUE(program.AwaitConnection());
+  Within(
+      "frmConfiguration", [&] { program.Choose("mnConfiguracion"); },
+      [](Form& window) {
+        const auto names = [&window] { return Shown(window, "lblRollers(0)") + ", " + Shown(window, "lblRollers(1)"); };
+        EXPECT_EQ(names(), "Front, Rear");
+        Pick(window, "cmbDynoType", "Car, one axle, two sensors");
+        EXPECT_EQ(names(), "First sensor, Second sensor");
+        EXPECT_TRUE(window.Find("txtInertia(1)")->isEnabled());
+        EXPECT_FALSE(window.Find("txtInertia(2)")->isEnabled());
+        EXPECT_TRUE(LooksRight(window, "frmConfiguration-two-sensors"));
+        Pick(window, "cmbDynoType", "Car, two axles");
+        EXPECT_EQ(names(), "Front, Rear");
+        EXPECT_TRUE(window.Find("txtInertia(2)")->isEnabled());
+      });
+}
+
 }  // namespace
