@@ -186,7 +186,7 @@ void frmCorrections::PasteLosses() {
   oGrd.OcultarCajas();
   if (const auto points = PastedLosses()) return ReplaceLosses(*points);
   ShowMessage(
-      "The clipboard holds no losses table: a line of headings, then lines with the RPM and the torque.\n"
+      "The clipboard holds no losses table: lines with the RPM and the torque.\n"
       "The table stays as it is.",
       MessageIcon::Warning);
 }
