@@ -269,15 +269,19 @@ TEST_F(CorrectionsBench, CoastingDataStayWithTheirTestWhenAnotherRunComes) {
     Corrections().activateWindow();
     box->setFocus();
     ASSERT_TRUE(Await([&] { return box->hasFocus(); }, 5));
-    box->setText(text);
+    box->selectAll();
+    QTest::keyClicks(box, text);
     platform::CommitField();
   };
   type("K25;0.002");
   EXPECT_EQ(TestValue(1, TD_Losses_A), 25);
   EXPECT_EQ(TestValue(1, TD_RecalculateCoast), 0);
   EXPECT_EQ(TestValue(0, TD_RecalculateCoast), 1);
+  Config.LastCoastingData = "K0.7;0.003";  // as a run leaves it that coasted
   Corrections().Find<QListWidget>("lst")->setCurrentRow(0);
   EXPECT_EQ(box->text(), Config.LastCoastingData);
+  type("K0.7;0.003");
+  EXPECT_TRUE(Config.KeepLastCoastingData);
   type("K0.5;0.002");
   EXPECT_TRUE(Config.KeepLastCoastingData);
   EXPECT_EQ(Config.LastCoastingData, "K0.5;0.002");
