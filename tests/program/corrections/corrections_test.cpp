@@ -256,6 +256,21 @@ TEST_F(CorrectionsBench, TheCompensationTableEndsAtItsFirstEmptyPower) {
   EXPECT_EQ(GetSettingValue(settingsOwner, "menu", "table_compensation_str", {}), "90;7|");
 }
 
+TEST_F(CorrectionsBench, OfAStoredTestTheCompensationTableIsItsOwnAndLocked) {
+  Config.use_comp_table = 1;
+  Config.table_compensation_str = "90;7|";
+  RecordPull(2);
+  Config.table_compensation_str = "150;10|";
+  MeasurementUnits.powerFactor = 1000;
+  Choose("mnCorrections");
+  EXPECT_EQ(Table("grdPowerCorr").Text(1, 0) + ' ' + Table("grdPowerCorr").Text(1, 1), "67.05 7");
+  TypeCell("grdPowerCorr", 1, 1, "20");
+  EXPECT_EQ(Config.table_compensation_str, "150;10|");
+  Corrections().sel_test(-1);
+  TypeCell("grdPowerCorr", 1, 1, "20");
+  EXPECT_EQ(Config.table_compensation_str, "150;20|");
+}
+
 TEST_F(CorrectionsBench, CoastingDataStayWithTheirTestWhenAnotherRunComes) {
   RecordPull(2);
   Choose("mnCorrections");
