@@ -166,6 +166,13 @@ void frmConfiguration::UpdateEnables() {
   cmbDriveMode->setEnabled(UnitConnected);
   txtPrescaler->setEnabled(!Config.AutoPrescaler);
   for (int model = DEVICE_QV1; model <= DEVICE_QV6; ++model) optQVx[model]->setEnabled(!Config.AutoQvx);
+
+  // The two inputs of a QV5 are either the front and the rear axle, or the two sensors of one axle.
+  const bool hasTwoSensors =
+      RecCtrlInt(CTRL_qvx_device) == DEVICE_QV5 && Config.DynoType == DT_CAR_SINGLE_AXLE_2_SENSOR;
+  Find<QLabel>("lblRollers", 0)->setText(hasTwoSensors ? "First sensor" : "Front");
+  Find<QLabel>("lblRollers", 1)->setText(hasTwoSensors ? "Second sensor" : "Rear");
+  for (const int further : {2, 3}) Find("txtInertia", further)->setEnabled(!hasTwoSensors);
 }
 
 void frmConfiguration::ShowFonts() {

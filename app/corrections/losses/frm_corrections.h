@@ -64,7 +64,7 @@ class frmCorrections : public ProgramWindow, public FollowingWindow {
   bool lossesChanged = false, compensationChanged = false;
   bool isAskingToFill = false;
   platform::Deadline nextFillQuestion{0};
-  QString shownFormula, shownCoastingData;
+  QString shownFormula;
 
   QTabWidget* stab;
   QListWidget* lst;

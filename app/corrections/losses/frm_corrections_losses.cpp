@@ -186,7 +186,7 @@ void frmCorrections::PasteLosses() {
   oGrd.OcultarCajas();
   if (const auto points = PastedLosses()) return ReplaceLosses(*points);
   ShowMessage(
-      "The clipboard holds no losses table: a line of headings, then lines with the RPM and the torque.\n"
+      "The clipboard holds no losses table: lines with the RPM and the torque.\n"
       "The table stays as it is.",
       MessageIcon::Warning);
 }
@@ -202,16 +202,16 @@ Layout frmCorrections::CoastingPage() {
 
 void frmCorrections::ShowCoastingData() {
   const int test = sel_test();
-  shownCoastingData = test < 0 ? Config.LastCoastingData : Tests.Text(test, column::Losses);
-  txtCoastingData->setText(shownCoastingData);
-  const bool hasK = shownCoastingData.startsWith('K'), isKept = test < 0 ? Config.KeepLastCoastingData != 0 : hasK;
+  const QString shown = test < 0 ? Config.LastCoastingData : Tests.Text(test, column::Losses);
+  txtCoastingData->setText(shown);
+  const bool hasK = shown.startsWith('K'), isKept = test < 0 ? Config.KeepLastCoastingData != 0 : hasK;
   BackColour(txtCoastingData, isKept ? colours::white : colours::paleOffline);
-  DrawLossesChart(picCoastingLosses, CoastingCurve(shownCoastingData, Config.max_roller), hasK);
+  DrawLossesChart(picCoastingLosses, CoastingCurve(shown, Config.max_roller), hasK);
 }
 
 void frmCorrections::TakeCoastingData() {
+  if (cargando || !txtCoastingData->isModified()) return;
   const QString text = txtCoastingData->text().replace(',', '.');
-  if (cargando || text == shownCoastingData) return;
   if (!IsLossesData(text)) return ShowCoastingData();
   const int test = sel_test();
   if (test < 0) {

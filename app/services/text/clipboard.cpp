@@ -3,6 +3,7 @@
 #include <QClipboard>
 #include <QGuiApplication>
 
+#include "app/services/text/numbers.h"
 #include "app/services/windows/messages.h"
 
 namespace app {
@@ -23,7 +24,8 @@ bool PasteTableFromClipboard(platform::FlexGrid& grid, int maximumRows) {
   if (!text.contains('\r')) text.replace('\n', '\r');  // other programs of this desktop end lines so
   QStringList lines = text.remove('\n').split('\r');
   if (lines.last().isEmpty()) lines.removeLast();
-  lines = lines.mid(1, maximumRows > 0 ? maximumRows : -1);
+  const bool hasHeadings = !TypedNumber(lines.value(0), {});
+  lines = lines.mid(hasHeadings, maximumRows > 0 ? maximumRows : -1);
   if (lines.isEmpty()) return false;
 
   grid.Redraw(false);

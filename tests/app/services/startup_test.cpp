@@ -61,6 +61,15 @@ TEST_F(Clipboard, TakesTablesOfOtherPrograms) {
   }
 }
 
+TEST_F(Clipboard, ATableNeedsNoHeadings) {
+  QGuiApplication::clipboard()->setText("-1,5\t3\n2\t4\n");
+  EXPECT_TRUE(PasteTableFromClipboard(grid));
+  EXPECT_EQ(Cells(grid), QStringList({"|Volt|Value", "|-1.5|3", "|2|4"}));
+  QGuiApplication::clipboard()->setText("\t3\n");
+  EXPECT_TRUE(PasteTableFromClipboard(grid));
+  EXPECT_EQ(Cells(grid), QStringList({"|Volt|Value", "||3"}));
+}
+
 TEST_F(Clipboard, WithoutARowToPasteNothingChanges) {
   const QStringList before = Cells(grid);
   for (const char* text : {"", "Volt\tValue", "Volt\tValue\r\n"}) {

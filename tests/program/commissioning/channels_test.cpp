@@ -103,7 +103,7 @@ TEST_F(ChannelEditor, ShowsWhatFitsTheChannelAndStoresNoWrongFormula) {
     ClickCell(window, 128, COL_KEY);
     Type(window, "txtFormula", "C31 * (2 +");
     EXPECT_THAT(Shown(window, "lblFormulaFault"), testing::HasSubstr("character 11"));
-    SavePicture(window, "frmChannelConf-formula");
+    EXPECT_TRUE(LooksRight(window, "frmChannelConf-formula"));
     Click(window, "cmdAceptar");
     EXPECT_TRUE(window.isVisible()) << "the fault would go unseen";
     EXPECT_EQ(OfChannel(128, ch_formula), "");

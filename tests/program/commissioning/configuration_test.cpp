@@ -26,6 +26,7 @@ TEST_F(Configuration, OptionsWaitForOkAndTheProfileDoesNot) {
     Click(window, "autosave");
     Click(window, "DisableInertialMode");
     Type(window, "max_test", "200");
+    Type(window, "popup_window_pct", "0");  // no results after a run
     Type(window, "txtInertia(0)", "7,25");
     Pick(window, "unit_hp", "kW");
   };
@@ -42,6 +43,7 @@ TEST_F(Configuration, OptionsWaitForOkAndTheProfileDoesNot) {
   });
   EXPECT_EQ(Stored("main", "autosave") + Stored("modes", "DisableInertialMode") + Stored("main", "max_test"),
             "0110000");
+  EXPECT_EQ(Stored("popup", "popup_window_pct"), "0");
 }
 
 TEST_F(Configuration, TheUnitGetsTeethAndDriveModeButNoInvalidValue) {
@@ -298,6 +300,28 @@ TEST_F(Configuration, ResetAllForgetsProfilesOptionsAndChannels) {
   });
   EXPECT_EQ(Stored("main", "number_dynos") + ' ' + Stored("modes", "decel_brake"), "1 20");
   EXPECT_EQ(EngineControl->GchKey(CH_ANA3, ch_user_scale).toFloat(), 1);
+}
+
+TEST(ConfigurationOfTwoInputs, NamesTheRollersByWhatTheInputsMeasure) {
+  platform::ApplyLooks(*qApp);
+  const MessageAnswers messages{Answer::Ok};
+  WholeProgram program({.model = DEVICE_QV5});
+  program.Start();
+  ASSERT_TRUE(program.AwaitConnection());
+  Within(
+      "frmConfiguration", [&] { program.Choose("mnConfiguracion"); },
+      [](Form& window) {
+        const auto names = [&window] { return Shown(window, "lblRollers(0)") + ", " + Shown(window, "lblRollers(1)"); };
+        EXPECT_EQ(names(), "Front, Rear");
+        Pick(window, "cmbDynoType", "Car, one axle, two sensors");
+        EXPECT_EQ(names(), "First sensor, Second sensor");
+        EXPECT_TRUE(window.Find("txtInertia(1)")->isEnabled());
+        EXPECT_FALSE(window.Find("txtInertia(2)")->isEnabled());
+        EXPECT_TRUE(LooksRight(window, "frmConfiguration-two-sensors"));
+        Pick(window, "cmbDynoType", "Car, two axles");
+        EXPECT_EQ(names(), "Front, Rear");
+        EXPECT_TRUE(window.Find("txtInertia(2)")->isEnabled());
+      });
 }
 
 }  // namespace

@@ -256,6 +256,21 @@ TEST_F(CorrectionsBench, TheCompensationTableEndsAtItsFirstEmptyPower) {
   EXPECT_EQ(GetSettingValue(settingsOwner, "menu", "table_compensation_str", {}), "90;7|");
 }
 
+TEST_F(CorrectionsBench, OfAStoredTestTheCompensationTableIsItsOwnAndLocked) {
+  Config.use_comp_table = 1;
+  Config.table_compensation_str = "90;7|";
+  RecordPull(2);
+  Config.table_compensation_str = "150;10|";
+  MeasurementUnits.powerFactor = 1000;
+  Choose("mnCorrections");
+  EXPECT_EQ(Table("grdPowerCorr").Text(1, 0) + ' ' + Table("grdPowerCorr").Text(1, 1), "67.05 7");
+  TypeCell("grdPowerCorr", 1, 1, "20");
+  EXPECT_EQ(Config.table_compensation_str, "150;10|");
+  Corrections().sel_test(-1);
+  TypeCell("grdPowerCorr", 1, 1, "20");
+  EXPECT_EQ(Config.table_compensation_str, "150;20|");
+}
+
 TEST_F(CorrectionsBench, CoastingDataStayWithTheirTestWhenAnotherRunComes) {
   RecordPull(2);
   Choose("mnCorrections");
@@ -269,15 +284,19 @@ TEST_F(CorrectionsBench, CoastingDataStayWithTheirTestWhenAnotherRunComes) {
     Corrections().activateWindow();
     box->setFocus();
     ASSERT_TRUE(Await([&] { return box->hasFocus(); }, 5));
-    box->setText(text);
+    box->selectAll();
+    QTest::keyClicks(box, text);
     platform::CommitField();
   };
   type("K25;0.002");
   EXPECT_EQ(TestValue(1, TD_Losses_A), 25);
   EXPECT_EQ(TestValue(1, TD_RecalculateCoast), 0);
   EXPECT_EQ(TestValue(0, TD_RecalculateCoast), 1);
+  Config.LastCoastingData = "K0.7;0.003";  // as a run leaves it that coasted
   Corrections().Find<QListWidget>("lst")->setCurrentRow(0);
   EXPECT_EQ(box->text(), Config.LastCoastingData);
+  type("K0.7;0.003");
+  EXPECT_TRUE(Config.KeepLastCoastingData);
   type("K0.5;0.002");
   EXPECT_TRUE(Config.KeepLastCoastingData);
   EXPECT_EQ(Config.LastCoastingData, "K0.5;0.002");

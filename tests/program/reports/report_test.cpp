@@ -466,6 +466,17 @@ TEST_F(Report, TheResultsTablePrintsTheTickedColumns) {
   EXPECT_THAT(PageTexts(), testing::AllOf(Contains("Run"), Contains("B-4711"), Not(Contains("Corr"))));
 }
 
+TEST_F(Report, TheResultsTableBreaksNoWordUnlessTheOperatorWantsItsColumnSo) {
+  AddCar("Run");
+  Tests.Text(0, column::Customer, "Motorsport Miller");
+  Config.report_type = StandardReport;
+  Config.landscape = 0;
+  for (const int number : {column::Customer, column::Plate, column::Comments}) PrintColumns[size_t(number)] = 1;
+  EXPECT_THAT(PageTexts(), testing::IsSupersetOf({"Customer", "Motorsport", "Miller", "B-4711", "Map #2 98 octane"}));
+  SaveSettingValue(settingsOwner, "print", "col_width_10", "Customer|0.05");
+  EXPECT_THAT(PageTexts(), Not(Contains("Motorsport")));
+}
+
 TEST_F(Report, AnotherReportPrintsItselfFromThePreview) {
   PrinterAnswer = folder.filePath("own.pdf");
   int drawn = 0;
