@@ -81,7 +81,9 @@ void DaqLink::ScanSlots() {
       if (Unmarked(live[key]) == 0) continue;  // a zero that was measured lives as long as any other value
       ForgetValue(key);
     } else if (fresh || key <= CH_EXT_ANA_LAST) {
-      SetKeyValue(key, value);
+      ChannelSeries* input = key >= CH_EXT_ANA_BASE ? engine.Live().ChannelOf(key) : nullptr;
+      if (input) value = input->Evaluate(value, LastSample());  // by its table of points
+      SetKeyValue(key, fresh || value == 0 ? Marked(value) : Unmarked(value));
     }
   }
 }
