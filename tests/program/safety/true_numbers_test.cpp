@@ -223,6 +223,26 @@ TEST(GaugePanel, ShownWhileConnectedIsLiveAndSoAreTheDialsOfTheNextRun) {
   EXPECT_TRUE(window.gauge[0]->enabled());
 }
 
+TEST(GaugePanel, ShowsThePowerWhileNothingRunsToo) {
+  SafetyBench program;
+  program.Preset("frmMain", "gauge2", "32");  // wheel power
+  program.Connect();
+  const auto drive = [&] {
+    program.bench.driver.Pull();
+    program.Await([&] { return program.bench.Now().engineRpm > 4500; });
+  };
+  drive();
+  const double power = program.bench.Now().wheelPower;
+  EXPECT_NEAR(EngineControl->Core().link->LiveValue(CH_POWER), power, power * 0.1);
+  EXPECT_EQ(RunState(), WM_MONITOR);
+
+  program.Choose("mnShowGauges");  // hides them
+  const double hours = Usage.hours, start = program.bench.Now().time;
+  program.Pass(10);
+  EXPECT_EQ(ConnectionState, LINK_STOPPED);
+  EXPECT_NEAR((Usage.hours - hours) * 3600, program.bench.Now().time - start, 1.5);
+}
+
 TEST(AfterTheConfiguration, ANewProfileCanBeChosenAndTheChangeOfTypeIsOver) {
   SafetyBench program;
   program.Start();
