@@ -73,6 +73,10 @@ void TakeWeatherOfToday(int test, int col) {
                  : col == column::Humidity  ? next.humidity
                                             : next.pressure;
   value = float(Tests.Number(test, col));
+  if (col != column::Pressure) {
+    next.room_temperature = next.temperature;
+    next.room_humidity = next.humidity;
+  }
   TellWindows(&TestSetupWindow::TakeWeather);
 }
 

@@ -32,6 +32,7 @@ struct NextTest {
   int16_t auto_update_ratio_on = 0;
   QString gears_list;                                 // ratios separated by "-"
   float temperature = 0, pressure = 0, humidity = 0;  // degrees Celsius, mbar, percent
+  float room_temperature = 0, room_humidity = 0;      // as typed: the intake may have a sensor, and other air
 };
 
 struct ConfigValues {

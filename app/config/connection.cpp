@@ -17,6 +17,7 @@
 #include "platform/timer.h"
 #include "platform/wait.h"
 #include "shared/bench.h"
+#include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/config_exchange.h"
 #include "shared/rec_ctrl.h"
@@ -75,13 +76,22 @@ void AskChannelList() {
   TellUnit('C');
 }
 
+// A resting unit tells its speeds twice a second: too seldom for what is calculated from their change.
+static bool ShowsCalculatedValue() {
+  const QWidget* panel = MainWindow.fraRealTime;
+  const auto isCalculated = [panel](const gauge::Dialix41* gauge) {
+    return gauge && panel->isAncestorOf(gauge) && EngineControl->GchKey(gauge->Key(), ch_IsCalculated).toInt();
+  };
+  return panel && Config.gauge_box_visible && std::ranges::any_of(MainWindow.gauge, isCalculated);
+}
+
 bool LiveDataNeeded() {
   // The connection window holds up live data, but not when it stays open after the sequence as a trace.
   if (platform::Loaded<frmConnecting>() && (sequenceRuns || !frmConnecting::traceMode)) return false;
   if (RecCtrlInt(CTRL_waiting) >= WM_GAUGES || EngineRecords() || SequencerState.SequencerRunning) return true;
   if (hooks::AwaitsSlowVehicle()) return true;
   if (ModalWindowOpen()) return true;  // a stopped unit would get no keep-alive, and count as lost
-  return OpenWindow<LiveWindow>();
+  return OpenWindow<LiveWindow>() || ShowsCalculatedValue();
 }
 
 bool IsSpeedCurrent() {

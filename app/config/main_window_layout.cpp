@@ -1,6 +1,7 @@
 #include "app/config/main_window_layout.h"
 
 #include "app/config/config_values.h"
+#include "app/config/connection.h"
 #include "app/config/hooks.h"
 #include "app/config/whole_configuration.h"
 #include "app/services/services.h"
@@ -83,6 +84,7 @@ void LoadMainWindowGauges(int visible) {
   }
   if (visible && MainWindow.window) MainWindow.window->setVisible(true);
   hooks::updateMyGaugesStyle();
+  DecideOnLiveData();
 }
 
 void SaveMainWindowGauges() {

@@ -29,6 +29,13 @@ using Rows = std::vector<Setting>;
 static ConfigValues& c = Config;
 static NextTest& next = Config.CurrentTestHeader;
 
+// What is kept is the air of the room. The next test has it, too, until a sensor in the intake tells of another.
+static Place AirOfRoom(float& ofRoom, float& ofTest) {
+  Place place(ofRoom);
+  place.setNumber = [&](double number) { ofRoom = ofTest = float(number); };
+  return place;
+}
+
 static Rows NextTestSettings() {
   return {{"test_name", "TEST", next.test_name},
           {"test_num", "1", next.test_num, 0, 0, lastTestNumber},
@@ -56,8 +63,8 @@ static Rows NextTestSettings() {
           {"ratio", "1", Ratio(1)},
           {"auto_update_ratio_on", "1", next.auto_update_ratio_on},
           {"gears_list", "", next.gears_list},
-          {"temperature", "25", next.temperature},
-          {"humidity", "60", next.humidity},
+          {"temperature", "25", AirOfRoom(next.room_temperature, next.temperature)},
+          {"humidity", "60", AirOfRoom(next.room_humidity, next.humidity)},
           {"pressure", "1000", next.pressure}};
 }
 

@@ -79,6 +79,7 @@ void RunningGauges::ShowPanel(bool visible) {
   window.fraRealTime->setVisible(visible);
   window.commands.ShowStates();
   window.Resize();
+  DecideOnLiveData();
 }
 
 // Gauges that do not read the live values themselves.

@@ -24,11 +24,12 @@ Layout frmTestData::WeatherPage() {
     return NumberBox(At(name, station), NumberDecimals{1}, rest...);
   };
   const auto typed = [](std::function<void(double)> store) { return NumberBinding{{}, std::move(store)}; };
-  const auto temperature = typed([this, take](double shown) {
-    take(TemperatureToCelsius(float(shown)), roomTemperature, [this](float celsius) { weather.Temperature(celsius); });
+  const auto temperature = typed([take](double shown) {
+    take(TemperatureToCelsius(float(shown)), roomTemperature,
+         [](float celsius) { Config.CurrentTestHeader.room_temperature = celsius; });
   });
-  const auto humidity = typed([this, take](double shown) {
-    take(shown, humidityLimits, [this](float percent) { weather.Humidity(percent); });
+  const auto humidity = typed([take](double shown) {
+    take(shown, humidityLimits, [](float percent) { Config.CurrentTestHeader.room_humidity = percent; });
   });
   const auto pressure = typed([take](double shown) {
     take(shown / MeasurementUnits.pressureFactor, pressureLimits,
@@ -121,7 +122,6 @@ void frmTestData::ShowWeatherPort() {
 }
 
 void frmTestData::TakeWeather() {
-  weather = NextWeather();
   tmrWeather_Timer();
 }
 

@@ -11,8 +11,6 @@ using namespace shared;
 
 static NextTest& next = Config.CurrentTestHeader;
 
-NextWeather::NextWeather() : room{next.temperature, next.pressure, next.humidity} {}
-
 void NextWeather::use_intake_temp(int key) {
   SaveSettingValue(settingsOwner, "weather", "use_intake_temp", WeatherSetup.use_intake_temp = key);
 }
@@ -25,10 +23,16 @@ std::optional<float> NextWeather::IntakeTemperature() const {
   return temperatureLimits.Allow(celsius) ? std::optional(celsius) : std::nullopt;
 }
 
+Weather NextWeather::Room() const {
+  return {next.room_temperature, next.pressure, next.room_humidity};
+}
+
 AirCorrection NextWeather::Update() {
-  room.pressure = next.pressure;
   // A station that has just been opened reports zeros.
-  if (const StationReadings station = WeatherReadings(0); station.IsValid()) room = station.weather;
+  const StationReadings station = WeatherReadings(0);
+  const Weather room = station.IsValid() ? station.weather : Room();
+  next.room_temperature = room.temperature;
+  next.room_humidity = room.humidity;
   // The intake's sensor tells no humidity: that of the room holds for the room's temperature.
   Weather weather = room;
   weather.temperature = IntakeTemperature().value_or(room.temperature);

@@ -9,11 +9,7 @@ namespace app {
 // The air of the next test, as it was typed, or as the weather station and the intake's own sensor measure it.
 class NextWeather {
  public:
-  NextWeather();
-
-  void Temperature(float celsius) { room.temperature = celsius; }  // typed
-  void Humidity(float percent) { room.humidity = percent; }        // typed
-  const Weather& Room() const { return room; }
+  Weather Room() const;
 
   // The channel whose temperature counts in place of the room's; 0 for none.
   void use_intake_temp(int key);
@@ -21,9 +17,6 @@ class NextWeather {
 
   // Takes the readings into the next test, and works out its correction.
   AirCorrection Update();
-
- private:
-  Weather room;
 };
 
 void ApplyCorrectionFactor(float factor);  // to live power and torque

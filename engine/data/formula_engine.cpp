@@ -318,7 +318,14 @@ FormulaEngine::Value FormulaEngine::Apply(unsigned operation, Value left, Value 
 float FormulaEngine::Channel(unsigned key, int32_t position) const {
   const ChannelSeries* channel = test->header.pChannels[key];
   if (!channel) return 0;
-  return channel->Smoothed(test->IsLive() ? position % ChannelSeries::ringSize : position);
+  if (test->IsLive()) return channel->Smoothed(position % ChannelSeries::ringSize);
+  // There it counts as it was last: through a filter, a 0 would reach what comes before.
+  return channel->Smoothed(IsBehindEnd(*channel, position) ? test->header.power_pos : position);
+}
+
+// Power and torque end before the last sample of a run, where their filters run out of samples.
+bool FormulaEngine::IsBehindEnd(const ChannelSeries& channel, int32_t position) const {
+  return channel.IsWorkedOut() && position > test->header.power_pos;
 }
 
 // Each channel is asked once, however many formulas read it.
@@ -335,7 +342,7 @@ FormulaEngine::Source FormulaEngine::SourceOf(unsigned key, int32_t position) co
 // where it is missing; an instrument is not.
 bool FormulaEngine::IsMeasured(unsigned key, int32_t position) const {
   const ChannelSeries* channel = test->header.pChannels[key];
-  if (channel && !test->IsLive()) return channel->HasValue(position, sources);
+  if (channel && !test->IsLive()) return !IsBehindEnd(*channel, position) && channel->HasValue(position, sources);
   const ChannelSeries* listed = test->engine.Live().ChannelOf(static_cast<int>(key));
   const bool isOfBench = !listed || listed->channelType < CT_A5V;
   if (isOfBench && channel && channel->HasFormula()) return channel->HasInputs(position, sources);

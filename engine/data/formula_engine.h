@@ -6,6 +6,7 @@
 
 namespace engine {
 
+class ChannelSeries;
 class DynoTest;
 
 // The formula of a calculated channel, compiled once and computed at any sample of its test.
@@ -35,6 +36,7 @@ class FormulaEngine {
   Value Operand(unsigned token, int32_t position);
   Value Apply(unsigned operation, Value left, Value right);
   float Channel(unsigned key, int32_t position) const;
+  bool IsBehindEnd(const ChannelSeries& channel, int32_t position) const;
   Source SourceOf(unsigned key, int32_t position) const;
   bool IsMeasured(unsigned key, int32_t position) const;
   float Speed(int32_t position) const;

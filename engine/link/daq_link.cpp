@@ -81,7 +81,10 @@ void DaqLink::ScanSlots() {
       if (Unmarked(live[key]) == 0) continue;  // a zero that was measured lives as long as any other value
       ForgetValue(key);
     } else if (fresh || key <= CH_EXT_ANA_LAST) {
-      SetKeyValue(key, value);
+      // By its table of points. A 0 that this gives would, without the mark, be a value that is missing.
+      ChannelSeries* input = key >= CH_EXT_ANA_BASE ? engine.Live().ChannelOf(key) : nullptr;
+      if (input) value = input->Evaluate(value, LastSample());
+      SetKeyValue(key, fresh || value == 0 ? Marked(value) : Unmarked(value));
     }
   }
 }

@@ -261,6 +261,28 @@ TEST_F(LinkTest, ReadsValuesThatOtherLibrariesPublish) {
   EXPECT_GT(link.Timeout(CH_OBD_SPEED_KMH), 0);
 }
 
+TEST_F(LinkTest, ConvertsExternalInputsByTheirTableOfPoints) {
+  ValueSlot sensor;
+  link.SetSlot(CH_EXT_ANA_BASE, &sensor);
+  ChannelSeries& channel = *engine.Live().ChannelOf(CH_EXT_ANA_BASE);
+  channel.calibrationIn = {0.5f, 1, 3};
+  channel.calibrationOut = {90, 63, 0};
+  channel.calibrationIn.resize(ChannelSeries::calibrationSize);
+  channel.calibrationOut.resize(ChannelSeries::calibrationSize);
+  const auto expect = [&](float volts, float value) {
+    sensor.Store(volts);
+    for (int tick = 0; tick < 2; ++tick) {
+      link.Tick();
+      EXPECT_NEAR(link.LiveValue(CH_EXT_ANA_BASE), value, 1e-3) << volts;
+      EXPECT_NE(link.LiveValue(CH_EXT_ANA_BASE), 0) << "in a test, that would be missing";
+    }
+  };
+  expect(1, 1);
+  channel.interpolate = 1;
+  expect(1, 63);
+  expect(4, 0);
+}
+
 TEST_F(LinkTest, SmoothsFromTheFirstReadingOn) {
   for (const int item : {CTRL_Thermo_Filter, CTRL_Analog_Filter}) link.RecCtrl(item, 49);
   const auto read = [&](float celsius, float volts) {

@@ -249,6 +249,27 @@ TEST(PowerCalculation, FormulasSeeTheFinishedPower) {
   }
 }
 
+// A run that ends under power has none for its last samples, since the filters lack those behind them.
+TEST(PowerCalculation, FormulasEndWithThePowerThatTheyRead) {
+  for (const int filter : {0, 8}) {
+    SCOPED_TRACE(filter);
+    Engine engine;
+    DynoTest& test = SyntheticRun(45, 400).AddTo(engine);
+    ChannelSeries& calculated = *test.channels[engine.AddCh(0, CH_CALC_BASE, 0)];
+    calculated.formula = "C32 / 2";
+    calculated.maxv = 0;
+    calculated.filter = filter;
+    test.CalculatePower(HPC_ALL);
+    const int32_t end = test.header.power_pos;
+    ASSERT_LT(end, test.header.testsize - 1);
+    const float half = test.ChannelOf(CH_POWER)->Filtered(end) / 2;
+    ASSERT_GT(half, 1000);
+    EXPECT_NEAR(calculated.Filtered(end), half, half * 0.02);
+    EXPECT_TRUE(calculated.HasValue(end));
+    EXPECT_FALSE(calculated.HasValue(end + 1));
+  }
+}
+
 TEST(PowerCalculation, FormulasSeeTheFirstLossesOfANewRun) {
   Engine engine;
   DynoTest& test = SyntheticRun().AddTo(engine);

@@ -206,7 +206,7 @@ class frmExternalDataSources : public SourceWindow {
         const bool isOurs = bound != SourceChannels().end() && bound->second.definition;
         QStringList texts{QString::number(firstNumber + index), definition.name, definition.unit};
         for (const DefinitionField& field : fields) texts += FieldText(field, definition);
-        texts += isOurs ? ChannelText(firstKey + index) : QString();
+        texts += isOurs ? ChannelText(firstKey + index, true) : QString();
         for (int col = 0; col < texts.size(); ++col) {
           if (table->Text(index + 1, col) != texts[col]) table->Text(index + 1, col, texts[col]);
           const int colour = definition.IsUsed() || col == valueColumn ? 0 : colours::offline;

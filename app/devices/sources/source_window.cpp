@@ -151,12 +151,14 @@ QString SourceWindow::ReadingText(float reading, int decimals) {
   return NumberOrDash(reading == 0 ? missingNumber : reading, decimals);
 }
 
-QString SourceWindow::ChannelText(int key) {
+QString SourceWindow::ChannelText(int key, bool asMeasured) {
   const auto bound = SourceChannels().find(key);
-  const bool isFed = bound != SourceChannels().end() && bound->second.slot;
-  const int decimals = EngineControl->GchKey(key, shared::ch_decs).toInt();
-  if (isFed && key == shared::CH_OBD_LAST) return NumberOrDash(bound->second.slot->Load(), decimals);  // we send it
-  return ReadingText(isFed ? bound->second.slot->Load() : 0, decimals);
+  const bool isFed = bound != SourceChannels().end() && bound->second.slot && EngineControl->ChTimeout(key) > 0;
+  const float shown = EngineControl->ChValue(key);
+  return NumberOrDash(!isFed       ? missingNumber
+                      : asMeasured ? LiveUnitOf(key).Stored(shown)
+                                   : shown,
+                      EngineControl->GchKey(key, shared::ch_decs).toInt());
 }
 
 }  // namespace app

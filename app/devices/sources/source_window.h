@@ -34,7 +34,8 @@ class SourceWindow : public ProgramWindow {
     return control;
   }
   static QString ReadingText(float reading, int decimals);  // of a slot
-  static QString ChannelText(int key);                      // its value while a source feeds it
+  // Its value while a source feeds it, in the unit of the channel or in that of the source.
+  static QString ChannelText(int key, bool asMeasured = false);
   void Changed();
 
   std::vector<std::function<void()>> live;  // run a few times a second

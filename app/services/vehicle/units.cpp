@@ -53,10 +53,13 @@ static void ChooseSpeed() {
   EngineControl->RecCtrl(CTRL_coef_KMH, Bench.unit_speed ? 1.609f : 1.f);
 }
 
-// An outside source may have put something else on a key of the engine's electronics.
+static const QString fahrenheit = QStringLiteral("\u00BAF");
+
+// An outside source may have put something else on a key of the engine's electronics, or what it measures in Fahrenheit
+// itself: UnitOfSource gives that another text.
 static bool HoldsTemperature(int key, const QString& unit) {
   if (key < CH_OBD_BASE || key > CH_OBD_LAST) return true;
-  return unit.size() <= 2 && (unit.endsWith('C') || unit.endsWith('F'));
+  return unit == fahrenheit || (unit.size() <= 2 && unit.endsWith('C'));
 }
 
 // The readings of the unit and those of the stored tests are converted alike.
@@ -78,7 +81,7 @@ static void ChooseWeatherUnits() {
   units.pressureFactor = Bench.unit_pressure ? 1 / 33.8638 : 1;
   Convert(CH_WS_PRESS, float(units.pressureFactor), 0, units.PressureUnitText);
 
-  units.TemperatureUnitText = Bench.unit_temp ? QStringLiteral("\u00BAF") : QStringLiteral("\u00BAC");
+  units.TemperatureUnitText = Bench.unit_temp ? fahrenheit : QStringLiteral("\u00BAC");
   units.temperatureFactor = Bench.unit_temp ? 1.8f : 1.f;
   units.temperatureOffset = Bench.unit_temp ? 32.f : 0.f;
   for (const int key :
@@ -168,6 +171,15 @@ ShownUnit UnitOf(int test, int channel) {
 
 ShownUnit LiveUnitOf(int key) {
   return UnitOf(TEST_GRD, EngineControl->FindGch(key));
+}
+
+ShownUnit UnitOfSource(int key, const QString& measured) {
+  if (key != CH_OBD_ENGINE_TEMP && key != CH_OBD_INTAKE_AIR_TEMP) return {1, 0, measured};
+  if (measured == fahrenheit) return {1, 0, "F"};
+  const Units& units = MeasurementUnits;
+  return HoldsTemperature(key, measured)
+             ? ShownUnit{units.temperatureFactor, units.temperatureOffset, units.TemperatureUnitText}
+             : ShownUnit{1, 0, measured};
 }
 
 // The short number within reach, as operators type them; with more digits too many others would pass for one.

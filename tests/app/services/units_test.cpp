@@ -62,6 +62,29 @@ TEST_F(UnitsTest, TheEngineShowsItsChannelsInTheChosenUnits) {
   EXPECT_FLOAT_EQ(Scale(CH_POWER), 1.1f / 736);
 }
 
+TEST_F(UnitsTest, ATemperatureOfASourceIsConvertedOnce) {
+  const struct {
+    const char* measured;
+    bool isFahrenheit;
+    float scale;
+    const char* shown;
+  } rows[] = {{"ºC", true, 1.8f, "ºF"}, {"C", true, 1.8f, "ºF"}, {"C", false, 1, "ºC"},
+              {"ºF", true, 1, "F"},     {"F", false, 1, "F"},    {"%", true, 1, "%"}};
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.measured);
+    Bench.unit_temp = !row.isFahrenheit;
+    ApplyUnits();
+    const ShownUnit before = UnitOfSource(CH_OBD_ENGINE_TEMP, row.measured);
+    chart.GchKey(CH_OBD_ENGINE_TEMP, ch_unit, before.text);
+    chart.GchKey(CH_OBD_ENGINE_TEMP, ch_graph_scale, before.scale);
+    Bench.unit_temp = row.isFahrenheit;
+    ApplyUnits();  // while the source is live
+    EXPECT_FLOAT_EQ(Scale(CH_OBD_ENGINE_TEMP), row.scale);
+    EXPECT_EQ(Unit(CH_OBD_ENGINE_TEMP), row.shown);
+    EXPECT_EQ(UnitOfSource(CH_OBD_ENGINE_TEMP, row.measured).text, row.shown);
+  }
+}
+
 TEST_F(UnitsTest, RatiosAndDiametersThatCanNotBeAreMended) {
   Bench.GearRatio = 0.01f;
   ApplyUnitScaleFactors();

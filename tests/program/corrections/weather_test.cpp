@@ -146,6 +146,26 @@ TEST_F(WeatherBench, FrostIsTakenAsItIsAndATestHasTheDensityOfItsOwnAir) {
   EXPECT_NEAR(TestValue(0, TD_AirDensity), 95000 / (300 * 287.058), 0.001);
 }
 
+TEST_F(WeatherBench, ThatWasTypedIsThatOfTheRoomWhateverTheIntakeHas) {
+  Preset("TestData", "temperature", "18");
+  Preset("TestData", "humidity", "70");
+  Preset("weather", "use_intake_temp", QString::number(CH_OBD_INTAKE_AIR_TEMP));
+  Connect();
+  const NextTest& next = Config.CurrentTestHeader;
+  ValueSlot intake;
+  EngineControl->SetChPeekAddr(CH_OBD_INTAKE_AIR_TEMP, &intake);
+  for (const auto& [celsius, percent] : {std::pair{5.f, 100.f}, {40, 19.6F}}) {
+    intake.Store(celsius);
+    Pass(1);
+    EXPECT_NEAR(next.temperature, celsius, 0.01);
+    EXPECT_NEAR(next.humidity, percent, 0.2);
+  }
+  EngineControl->SetChPeekAddr(CH_OBD_INTAKE_AIR_TEMP, nullptr);
+  Restart();
+  EXPECT_NEAR(next.temperature, 18, 0.01);
+  EXPECT_NEAR(next.humidity, 70, 0.01);
+}
+
 TEST_F(WeatherBench, SearchPassesASilentPortAndOffsetsOutliveTheProgram) {
   Start();
   Choose("mnWeatherConnect");

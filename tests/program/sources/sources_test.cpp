@@ -458,6 +458,8 @@ TEST(OutsideSources, KeepTheirNamesAndUnitsThroughTheConfigurationWindow) {
   EXPECT_EQ(shown(duty), "Duty % 0");
   EXPECT_EQ(shown(current), "Motor Current A 0");
   EXPECT_EQ(shown(CH_OBD_ENGINE_TEMP), "Motor Temp \u00BAF 32");
+  RegisterExternalChannels();  // as with each list of channels from the unit
+  EXPECT_EQ(shown(CH_OBD_ENGINE_TEMP), "Motor Temp \u00BAF 32") << "alarms go by it";
 }
 
 // What the two drives were told last.
