@@ -353,32 +353,21 @@ void SendDynoProfileToUnit() {
   SendUnitParameter(CMD_RATIO, float(Bench.GearRatio));
   SendUnitParameter(CMD_PRESCALER, float(Bench.Prescaler));
 
-  const auto stored = [](const QString& key, const QString& fallback) {
-    return float(TextValue(GetSettingValue(settingsOwner, SectionName(SelectedProfile()), key, fallback)));
+  // As the profile was loaded: its defaults and limits stand there alone.
+  const auto sendLoaded = [](std::initializer_list<int> keys) {
+    for (const int key : keys) {
+      if (HasUnitParameter(key)) SendUnitParameter(key, GetUnitParameter(key));
+    }
   };
-  SendUnitParameter(CMD_KP, stored("PID_KP", "1"));
-  SendUnitParameter(CMD_TI, stored("PID_TI", "1"));
-  SendUnitParameter(CMD_TD, stored("PID_TD", "0"));
-  SendUnitParameter(CMD_AWD_KP, stored("PID_AWD_KP", "1"));
-  SendUnitParameter(CMD_AWD_TI, stored("PID_AWD_TI", "0"));
-  SendUnitParameter(CMD_AWD_TD, stored("PID_AWD_TD", "0"));
-  if (FourHubUnit) {
-    SendUnitParameter(CMD_AWD_KP_LR, stored("PID_AWD_KP_LR", "1"));
-    SendUnitParameter(CMD_AWD_TI_LR, stored("PID_AWD_TI_LR", "0"));
-  }
-  SendUnitParameter(CMD_AIR_SPEED_MIN, stored("AIR_SPEED_MIN", "0"));
-  SendUnitParameter(CMD_AIR_SPEED_MAX, stored("AIR_SPEED_MAX", "0"));
-  SendUnitParameter(CMD_ABS_MIN_ROLLER, stored("ABS_MIN_ROLLER", "0"));
-  SendUnitParameter(CMD_ABS_MAX_ROLLER, stored("ABS_MAX_ROLLER", "0"));
-  Config.DriveMode = ToInteger(stored("AWD_MODE", "-1"));
+  sendLoaded({CMD_KP, CMD_TI, CMD_TD, CMD_AWD_KP, CMD_AWD_TI, CMD_AWD_TD});
+  if (FourHubUnit) sendLoaded({CMD_AWD_KP_LR, CMD_AWD_TI_LR});
+  sendLoaded({CMD_AIR_SPEED_MIN, CMD_AIR_SPEED_MAX, CMD_ABS_MIN_ROLLER, CMD_ABS_MAX_ROLLER});
   if (Config.DriveMode >= 0) SendUnitParameter(CMD_DRIVE_MODE, float(Config.DriveMode));
-  SendUnitParameter(CMD_BRAKE_OFFSET, stored("Brake_Offset", "0"));
-  SendUnitParameter(CMD_BRAKE_PANIC, stored("Brake_Panic", "60"));
+  sendLoaded({CMD_BRAKE_OFFSET, CMD_BRAKE_PANIC});
   if (model >= DEVICE_QV5) SendTeeth(1);
   for (const int key : {CMD_RDS_KP, CMD_RDS_TI, CMD_RDS_TD, CMD_TQ_KP, CMD_TQ_TI, CMD_BRAKE_TORQUE, CMD_RPM_FILTER,
                         CMD_AWD_ROL_THRES}) {
-    const bool isThere = EngineControl->ReadConfig(CFG_GET_IS_CONFIG, key) <= float(model);
-    if (isThere && HasUnitParameter(key)) SendUnitParameter(key, GetUnitParameter(key));
+    if (EngineControl->ReadConfig(CFG_GET_IS_CONFIG, key) <= float(model)) sendLoaded({key});
   }
 }
 

@@ -22,7 +22,7 @@ bool MovesBrake(int key);  // an order to the brake, or a parameter that it goes
 void SendByProgram(int key, float value);
 
 // For the operator, on a control that names what it moves. While somebody has the bench, speeds are reckoned as before,
-// and a ramp keeps its limits.
+// and a run or a ramp keeps its limits.
 void SendByHand(int key, float value);
 
 // Functions that send several parameters do it in the way of their caller.

@@ -124,7 +124,6 @@ void frmRatio::Load() {
     chkTwoStepCal->setChecked(RatioSetting("two_step_calibration", "0"));
   }
   txtRPM->setText(QString::number(Config.rpm_for_ratio));
-  txtRPM->setFocus();
   SetupRatioGauges();
   DecideOnLiveData();
   StartInertialStep();
@@ -137,6 +136,7 @@ void frmRatio::Load() {
   });
   Measure();
   tmrUpdate.start();
+  AskForSpeed();  // last: sending the target has filled the field anew
 }
 
 void frmRatio::Unload() {
@@ -233,9 +233,19 @@ void frmRatio::Measure() {
   ShowRatioValue(measures);
 }
 
+// The next speed that is typed takes the place of the one that stands there.
+void frmRatio::AskForSpeed() {
+  txtRPM->setFocus();
+  txtRPM->selectAll();
+}
+
 // The ratio goes by the typed speed, whatever the engine does.
 void frmRatio::ShowSpeedToHold(float clampRpm) {
-  const bool isHeldByHand = CalibrationStep == Inertial && !chkRpmOBDII->isChecked() && engineRpm > 0;
+  if (CalibrationStep == Inertial && engineRpm <= 0) {
+    const QString range = PlainNumber(engineSpeeds.least) + " to " + PlainNumber(engineSpeeds.most);
+    return lblHold->setText("No ratio without an engine speed from " + range + " rpm.");
+  }
+  const bool isHeldByHand = CalibrationStep == Inertial && !chkRpmOBDII->isChecked();
   QString text = isHeldByHand ? "Hold the engine at " + PlainNumber(engineRpm) + " rpm." : QString();
   if (isHeldByHand && clampRpm > 0)
     text += " The clamp sees " + NumberOrDash(std::round(clampRpm / 10) * 10, 0) + " rpm.";
@@ -316,6 +326,8 @@ void frmRatio::Trim(float by) {
 
 void frmRatio::cmdContinue_Click() {
   const Step step = CalibrationStep;
+  if (step == Inertial) Measure();  // the speed may just have been typed
+  if (step == Inertial && engineRpm <= 0 && !chkRpmOBDII->isChecked()) return AskForSpeed();
   // After F7 without the two steps no confirmation follows: what was trimmed counts now.
   const bool stores = step != Steady || !chkTwoStepCal->isChecked();
   const float ratio = step == Confirm ? TrimmedRatio : shownRatio;

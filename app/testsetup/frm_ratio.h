@@ -29,6 +29,7 @@ class frmRatio : public ProgramWindow, public UnitWindow, public RatioWindow, pu
   void SetupRatioGauges();
   void ArrangeRatioWindow();
   void Measure();
+  void AskForSpeed();
   void ShowSpeedToHold(float clampRpm);
   void ShowRatioValue(bool isLive);
   void ShowBrakeBars();

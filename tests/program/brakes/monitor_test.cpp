@@ -104,6 +104,24 @@ TEST(PidMonitor, BadGainsSwingAndGoodOnesSettle) {
   EXPECT_TRUE(program.Control("txtSteadyTimer").isHidden());
 }
 
+TEST(PidMonitor, LimitsTheRampOfADriverWhoIsHeldUntilItIsUnderWay) {
+  BrakeBench program;
+  program.Connect();
+  program.OpenMonitor();
+  program.Enter("txtRatio", "3");
+  program.Enter("txtSteadyRPM", "3000");
+  program.Click("cmdMode(1)");
+  program.bench.driver.Hold();
+  program.Pass(10);
+  program.Enter("txtMAXRPM", "3500");
+  program.Enter("txtRAMP", "300");
+  program.Click("cmdMode(2)");
+  program.Pass(6);
+  EXPECT_NEAR(program.bench.Now().engineRpm, 3500, 100);
+  program.Enter("txtMAXRPM", "2500");
+  EXPECT_EQ(program.Shown("txtMAXRPM"), "3500");
+}
+
 TEST(PidMonitor, ShowsTheSpeedThatItWillHoldAfterARoadSimulation) {
   BrakeBench program;
   program.Connect();

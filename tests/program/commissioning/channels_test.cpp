@@ -122,6 +122,26 @@ TEST_F(ChannelEditor, ShowsWhatFitsTheChannelAndStoresNoWrongFormula) {
   });
 }
 
+// Another PC may have set up the others.
+TEST_F(ChannelEditor, TellsTheUnitOnlyTheCanDefinitionThatWasChanged) {
+  constexpr int firstDefinition = 96, changed = 20;
+  program.bench.ClearLog();
+  Configure([](Form&) {});
+  EditChannels([&](Form& window) {
+    Choose(window, "mnShowOnlyActive");
+    ClickCell(window, CH_CAN_BASE + changed, COL_KEY);
+    Type(window, "txtCAN_address", "7e8");
+    Click(window, "cmdAceptar");
+  });
+  program.Pass(0.1);
+  std::set<int> told;
+  for (const virtualbench::Command& command : program.bench.Log()) {
+    const int item = command.bytes.startsWith('(') ? command.bytes[1] : 0;
+    if (item >= firstDefinition) told.insert(item - firstDefinition);
+  }
+  EXPECT_THAT(told, testing::ElementsAre(changed));
+}
+
 TEST_F(ChannelEditor, ShowsNoLiveValueThatIsCalculatedFromAMissingInstrument) {
   EditChannels([&](Form& window) {
     Choose(window, "mnShowOnlyActive");

@@ -31,7 +31,14 @@ TEST(RatioWindow, FindsTheTrueRatio) {
   program.Pass(30);
   EXPECT_THAT(ratio.Text("lblHold"),
               testing::MatchesRegex("Hold the engine at 2000 rpm. The clamp sees (29|30).0 rpm."));
-  ratio.Type("txtRPM", "3000");
+  const auto type = [&](const char* speed) { QTest::keyClicks(ratio.window->focusWidget(), speed); };
+  type("30");  // takes the place of the 2000
+  ratio.Key(Qt::Key_F5);
+  program.Pass(0.6);
+  ASSERT_TRUE(Loaded<frmRatio>());
+  EXPECT_FLOAT_EQ(Bench.GearRatio, 1.5);
+  EXPECT_THAT(ratio.Text("lblHold"), testing::HasSubstr("450"));
+  type("3000");
   program.Pass(0.1);
   EXPECT_TRUE(LooksRight(*ratio.window));
   ratio.Key(Qt::Key_F5);
