@@ -108,6 +108,7 @@ void Engine::Process(int testNumber, int32_t position) {
 
   // The run goes on from the last second before it, samples and filters alike.
   qCDebug(trace, "Copy pre-count");
+  for (const auto& channel : test->channels) channel->position = 0;  // it may have waited, and was filled before that
   test->CopySamples(*live, live->posRecord);
   for (const auto& channel : test->channels) {
     const ChannelSeries* from = live->ChannelOf(channel->key);

@@ -74,13 +74,17 @@ bool RollerSpeeds::Compute() {
 
     // A roller that is not in use has no known tooth count: the frequency of its pulses is recorded.
     const float frequency = pulses * prescaler / period;
-    float rpm = all ? frequency : 0;
+    float rpm = IsEnabled(i) ? frequency * 60 / Teeth(i) : all ? frequency : 0;
+    // An older unit sends no check bytes: a speed that jumps within one frame counts when the next reading confirms it.
+    const bool isNext = roller.isNew && roller.period == 0;
+    const bool jumps = link.Unit().SendsBareRecords() && !isNext && std::abs(rpm - roller.rpm) > roller.rpm / 8;
+    if (jumps) rpm = roller.rpm;
     if (IsEnabled(i)) {
-      sum += rpm = frequency * 60 / Teeth(i);
+      sum += rpm;
       ++counted;
     }
     link.SetKeyValue(CH_ROLLER1 + i, rpm);
-    if (std::exchange(roller.isNew, false) && roller.period > 0) {
+    if (std::exchange(roller.isNew, false) && roller.period > 0 && !jumps) {
       const float time = (period + roller.period) / 2;
       const float weight = time * samplesPerSecond;
       const float change = (rpm - roller.rpm) / time * std::numbers::pi_v<float> / 30;
@@ -88,7 +92,7 @@ bool RollerSpeeds::Compute() {
     }
     link.SetKeyValue(CH_ACCEL1 + i, roller.acceleration);
     roller.rpm = rpm;
-    roller.period = period;
+    roller.period = jumps ? 0 : period;
   }
   if (counted > 0) average = sum / static_cast<float>(counted);
   return counted > 0;

@@ -122,6 +122,29 @@ TEST_F(LinkTest, ComputesRollerSpeedsFromTheIntervalCounters) {
   EXPECT_EQ(link.LiveValue(CH_ROLLER_M), 0);
 }
 
+// It sends no check bytes. Its next reading tells whether the speed was true.
+TEST_F(LinkTest, TakesNoDamagedByteOfAnOlderUnitForASpeed) {
+  Feed("%QV-3\r%V-4\r");
+  link.RecCtrl(CTRL_roller_teeth, 60);
+  const auto speedAfter = [&](int pulses) {  // in 20 ms
+    const int period = 18432;
+    raw[CH_OLD_INT_DT] = static_cast<uint16_t>(period);
+    raw[CH_OLD_INT_PUL] = static_cast<uint16_t>(pulses << 8);
+    Feed(virtualbench::PlainFrame({CH_OLD_INT_DT, CH_OLD_INT_PUL}, raw));
+    return std::lround(link.LiveValue(CH_ROLLER_M));
+  };
+  const struct {
+    int pulses, speed;
+  } readings[] = {{20, 1000}, {21, 1050}, {149, 1050}, {22, 1100}, {4, 1100},
+                  {23, 1150}, {40, 1150}, {40, 2000},  {41, 2050}};
+  for (const auto& [pulses, speed] : readings) EXPECT_EQ(speedAfter(pulses), speed) << pulses;
+  // No tooth came by, and it tells the last reading again.
+  speedAfter(200);
+  Feed(virtualbench::PlainFrame({}, raw));
+  EXPECT_NEAR(link.LiveValue(CH_ROLLER_M), 2050, 1);
+  EXPECT_EQ(speedAfter(42), 2100);
+}
+
 // Such a unit sends the time that two pulses take, perhaps without any interval counters.
 TEST_F(LinkTest, ReadsTheRollerSpeedOfTheOldestUnits) {
   link.RecCtrl(CTRL_qvx_device, 1);

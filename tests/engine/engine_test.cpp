@@ -168,6 +168,7 @@ TEST_F(EngineTest, ARunBeginsWithTheLastSecondBeforeIt) {
   engine.AddCh(0, CH_ANA3, 0);
   engine.AddCh(0, CH_CALC_BASE, 0);
   engine.Test(0)->ChannelOf(CH_CALC_BASE)->formula = "C4C * 2";
+  engine.Test(0)->ChannelOf(CH_ANA3)->filter = 4;
   engine.Test(0)->Item(TD_PreCount, 50);
   engine.Process(0, -1);
   const ChannelSeries& stored = *engine.Test(0)->ChannelOf(CH_ANA3);
@@ -180,4 +181,11 @@ TEST_F(EngineTest, ARunBeginsWithTheLastSecondBeforeIt) {
   EXPECT_EQ(live.ChannelOf(CH_ANA3)->Raw(0), 51);
   engine.Process(-1, -1);
   EXPECT_EQ(live.ChannelOf(CH_ANA3)->Raw(0), 0);
+
+  // One that has waited meanwhile begins with another second.
+  frame[CH_ANA3] = 500;
+  for (int i = 0; i < 50; ++i) live.StoreFrame(frame.data());
+  engine.Process(0, -1);
+  engine.Process(0, 50);
+  for (int at = 0; at <= stored.lastFilteredPosition; ++at) EXPECT_EQ(stored.Filtered(at), 500) << at;
 }

@@ -148,6 +148,10 @@ TEST(Sequence, StartsAndStopsAsTheSetUpUntilALineChangesThat) {
     EXPECT_NEAR(program.bench.Now().engineRpm, begins, 200);
     ASSERT_TRUE(program.Await([] { return !IsRecording(); }, 30));
     EXPECT_NEAR(program.bench.Now().engineRpm, ends, 300);
+    const auto speed = [roller = EngineControl->FindCh(0, CH_ROLLER_M)](int at) {
+      return EngineControl->DataMatrix(0, at, roller);
+    };
+    for (int at = 2; at < 60; ++at) EXPECT_NEAR(speed(at), speed(at - 1), 20) << "the curve breaks at " << at;
   }
 }
 
