@@ -227,6 +227,17 @@ TEST(StepTest, KeepsItsOwnRampUnderThatOfTheRampTest) {
   EXPECT_EQ(RecCtrl(CTRL_ramp_map_enabled), 1);
 }
 
+TEST(StepTest, RampsDownAsWellAsUp) {
+  StepBench program({{"step_test", "ramp", "500"}, {"step_test", "step_list_RPM", "4000|3000|3500|2500|"}});
+  ASSERT_TRUE(program.StartsSteps(1));
+  for (const int target : {4000, 3000, 3500}) program.ExpectResult(target);
+  ASSERT_TRUE(program.Await([&] { return program.bench.Now().engineRpm < 3200; }, 10));
+  EXPECT_NEAR(program.bench.Parameter(CMD_RAMP_RATE), -500, 1);
+  HandleEscape(true);
+  program.Pass(1);
+  EXPECT_EQ(GetUnitParameter(CMD_RAMP_RATE), 500);
+}
+
 TEST(StepTest, WithoutThrottlesOfItsOwnHasThatOfEveryRun) {
   SequencerBench program({{"step_test", "step_list_THR", ""}});
   program.ChooseType(TM_STEP_TEST);
