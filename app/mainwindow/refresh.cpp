@@ -1,4 +1,7 @@
 // What brings the main window in line after a change.
+#include <QAbstractEventDispatcher>
+#include <QCoreApplication>
+
 #include "app/channels/channels.h"
 #include "app/devices/devices.h"
 #include "app/mainwindow/busy.h"
@@ -6,7 +9,7 @@
 #include "app/runcontrol/runcontrol.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
-#include "platform/wait.h"
+#include "platform/waiting.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/chart_options.h"
@@ -30,7 +33,12 @@ void frmMain::UpdateAll(int option, int test) {
   EngineControl->ScaleAdjust();
   EngineControl->Refresh();
   tests.ActualizaGrid(false);
-  platform::RunEvents();
+  {
+    // No click: a quick tap that has ended an edit, and so begun this, would be released before it is pressed.
+    const platform::Waiting waiting;
+    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    QAbstractEventDispatcher::instance()->wakeUp();  // a key of that moment would wait for the next event
+  }
   ResetChartZoom();
   TellWindows(&FollowingWindow::SettingsChanged);
   UpdateButtons();

@@ -70,6 +70,7 @@ void frmAlarmWarning::KeepPlace() {
 }
 
 void frmAlarmWarning::Unload() {
+  if (auto* lights = Loaded<frmSemaphore>()) lights->GiveWay({});
   KeepPlace();
 }
 
@@ -114,6 +115,7 @@ void frmAlarmWarning::actualizar() {
   show();
   // The start lights, which come up later, do not hide it; a warning in large letters may.
   if (FrontWindow() == Loaded<frmSemaphore>() && !WarningWindowOpen()) raise();
+  if (auto* lights = Loaded<frmSemaphore>()) lights->GiveWay(frameGeometry());
 }
 
 void frmAlarmWarning::RepeatSound() {

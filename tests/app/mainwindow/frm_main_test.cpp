@@ -43,6 +43,17 @@ TEST_F(MainWindowLooks, ALargerFontLeavesTheMenusInSight) {
   SavePicture(window, "main_large_font");
 }
 
+// The release of a quick tap would come before its press, which has left a field and so begun the refresh.
+TEST_F(MainWindowLooks, ARefreshLeavesTheMouseForLater) {
+  int moves = 0;
+  QObject::connect(window.grd, &platform::FlexGrid::MouseMoved, [&moves] { ++moves; });
+  QCursor::setPos(window.grd->mapToGlobal(window.grd->rect().center()));
+  window.UpdateAll(HPC_NONE, -1);
+  EXPECT_EQ(moves, 0);
+  platform::RunEvents();
+  EXPECT_EQ(moves, 1);
+}
+
 TEST_F(MainWindowLooks, ButtonsTellTheirNameAndKeyAndCoverNoTile) {
   for (const QAction* button : window.tbr->actions()) {
     EXPECT_TRUE(button->isSeparator() || !button->toolTip().isEmpty()) << qPrintable(button->objectName());

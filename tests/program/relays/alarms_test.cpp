@@ -333,7 +333,15 @@ TEST(Alarms, TheWarningStaysInFrontOfTheStartLightsAndLeavesThemTheKeyboard) {
   program.Pass(1);
   ASSERT_TRUE(Loaded<frmSemaphore>() && Loaded<frmAlarmWarning>());
   EXPECT_EQ(windows.front, Loaded<frmAlarmWarning>());
-  EXPECT_TRUE(Loaded<frmSemaphore>()->isActiveWindow());
+  const frmSemaphore& lights = *Loaded<frmSemaphore>();
+  EXPECT_TRUE(lights.isActiveWindow());
+
+  const auto speeds = [&] { return QRect(lights.picRPM->mapToGlobal(QPoint()), lights.picRPM->size()); };
+  const QRect warning = Loaded<frmAlarmWarning>()->frameGeometry(), besideIt = speeds();
+  EXPECT_FALSE(besideIt.intersects(warning));
+  SetFan(30);
+  EXPECT_FALSE(Loaded<frmAlarmWarning>());
+  EXPECT_TRUE(speeds().intersects(warning)) << "they have their room again";
 }
 
 // Players that play until they are stopped, in place of the desktop's.
