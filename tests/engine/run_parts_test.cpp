@@ -112,6 +112,22 @@ const Case cases[] = {
      never,
      never,
      RunParts::Wanders},
+    {"to the end of a drive cycle, where the foot brakes",
+     TM_ROAD_SIMUL,
+     1000,
+     {{4, 3000, 200}, {4, 2000}, {4, 4000, 200}, {15, 1500}},
+     0,
+     12,
+     12,
+     RunParts::Wanders},
+    {"one pull up the road, and its coast-down",
+     TM_ROAD_SIMUL,
+     1000,
+     {{4, 4000, 200}, {15, 1500}},
+     0,
+     4,
+     never,
+     RunParts::Rises},
 };
 
 TEST(RunParts, AreFoundFromSpeedsAndCells) {
