@@ -112,6 +112,22 @@ const Case cases[] = {
      never,
      never,
      RunParts::Wanders},
+    {"to the end of a drive cycle, where the foot brakes",
+     TM_ROAD_SIMUL,
+     1000,
+     {{4, 3000, 200}, {4, 2000}, {4, 4000, 200}, {15, 1500}},
+     0,
+     12,
+     12,
+     RunParts::Wanders},
+    {"one pull up the road, and its coast-down",
+     TM_ROAD_SIMUL,
+     1000,
+     {{4, 4000, 200}, {15, 1500}},
+     0,
+     4,
+     never,
+     RunParts::Rises},
 };
 
 TEST(RunParts, AreFoundFromSpeedsAndCells) {
@@ -299,12 +315,13 @@ TEST(RunParts, HaveACoastDownUnlessTheRollersAreStoppedRightAfterThePull) {
 }
 
 // He stays at the limiter, or lifts his foot before he presses the clutch, quickly, slowly or in two steps; and he may
-// brake soon.
+// brake soon, also gently where the toothed wheel runs out of true.
 TEST(RunParts, CoastDownFromWhereTheClutchOpens) {
   struct Driver {
     double atLimiter, inGear, coasts, brakes, lifts = 0;  // s
     double foot = 0.4;                                    // on the brake
     double rests = 0;                                     // s with a little throttle left
+    double untrue = 0;                                    // by which part of its radius the wheel is out of centre
   };
   double atOnce = 0;
   for (const Driver& driver : {Driver{0, 0, 8, 0},
@@ -322,19 +339,22 @@ TEST(RunParts, CoastDownFromWhereTheClutchOpens) {
                                {1, 0, 8, 0, 0.5},
                                {2, 0.7, 8, 0, 1.2},
                                {0, 0, 3, 8, 0, 0.03},
-                               {0, 1.5, 8, 0, 0, 0.4, 1.2}}) {
+                               {0, 1.5, 8, 0, 0, 0.4, 1.2},
+                               {0, 0, 1.5, 8, 0, 0.06, 0, 0.003}}) {
     SCOPED_TRACE(testing::Message() << driver.atLimiter << " s at the limiter, lifts his foot in " << driver.lifts
                                     << " s, " << driver.inGear << " s in gear, " << driver.coasts << " s of coasting, "
                                     << driver.brakes << " s on the brake with " << driver.foot << ", " << driver.rests
-                                    << " s with a little throttle");
+                                    << " s with a little throttle, toothed wheel out of centre by " << driver.untrue);
     virtualbench::DynoModel model({.inertia = 60}, {}, {.roughness = 0, .engineFriction = 14});
     SpeedsAndLoads samples(50);
     std::minstd_rand random(1);
     std::uniform_real_distribution<double> error(-0.1, 0.1);  // rpm, of each reading
     const auto pass = [&](double seconds) {
       for (int i = 0; i < seconds * 50; ++i) {
+        const double before = model.Turns(0);
         for (int step = 0; step < 10; ++step) model.Step(0.002);
-        samples.emplace_back(model.RollerRpm() + error(random), 0);
+        const double shift = std::sin(2 * M_PI * model.Turns(0)) - std::sin(2 * M_PI * before);
+        samples.emplace_back(model.RollerRpm() + driver.untrue * shift / (2 * M_PI) * 3000 + error(random), 0);
       }
     };
     model.throttle = 1;
