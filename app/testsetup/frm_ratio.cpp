@@ -326,8 +326,12 @@ void frmRatio::Trim(float by) {
 
 void frmRatio::cmdContinue_Click() {
   const Step step = CalibrationStep;
-  if (step == Inertial) Measure();  // the speed may just have been typed
-  if (step == Inertial && engineRpm <= 0 && !chkRpmOBDII->isChecked()) return AskForSpeed();
+  if (step == Inertial) {
+    Measure();  // the speed may just have been typed
+    if (engineRpm <= 0 && !chkRpmOBDII->isChecked()) return AskForSpeed();
+    // While the rollers came to rest, the last value has grown beyond every gear.
+    if (!gaugeRATIO->enabled()) return ShowRatioMessage("No ratio is measured: drive in the gear of the test.");
+  }
   // After F7 without the two steps no confirmation follows: what was trimmed counts now.
   const bool stores = step != Steady || !chkTwoStepCal->isChecked();
   const float ratio = step == Confirm ? TrimmedRatio : shownRatio;

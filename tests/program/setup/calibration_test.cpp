@@ -51,6 +51,22 @@ TEST(RatioWindow, FindsTheTrueRatio) {
   EXPECT_NEAR(Bench.GearRatio, program.bench.model.Ratio(4), 0.01);
 }
 
+TEST(RatioWindow, StoresNothingOnceTheRollersHaveStopped) {
+  SetupBench program({{"dyno1", "ratio", "1.5"}});
+  program.Click("cmdTestNow");
+  program.bench.driver.Cruise(3000, 4);
+  program.Pass(30);
+  program.bench.driver.Stop();
+  program.Pass(60);
+  const Hands ratio{Loaded<frmRatio>()};
+  ASSERT_TRUE(ratio.window);
+  ratio.Key(Qt::Key_F5);
+  program.Pass(0.6);
+  EXPECT_TRUE(Loaded<frmRatio>());
+  EXPECT_FLOAT_EQ(Bench.GearRatio, 1.5);
+  EXPECT_THAT(ratio.Text("lblInstructionsLabel"), testing::HasSubstr("No ratio is measured"));
+}
+
 TEST(RatioWindow, HoldsTheEngineWhileItIsTrimmedAndThenGoesOnWithTheRun) {
   SetupBench program({{"menu", "ratio_mode", "3"}, {"frmRatio", "two_step_calibration", "1"}});
   program.ChooseType(TM_STEADY);
