@@ -187,12 +187,9 @@ void frmGauge::UpdateColors() {
 
 // The engine has one warning, whichever channel tells its speed.
 static void PassWarningOn(int from, int to) {
-  for (const int limit : {ch_alarm_max, ch_alarm_min}) {
-    const float typed = EngineControl->GchKey(from, limit).toFloat();
-    if (typed == 0) continue;
-    EngineControl->GchKey(to, limit, typed);
-    EngineControl->GchKey(to, ch_changed, 1);
-  }
+  for (const int limit : {ch_alarm_max, ch_alarm_min})
+    EngineControl->GchKey(to, limit, EngineControl->GchKey(from, limit));
+  EngineControl->GchKey(to, ch_changed, 1);
 }
 
 void frmGauge::Interchange_RPM_Controls() {

@@ -176,15 +176,17 @@ TEST_F(Dashboard, SpeedGaugesFollowTheirOptionAndTheSourceOfTheEngineSpeed) {
   EXPECT_EQ("/2", platform::LoadedForm("frmTestData")->Find<QComboBox>("cmbRpmDivide")->currentText());
   QTest::keyClick(Gauges().cmbOptions, Qt::Key_Down);
 
-  EngineControl->GchKey(CH_ENGINE, ch_alarm_max, 6500);
-  for (const int calculated : {1, 0}) {
-    RecCtrl(CTRL_simulateRPM, float(calculated));
-    Interchange_RPM_Controls();
-    CloseGaugeFrame();
-    Open();
-    const Box* dial = BoxOf(calculated ? CH_CALC_RPM : CH_ENGINE);
-    ASSERT_TRUE(dial);
-    EXPECT_EQ(6500, dial->WarningMax() * dial->ControlScale());
+  for (const float warning : {6500.f, 0.f}) {
+    EngineControl->GchKey(CH_ENGINE, ch_alarm_max, warning);
+    for (const int calculated : {1, 0}) {
+      RecCtrl(CTRL_simulateRPM, float(calculated));
+      Interchange_RPM_Controls();
+      CloseGaugeFrame();
+      Open();
+      const Box* dial = BoxOf(calculated ? CH_CALC_RPM : CH_ENGINE);
+      ASSERT_TRUE(dial);
+      EXPECT_EQ(warning, dial->WarningMax() * dial->ControlScale());
+    }
   }
 }
 
