@@ -42,7 +42,7 @@ void ReportPage::Rule(double left, double right) {
   sheet.Line(left, sheet.currentY, right, sheet.currentY);
 }
 
-// Four characters are taken even where they do not fit. A line ends at a blank if it can, so that no number is cut.
+// Four characters are taken even where they do not fit. A line ends at a blank if it can. No number is cut.
 QString ReportPage::TakeLine(QString& text, double room) const {
   const qsizetype end = text.contains('\r') ? text.indexOf('\r') : text.size();
   const bool fits = end <= 1000 && sheet.TextWidth(text.left(end)) < room;  // as nearly all do: measuring takes time
@@ -54,9 +54,13 @@ QString ReportPage::TakeLine(QString& text, double room) const {
   const qsizetype blank = length < end ? text.lastIndexOf(' ', length) : -1;
   if (blank > 0) length = blank;
   const auto inNumber = [&](qsizetype at) { return text[at].isDigit() || text[at] == '.'; };
-  while (length < end && inNumber(length - 1) && inNumber(length)) ++length;  // it rather sticks out
+  const auto isCut = [&](qsizetype at) { return at > 0 && at < end && inNumber(at - 1) && inNumber(at); };
+  qsizetype before = length;
+  while (isCut(before)) --before;
+  if (before >= 4) length = before;
+  while (isCut(length)) ++length;  // it rather sticks out
   const QString line = text.left(length);
-  text.remove(0, length + (blank > 0 || length == end ? 1 : 0));
+  text.remove(0, length + (length == end || text[length] == ' ' ? 1 : 0));
   return line;
 }
 

@@ -22,7 +22,9 @@ TEST_F(Report, CellsBreakAtReturnsBlanksAndEveryFourCharacters) {
   const std::tuple<QString, double, QStringList> cases[] = {{"T\r(s)", 2000, {"T", "(s)"}},
                                                             {"\rA", 2000, {"A"}},
                                                             {"Abcdefghij", 10, {"Abcd", "efgh", "ij"}},
-                                                            {"45 %, 1009.0 mbar", 850, {"45 %,", "1009.0", "mbar"}}};
+                                                            {"45 %, 1009.0 mbar", 850, {"45 %,", "1009.0", "mbar"}},
+                                                            {"1009.0 mbar", 300, {"1009.0", "mbar"}},
+                                                            {"Golf7GTI_2026", 1100, {"Golf7GTI_", "2026"}}};
   for (const auto& [text, width, lines] : cases) {
     ReportPage page(PreviewPaper(true));
     page.PrintTextCell(0, width, text);
@@ -468,13 +470,29 @@ TEST_F(Report, TheResultsTablePrintsTheTickedColumns) {
 
 TEST_F(Report, TheResultsTableBreaksNoWordUnlessTheOperatorWantsItsColumnSo) {
   AddCar("Run");
-  Tests.Text(0, column::Customer, "Motorsport Miller");
+  AddCar("Other");
+  Tests.Text(0, column::Customer, "Maximilian Schwarzenbacher");
   Config.report_type = StandardReport;
   Config.landscape = 0;
-  for (const int number : {column::Customer, column::Plate, column::Comments}) PrintColumns[size_t(number)] = 1;
-  EXPECT_THAT(PageTexts(), testing::IsSupersetOf({"Customer", "Motorsport", "Miller", "B-4711", "Map #2 98 octane"}));
+  for (const int number :
+       {column::Customer, column::Plate, column::Humidity, column::ShownPressure, column::Comments}) {
+    PrintColumns[size_t(number)] = 1;
+  }
+  EXPECT_THAT(PageTexts(), testing::IsSupersetOf({"Customer", "Maximilian", "Schwarzenbacher", "Ann Miller", "Plate",
+                                                  "B-4711", "Comments", "Map #2", "98 octane"}));
   SaveSettingValue(settingsOwner, "print", "col_width_10", "Customer|0.05");
-  EXPECT_THAT(PageTexts(), Not(Contains("Motorsport")));
+  EXPECT_THAT(PageTexts(), testing::AllOf(Contains("Schw"), Contains("Plate")));
+}
+
+TEST_F(Report, TheResultsTableStaysOnItsPaperWithTwentyColumns) {
+  AddCar("Run");
+  Config.report_type = StandardReport;
+  Config.landscape = 0;
+  PrintColumns.fill(1);
+  QImage margins = ComposeReportPages(PreviewPaper(false), 1, 1).sheets.at(0).Image(36), white = margins;
+  QPainter(&margins).fillRect(margins.rect().adjusted(9, 9, -9, -9), Qt::white);
+  white.fill(Qt::white);
+  EXPECT_TRUE(margins == white);
 }
 
 TEST_F(Report, AnotherReportPrintsItselfFromThePreview) {
