@@ -226,7 +226,9 @@ TEST_F(Tools, ResultsInLargeLettersLoseNoDigitAndTakeTheirRoomOnlyWhileTheyAreLa
     window.results.showResults();
     EXPECT_GT(results->ColWidth(1) / 15, results->fontMetrics().horizontalAdvance(results->Text(1, 1))) << size;
     if (usual == 0) usual = results->ColWidth(1);
-    if (size == 25) EXPECT_EQ(results->ColWidth(1), usual);
+    if (size == 25) {
+      EXPECT_EQ(results->ColWidth(1), usual);
+    }
     window.results.showResults();
   }
 }
