@@ -120,6 +120,7 @@ TEST(SetupWindow, IsFilledInByEnter) {
                                next.year, next.vehicle_customer_email})
     stored += value + '\r';
   EXPECT_EQ(stored.toStdString(), typed.toStdString());
+  EXPECT_TRUE(program.Control("cmbEngineType").hasFocus());
 }
 
 TEST(SetupWindow, TakesNoBadInputAsZero) {
