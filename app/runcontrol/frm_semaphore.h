@@ -39,7 +39,7 @@ class frmSemaphore : public ProgramWindow {
   void Disable();
   SteadyPhase steady;
   QString placement;  // the name under which the window's place is kept
-  int covered = 0;    // of its width, at the right
+  QRect covered;      // by another window
 };
 
 void WarnOfHiddenGauges(bool show);

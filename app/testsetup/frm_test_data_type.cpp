@@ -205,6 +205,8 @@ QWidget* frmTestData::StepFrame() {
     Config.SteadyTarget = steps.min_RPM;
     StoreStepList(StepListLines(GenerateStepList(steps.min_RPM, steps.max_RPM, steps.RPM_step)));
   };
+  QPushButton* fillList = Button("cmdGenerateStepList", "-->", Tip{"Generate Step Test List"}, generate);
+  fillList->setAutoDefault(true);  // Enter after the last speed comes to it
   const auto chooseThrottle = [this] {
     steps.StepThrottle = float(ParseDecimal(cmbTHR->currentText()));
     steps.StepThrottleIndex = int16_t(cmbTHR->currentIndex());
@@ -217,8 +219,7 @@ QWidget* frmTestData::StepFrame() {
             Row{Fields{{Caption("Min RPM", 241), box("txtStepMinRPM", steps.min_RPM, HeldSpeeds, prepare)},
                        {Caption("Max RPM", 242), box("txtStepMaxRPM", steps.max_RPM, HeldSpeeds, Tip{"Max RPM"})},
                        {Caption("RPM Step", 206),
-                        box("txtStepRPM", steps.RPM_step, NumberLimits{smallestRpmStep, largestRpmStep}),
-                        Button("cmdGenerateStepList", "-->", Tip{"Generate Step Test List"}, generate)},
+                        box("txtStepRPM", steps.RPM_step, NumberLimits{smallestRpmStep, largestRpmStep}), fillList},
                        {Caption("Throttle", 292),
                         cmbTHR = Combo("cmbTHR", Tip{"Throttle for current Step Test sequence"}, chooseThrottle)}},
                 Column{Caption("Step List", 643),

@@ -159,13 +159,14 @@ TEST_F(Language, TranslatorsSeeTheNumbers) {
   EXPECT_EQ(LangText(700), "beyond the file");
 }
 
-// Past buttons: a space that is typed next would press them.
+// Past buttons and tick boxes: a space that is typed next would press them.
 TEST_F(Language, EnterInANumericFieldGoesToTheNextOrToTheButtonThatConfirms) {
   class frmNumbers : public Form {
    public:
     frmNumbers() : Form("frmNumbers") {
-      Content(Column{one = Text("one"), IconButton("help", "help"), Button("clear", "Clear"), two = Text("two"),
-                     Button("start", "Start", Deliberate), Button("back", "Back"), ok = Button("ok", "OK", Confirms)});
+      Content(Column{one = Text("one"), IconButton("help", "help"), Button("clear", "Clear"), Check("tick", "Tick"),
+                     two = Text("two"), Button("start", "Start", Deliberate), Button("back", "Back"),
+                     ok = Button("ok", "OK", Confirms)});
     }
     void KeyPress(int& character) override { NumericKeyFilter(character); }
     QLineEdit *one, *two;

@@ -333,7 +333,7 @@ TEST(Alarms, TheWarningStaysInFrontOfTheStartLightsAndLeavesThemTheKeyboard) {
   program.Pass(1);
   ASSERT_TRUE(Loaded<frmSemaphore>() && Loaded<frmAlarmWarning>());
   EXPECT_EQ(windows.front, Loaded<frmAlarmWarning>());
-  const frmSemaphore& lights = *Loaded<frmSemaphore>();
+  frmSemaphore& lights = *Loaded<frmSemaphore>();
   EXPECT_TRUE(lights.isActiveWindow());
 
   const auto speeds = [&] { return QRect(lights.picRPM->mapToGlobal(QPoint()), lights.picRPM->size()); };
@@ -342,6 +342,26 @@ TEST(Alarms, TheWarningStaysInFrontOfTheStartLightsAndLeavesThemTheKeyboard) {
   SetFan(30);
   EXPECT_FALSE(Loaded<frmAlarmWarning>());
   EXPECT_TRUE(speeds().intersects(warning)) << "they have their room again";
+
+  SetFan(90);
+  const struct {
+    const char* where;
+    QSize lights;
+    QPoint warning;
+    int leastLetters;
+  } places[] = {{"over the lower edge", {760, 270}, {40, 242}, 50},
+                {"over the right part", {700, 200}, {250, -20}, 20},
+                {"over the left part", {700, 200}, {450 - warning.width(), -20}, 20},
+                {"over the lower half", {700, 200}, {-20, 100}, 20}};
+  for (const auto& place : places) {
+    SCOPED_TRACE(place.where);
+    lights.resize(place.lights);
+    Loaded<frmAlarmWarning>()->move(lights.mapToGlobal(place.warning));
+    program.Pass(1);
+    EXPECT_FALSE(speeds().intersects(Loaded<frmAlarmWarning>()->frameGeometry()));
+    EXPECT_GE(lights.txtActual->font().pixelSize(), place.leastLetters);
+    EXPECT_GE(lights.txtActual->height(), lights.txtActual->sizeHint().height()) << "cut";
+  }
 }
 
 // Players that play until they are stopped, in place of the desktop's.

@@ -120,6 +120,19 @@ TEST(SetupWindow, IsFilledInByEnter) {
                                next.year, next.vehicle_customer_email})
     stored += value + '\r';
   EXPECT_EQ(stored.toStdString(), typed.toStdString());
+  EXPECT_TRUE(program.Control("cmbEngineType").hasFocus());
+}
+
+TEST(SetupWindow, FillsTheStepListByEnter) {
+  SetupBench program({{"enables", "Sequencer", "1"}});
+  program.ChooseType(TM_STEP_TEST);
+  program.Reach("txtStepMinRPM").setFocus();
+  for (const char key : std::string("1500\r4500\r1000\r\r")) QTest::keyClick(QApplication::focusWidget(), key);
+  EXPECT_EQ(SpeedsOfSteps(), (StepList{1500, 2500, 3500, 4500}));
+  program.Type("txtStepList", "2000\r3000", false);
+  QTest::keyClick(&program.Control("txtStepList"), Qt::Key_Return, Qt::ControlModifier);
+  program.Control("txtStepList").clearFocus();
+  EXPECT_EQ(SpeedsOfSteps(), (StepList{2000, 3000})) << "typed by hand";
 }
 
 TEST(SetupWindow, TakesNoBadInputAsZero) {
