@@ -45,7 +45,7 @@ frmSemaphore::frmSemaphore() : ProgramWindow("frmSemaphore", "Message", {}, Keep
   picRPM->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
   picRPM->layout()->setContentsMargins(12, 2, 0, 2);
   for (QLayout* rows : picRPM->findChildren<QVBoxLayout*>()) rows->setSpacing(0);
-  chkDisable->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred);  // the text beside it may have more lines
+  layout()->itemAt(1)->layout()->setAlignment(chkDisable, Qt::AlignVCenter);  // the text beside it may have more lines
   setMinimumSize(leastStrip);
 }
 
