@@ -2,13 +2,13 @@
 
 #include <optional>
 
-#include "app/config/bench_in_use.h"
 #include "app/config/config_values.h"
-#include "app/config/connection.h"
 #include "app/config/dyno_profiles.h"
 #include "app/config/hooks.h"
+#include "app/config/link/bench_in_use.h"
+#include "app/config/link/connection.h"
+#include "app/config/link/unit_parameters.h"
 #include "app/config/run_windows.h"
-#include "app/config/unit_parameters.h"
 #include "app/services/services.h"
 #include "platform/forms/controls.h"
 #include "platform/wait.h"

@@ -2,17 +2,17 @@
 
 #include <QHash>
 
-#include "app/config/bench_in_use.h"
-#include "app/config/borrowed.h"
-#include "app/config/config_exchange.h"
 #include "app/config/config_values.h"
-#include "app/config/connection.h"
 #include "app/config/drive_mode.h"
 #include "app/config/hooks.h"
+#include "app/config/link/bench_in_use.h"
+#include "app/config/link/borrowed.h"
+#include "app/config/link/config_exchange.h"
+#include "app/config/link/connection.h"
+#include "app/config/link/unit_parameters.h"
 #include "app/config/number_text.h"
 #include "app/config/profile_tuning.h"
 #include "app/config/settings_catalogue.h"
-#include "app/config/unit_parameters.h"
 #include "app/services/services.h"
 #include "shared/bench.h"
 #include "shared/chart_options.h"

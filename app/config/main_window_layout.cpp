@@ -1,8 +1,8 @@
 #include "app/config/main_window_layout.h"
 
 #include "app/config/config_values.h"
-#include "app/config/connection.h"
 #include "app/config/hooks.h"
+#include "app/config/link/connection.h"
 #include "app/config/whole_configuration.h"
 #include "app/services/services.h"
 #include "gauge/config.h"

@@ -2,15 +2,15 @@
 
 #include <algorithm>
 
-#include "app/config/bench_in_use.h"
-#include "app/config/borrowed.h"
 #include "app/config/config_values.h"
 #include "app/config/direct_mode.h"
+#include "app/config/link/bench_in_use.h"
+#include "app/config/link/borrowed.h"
+#include "app/config/link/unit_parameters.h"
 #include "app/config/number_text.h"
 #include "app/config/run_windows.h"
 #include "app/config/settings_catalogue.h"
 #include "app/config/test_kinds.h"
-#include "app/config/unit_parameters.h"
 #include "app/services/services.h"
 #include "shared/bench.h"
 #include "shared/chart_options.h"

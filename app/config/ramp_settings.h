@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/config/unit_parameters.h"
+#include "app/config/link/unit_parameters.h"
 
 // How the next run is controlled: test mode, target, ramp, automatic start and stop.
 namespace app {

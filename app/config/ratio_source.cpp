@@ -1,8 +1,8 @@
 #include "app/config/ratio_source.h"
 
 #include "app/config/config_values.h"
+#include "app/config/link/unit_parameters.h"
 #include "app/config/run_windows.h"
-#include "app/config/unit_parameters.h"
 #include "app/services/services.h"
 #include "shared/rec_ctrl.h"
 #include "shared/unit_commands.h"

@@ -3,12 +3,12 @@
 #include <QScopedValueRollback>
 
 #include "app/config/config_values.h"
-#include "app/config/connection.h"
 #include "app/config/hooks.h"
+#include "app/config/link/connection.h"
+#include "app/config/link/port_list.h"
+#include "app/config/link/power_supplies.h"
 #include "app/config/main_window_layout.h"
 #include "app/config/number_text.h"
-#include "app/config/port_list.h"
-#include "app/config/power_supplies.h"
 #include "app/config/ramp_settings.h"
 #include "app/config/whole_configuration.h"
 #include "app/services/services.h"

@@ -1,9 +1,9 @@
 #include <QDir>
 #include <cmath>
 
+#include "app/config/link/unit_parameters.h"
 #include "app/config/number_text.h"
 #include "app/config/settings_catalogue.h"
-#include "app/config/unit_parameters.h"
 #include "app/services/services.h"
 #include "platform/text.h"
 #include "shared/channel_fields.h"

@@ -3,17 +3,17 @@
 #include <QDir>
 #include <QScopedValueRollback>
 
-#include "app/config/config_exchange.h"
 #include "app/config/config_values.h"
-#include "app/config/connection.h"
 #include "app/config/drive_mode.h"
 #include "app/config/first_run.h"
 #include "app/config/hooks.h"
+#include "app/config/link/config_exchange.h"
+#include "app/config/link/connection.h"
+#include "app/config/link/unit_parameters.h"
 #include "app/config/main_window_layout.h"
 #include "app/config/number_text.h"
 #include "app/config/settings_catalogue.h"
 #include "app/config/stepper_settings.h"
-#include "app/config/unit_parameters.h"
 #include "app/services/services.h"
 #include "platform/forms/colours.h"
 #include "platform/forms/form.h"

@@ -11,7 +11,7 @@
 #include "shared/channel_keys.h"
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
-#include "tests/app/config/linked_bench.h"
+#include "tests/app/config/link/linked_bench.h"
 #include "tests/app/config/setup_window.h"
 #include "tests/app/config/window_of_kind.h"
 

@@ -1,5 +1,5 @@
 // However a run or the program ends, the throttle closes.
-#include "app/config/frm_connecting.h"
+#include "app/config/link/frm_connecting.h"
 #include "app/mainwindow/test_removal.h"
 #include "app/mainwindow/unit_ports.h"
 #include "app/sequencer/alarms/alarms.h"

@@ -2,7 +2,7 @@
 
 #include <QScopedValueRollback>
 
-#include "app/config/frm_connecting.h"
+#include "app/config/link/frm_connecting.h"
 #include "app/gauges/frm_gauge.h"
 #include "app/runcontrol/frm_semaphore.h"
 #include "app/runcontrol/results_popup.h"

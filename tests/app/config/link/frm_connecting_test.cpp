@@ -1,5 +1,5 @@
 #include "shared/unit_commands.h"
-#include "tests/app/config/linked_bench.h"
+#include "tests/app/config/link/linked_bench.h"
 #include "tests/support/looks.h"
 #include "tests/support/picture.h"
 

@@ -1,11 +1,11 @@
-#include "app/config/power_supplies.h"
+#include "app/config/link/power_supplies.h"
 
 #include <algorithm>
 #include <vector>
 
 #include "app/config/config_values.h"
-#include "app/config/unit_parameters.h"
-#include "app/config/unit_window.h"
+#include "app/config/link/unit_parameters.h"
+#include "app/config/link/unit_window.h"
 #include "app/services/services.h"
 #include "platform/forms/form.h"
 #include "platform/wait.h"

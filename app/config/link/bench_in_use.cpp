@@ -1,7 +1,7 @@
-#include "app/config/bench_in_use.h"
+#include "app/config/link/bench_in_use.h"
 
-#include "app/config/connection.h"
 #include "app/config/hooks.h"
+#include "app/config/link/connection.h"
 #include "app/config/run_windows.h"
 #include "app/services/services.h"
 #include "shared/rec_ctrl.h"

@@ -1,14 +1,14 @@
-#include "app/config/unit_messages.h"
+#include "app/config/link/unit_messages.h"
 
 #include <algorithm>
 
-#include "app/config/config_exchange.h"
 #include "app/config/config_values.h"
-#include "app/config/connection.h"
-#include "app/config/frm_connecting.h"
 #include "app/config/hooks.h"
-#include "app/config/unit_parameters.h"
-#include "app/config/unit_window.h"
+#include "app/config/link/config_exchange.h"
+#include "app/config/link/connection.h"
+#include "app/config/link/frm_connecting.h"
+#include "app/config/link/unit_parameters.h"
+#include "app/config/link/unit_window.h"
 #include "app/services/services.h"
 #include "engine/control/qview41.h"
 #include "platform/text.h"

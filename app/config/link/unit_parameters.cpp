@@ -1,17 +1,17 @@
-#include "app/config/unit_parameters.h"
+#include "app/config/link/unit_parameters.h"
 
 #include <algorithm>
 #include <bitset>
 #include <cmath>
 
-#include "app/config/bench_in_use.h"
-#include "app/config/borrowed.h"
 #include "app/config/config_values.h"
-#include "app/config/connection.h"
 #include "app/config/drive_mode.h"
 #include "app/config/hooks.h"
+#include "app/config/link/bench_in_use.h"
+#include "app/config/link/borrowed.h"
+#include "app/config/link/connection.h"
+#include "app/config/link/unit_window.h"
 #include "app/config/test_kinds.h"
-#include "app/config/unit_window.h"
 #include "app/config/whole_configuration.h"
 #include "app/services/services.h"
 #include "engine/engine.h"

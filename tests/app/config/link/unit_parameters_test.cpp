@@ -1,10 +1,10 @@
-#include "app/config/unit_parameters.h"
+#include "app/config/link/unit_parameters.h"
 
 #include <QScopedValueRollback>
 
 #include "shared/test_fields.h"
 #include "shared/unit_commands.h"
-#include "tests/app/config/linked_bench.h"
+#include "tests/app/config/link/linked_bench.h"
 
 using namespace app;
 using namespace shared;

@@ -1,7 +1,7 @@
 #include <QtTest/QTest>
 
 #include "shared/unit_commands.h"
-#include "tests/app/config/linked_bench.h"
+#include "tests/app/config/link/linked_bench.h"
 
 using namespace app;
 using namespace shared;

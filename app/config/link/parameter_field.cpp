@@ -1,6 +1,6 @@
-#include "app/config/parameter_field.h"
+#include "app/config/link/parameter_field.h"
 
-#include "app/config/unit_parameters.h"
+#include "app/config/link/unit_parameters.h"
 #include "shared/config_exchange.h"
 #include "shared/unit_commands.h"
 

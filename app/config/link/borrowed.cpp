@@ -1,14 +1,14 @@
-#include "app/config/borrowed.h"
+#include "app/config/link/borrowed.h"
 
 #include <QScopedValueRollback>
 #include <algorithm>
 #include <cmath>
 #include <map>
 
-#include "app/config/connection.h"
 #include "app/config/hooks.h"
-#include "app/config/unit_parameters.h"
-#include "app/config/ways_out.h"
+#include "app/config/link/connection.h"
+#include "app/config/link/unit_parameters.h"
+#include "app/config/link/ways_out.h"
 #include "app/services/services.h"
 #include "platform/timer.h"
 #include "shared/rec_ctrl.h"

@@ -1,4 +1,4 @@
-#include "app/config/ways_out.h"
+#include "app/config/link/ways_out.h"
 
 #include "app/services/services.h"
 

@@ -1,6 +1,6 @@
-#include "app/config/frm_connecting.h"
+#include "app/config/link/frm_connecting.h"
 
-#include "app/config/connection.h"
+#include "app/config/link/connection.h"
 #include "app/config/number_text.h"
 #include "app/services/services.h"
 #include "platform/text.h"

@@ -1,4 +1,4 @@
-#include "app/config/port_list.h"
+#include "app/config/link/port_list.h"
 
 #include "app/config/config_values.h"
 #include "app/services/services.h"

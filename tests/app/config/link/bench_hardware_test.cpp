@@ -3,7 +3,7 @@
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
 #include "shared/unit_commands.h"
-#include "tests/app/config/linked_bench.h"
+#include "tests/app/config/link/linked_bench.h"
 #include "tests/app/config/window_of_kind.h"
 
 using namespace app;

@@ -1,6 +1,6 @@
 #include <QFile>
 
-#include "app/config/config_exchange.h"
+#include "app/config/link/config_exchange.h"
 #include "platform/places.h"
 #include "platform/text.h"
 

@@ -1,15 +1,15 @@
-#include "app/config/config_exchange.h"
+#include "app/config/link/config_exchange.h"
 
 #include <cmath>
 #include <random>
 
 #include "app/config/config_values.h"
-#include "app/config/connection.h"
-#include "app/config/frm_connecting.h"
 #include "app/config/hooks.h"
+#include "app/config/link/connection.h"
+#include "app/config/link/frm_connecting.h"
+#include "app/config/link/unit_parameters.h"
 #include "app/config/number_text.h"
 #include "app/config/profile_tuning.h"
-#include "app/config/unit_parameters.h"
 #include "app/services/services.h"
 #include "engine/link/unit_param_store.h"
 #include "platform/wait.h"
