@@ -172,10 +172,6 @@ QStringList SettingsStore::Sections(const QString& application) {
   return names;
 }
 
-bool SettingsStore::HasSection(const QString& application, const QString& section) {
-  return Open(application).content.Find(section) != nullptr;
-}
-
 QStringList SettingsStore::Keys(const QString& application, const QString& section) {
   QStringList names;
   if (const auto* keys = Open(application).content.Find(section)) {

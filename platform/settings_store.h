@@ -22,7 +22,6 @@ class SettingsStore : public QObject {
   void Delete(const QString& application, const QString& section, const QString& key);
 
   QStringList Sections(const QString& application);
-  bool HasSection(const QString& application, const QString& section);
   QStringList Keys(const QString& application, const QString& section);  // in the order in which they were first set
   // Into a section that exists the values are merged; its other keys stay.
   void MoveSection(const QString& application, const QString& from, const QString& to);

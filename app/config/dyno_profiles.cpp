@@ -480,8 +480,4 @@ void ApplyTwoSensorAxleMode(QWidget* window) {
   hooks::ApplyLoadCellCalibration();
 }
 
-bool GetInvertedCells() {
-  return false;
-}
-
 }  // namespace app

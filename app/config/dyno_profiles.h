@@ -33,6 +33,5 @@ void SaveLossesSettings(int profile = 0);  // those of the live test
 
 // A single axle with two sensors on unit model 5: the drive mode that measures both.
 void ApplyTwoSensorAxleMode(QWidget* window);
-bool GetInvertedCells();  // never: no load cell is reported as inverted
 
 }  // namespace app

@@ -296,30 +296,36 @@ static bool MayStartSequence() {
   return isRecorded || !RunHasBench();
 }
 
-void StartSequencer(int mode) {
-  const bool pauses = std::exchange(sequence->startsWithPause, false);
-  if (!MayStartSequence()) return;
+static bool RefuseSequence(const QString& why, MessageIcon icon = MessageIcon::Warning) {
+  ShowMessage(why, icon);
+  return false;
+}
+
+// Loads its file. What keeps it from starting is reported.
+static bool PrepareSequence(int mode, std::optional<ScriptProgram>& program) {
+  if (!MayStartSequence()) return false;
   // A unit that connects during a sequence would get only the rest of it: perhaps the throttle without the brake.
-  if (ConnectionState < LINK_STOPPED) return ShowMessage("The Sequencer needs a connected unit.", MessageIcon::Warning);
+  if (ConnectionState < LINK_STOPPED) return RefuseSequence("The Sequencer needs a connected unit.");
   // The engine replays the throttle of a drive profile by itself, past every later check.
   if (mode == SEQ_DRIVE_PROFILE && !hooks::MayOpenThrottle()) {
-    return ShowMessage("An alarm keeps the throttle closed: no drive profile can start.", MessageIcon::Warning);
+    return RefuseSequence("An alarm keeps the throttle closed: no drive profile can start.");
   }
   const QString& file = mode == SEQ_SCRIPT ? SequencerSettings.FileName_seq : SequencerSettings.FileName_csv;
   if (mode < SEQ_FIXED_PROFILE || mode > SEQ_DRIVE_PROFILE || (mode != SEQ_FIXED_PROFILE && file.isEmpty())) {
-    return ShowMessage("Choose a sequence in the Sequencer window first.");
+    return RefuseSequence("Choose a sequence in the Sequencer window first.", MessageIcon::Information);
   }
-  std::optional<ScriptProgram> program;
-  if (mode == SEQ_SCRIPT && !(program = LoadSequenceScript(file))) return;
-  if (mode == SEQ_DRIVE_PROFILE && !IsProfileLoaded(file) && !LoadCsvProfile(file)) return;
-  if (!MayStartSequence()) return;  // events have run under the questions about the file
+  if (mode == SEQ_SCRIPT && !(program = LoadSequenceScript(file))) return false;
+  if (mode == SEQ_DRIVE_PROFILE && !IsProfileLoaded(file) && !LoadCsvProfile(file)) return false;
+  if (!MayStartSequence()) return false;  // events have run under the questions about the file
   const bool needsRatio = program ? NeedsKnownRatio(*program) : mode == SEQ_FIXED_PROFILE || !DistanceProfile;
-  if (needsRatio && Bench.GearRatio <= unknownRatio) return ShowMessage(NoRatioYet(), MessageIcon::Warning);
+  if (needsRatio && Bench.GearRatio <= unknownRatio) return RefuseSequence(NoRatioYet());
   if (program && CranksByEngineSpeed(*program) && RecCtrl(CTRL_simulateRPM) != 0) {
-    return ShowMessage("The sequence would crank for ever: \"Simulate RPM\" does not tell whether the engine runs.",
-                       MessageIcon::Warning);
+    return RefuseSequence("The sequence would crank for ever: \"Simulate RPM\" does not tell whether the engine runs.");
   }
+  return true;
+}
 
+static void BeginSequence(int mode, std::optional<ScriptProgram> program, bool pauses) {
   TakeBench();
   if (!IsRecording()) SaveAllSettings();  // as each run does; from here on the sequence borrows some
   SequencerState.SequencerRunning = true;
@@ -347,6 +353,12 @@ void StartSequencer(int mode) {
   if (mode == SEQ_SCRIPT) return StartScriptRun(std::move(*program), pauses);
   StartCsvPlayback();
   SetSequencerInterval(100);
+}
+
+void StartSequencer(int mode) {
+  const bool pauses = std::exchange(sequence->startsWithPause, false);
+  std::optional<ScriptProgram> program;
+  if (PrepareSequence(mode, program)) BeginSequence(mode, std::move(program), pauses);
 }
 
 static void StopMotors() {

@@ -226,7 +226,7 @@ void frmLoadCell::ArrangeCells() {
   Find("cmdReset")->setEnabled(RecCtrl(CTRL_has_LPC) != 0);
   Find("cmdBack")->setEnabled(stab->currentIndex() == 1);
   Find("cmdSiguiente")->setEnabled(stab->currentIndex() == 0);
-  BackColour(Find("cmbInvert"), GetInvertedCells() ? 0x0000FF : 0x00FF00);
+  BackColour(Find("cmbInvert"), 0x00FF00);
 }
 
 // --- What it does ----------------------------------------------------------------------------------------------------

@@ -41,14 +41,8 @@ void ChartView::TakeViewedPositions() {
   }
 }
 
-void ChartView::DrawPeaks(QPainter& painter) {
-  struct Mark {
-    QPointF point;
-    double radius;
-    uint32_t colour;
-    QString text;
-  };
-  std::vector<Mark> marks;
+std::vector<ChartView::PeakMark> ChartView::PlacePeaks() {
+  std::vector<PeakMark> marks;
   std::vector<PointLabel> labels;
   const QFontMetricsF metrics(GridFont());
   const double factor = PixelFactor();
@@ -80,34 +74,39 @@ void ChartView::DrawPeaks(QPainter& painter) {
       const QString text = platform::ShownNumber(y, channel.decimals);
       const QSizeF size(metrics.horizontalAdvance(text) + 4 * factor, metrics.capHeight() + 4 * factor);
       labels.push_back({point, {point - QPointF(size.width() / 2, radius + factor + size.height()), size}});
-      marks.push_back({point, radius, curve->colour, text});
+      marks.push_back({point, radius, curve->colour, text, {}});
     }
   }
 
   // The labels leave the X axis and its numbers free, unless a point lies below it.
-  const bool above = std::ranges::all_of(marks, [this](const Mark& mark) { return mark.point.y() <= AxisLine(); });
+  const bool above = std::ranges::all_of(marks, [this](const PeakMark& mark) { return mark.point.y() <= AxisLine(); });
   const std::vector<QRectF> places = PlaceLabels(labels, QRectF(plotLeft, 0, plotWidth, above ? AxisLine() : height));
+  for (size_t i = 0; i < marks.size(); ++i) marks[i].label = places[i];
+  return marks;
+}
+
+void ChartView::DrawPeaks(QPainter& painter) {
+  const std::vector<PeakMark> marks = PlacePeaks();
+  const double factor = PixelFactor();
   painter.save();
   painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing);
   painter.setFont(GridFont());
-  for (size_t i = 0; i < marks.size(); ++i) {
-    const QRectF& place = places[i];
-    if (place.left() <= marks[i].point.x() && place.right() >= marks[i].point.x()) continue;
-    const double end = place.left() > marks[i].point.x() ? place.left() : place.right();
-    painter.setPen(QPen(ToColor(marks[i].colour), factor / 2));
-    painter.drawLine(marks[i].point, QPointF(end, place.center().y()));
+  for (const PeakMark& mark : marks) {
+    if (mark.label.left() <= mark.point.x() && mark.label.right() >= mark.point.x()) continue;
+    const double end = mark.label.left() > mark.point.x() ? mark.label.left() : mark.label.right();
+    painter.setPen(QPen(ToColor(mark.colour), factor / 2));
+    painter.drawLine(mark.point, QPointF(end, mark.label.center().y()));
   }
-  for (size_t i = marks.size(); i-- > 0;) {
-    const Mark& mark = marks[i];
+  for (auto mark = marks.rbegin(); mark != marks.rend(); ++mark) {
     painter.setPen(QPen(ToColor(options.background), factor));
-    painter.setBrush(ToColor(mark.colour));
-    painter.drawEllipse(mark.point, mark.radius, mark.radius);
+    painter.setBrush(ToColor(mark->colour));
+    painter.drawEllipse(mark->point, mark->radius, mark->radius);
     // The text stands on a ground of its own, so that curves do not run through it.
     QColor ground = ToColor(options.background);
     ground.setAlpha(200);
-    painter.fillRect(places[i], ground);
-    painter.setPen(ToColor(ReadableColour(mark.colour, options.background)));
-    painter.drawText(QPointF(places[i].left() + 2 * factor, places[i].bottom() - 2 * factor), mark.text);
+    painter.fillRect(mark->label, ground);
+    painter.setPen(ToColor(ReadableColour(mark->colour, options.background)));
+    painter.drawText(QPointF(mark->label.left() + 2 * factor, mark->label.bottom() - 2 * factor), mark->text);
   }
   painter.restore();
 }

@@ -197,6 +197,14 @@ class ChartView {
   void DrawCurve(QPainter& painter, const Curve& curve, int32_t start);
 
   // chart_marks.cpp
+  struct PeakMark {
+    QPointF point;
+    double radius;
+    uint32_t colour;
+    QString text;
+    QRectF label;  // where the text stands
+  };
+  std::vector<PeakMark> PlacePeaks();  // those on top first
   void TakeViewedPositions();
   void DrawReferenceLine(QPainter& painter, const Curve& curve);
   void DrawLossesDots(QPainter& painter, const Curve& curve);

@@ -254,28 +254,6 @@ void FlexGrid::Redraw(bool on) {
   if (on) Measure();
 }
 
-void FlexGrid::Sort(int col, bool descending) {
-  std::vector<int> order;
-  for (int i = vertical.fixed; i < Rows(); ++i) order.push_back(i);
-  std::stable_sort(order.begin(), order.end(), [&](int a, int b) {
-    if (descending) std::swap(a, b);
-    const QString &one = Text(a, col), &other = Text(b, col);
-    bool isNumber, bothAre;
-    const double x = one.toDouble(&isNumber), y = other.toDouble(&bothAre);
-    if (isNumber != bothAre) return isNumber;
-    return isNumber ? x < y : one.localeAwareCompare(other) < 0;
-  });
-  std::vector<Line> sorted;
-  std::vector<double> heights;
-  for (const int from : order) {
-    sorted.push_back(std::move(rows[from]));
-    heights.push_back(vertical.sizes[from]);
-  }
-  std::move(sorted.begin(), sorted.end(), rows.begin() + vertical.fixed);
-  std::copy(heights.begin(), heights.end(), vertical.sizes.begin() + vertical.fixed);
-  Measure();
-}
-
 void FlexGrid::Measure() {
   vertical.ends.clear();
   horizontal.ends.clear();

@@ -72,8 +72,7 @@ class FlexGrid : public QAbstractScrollArea {
   int MouseCol() const { return horizontal.At(mouse.x()); }
 
   bool Redraw() const { return redraw; }
-  void Redraw(bool on);                         // off while many cells change
-  void Sort(int col, bool descending = false);  // the rows that are no headings; numbers by their value
+  void Redraw(bool on);  // off while many cells change
 
   bool wholeRows = false;     // the selection marks whole rows
   bool wordWrap = false;      // long texts go on in the next line of their cell

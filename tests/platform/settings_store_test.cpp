@@ -65,10 +65,9 @@ TEST_F(SettingsStoreTest, MovesAndDeletesSections) {
   EXPECT_EQ(store.Keys("bench", "DYNO2"), QStringList({"c", "a", "b"}));
 
   store.MoveSection("bench", "dyno2", "Dyno2");
-  EXPECT_TRUE(store.HasSection("bench", "dyno2"));
   store.MoveSection("bench", "dyno2", "dyno1");
   store.MoveSection("bench", "nothing", "dyno1");
-  EXPECT_FALSE(store.HasSection("bench", "dyno2"));
+  EXPECT_EQ(store.Keys("bench", "dyno2"), QStringList());
   EXPECT_EQ(store.Keys("bench", "dyno1"), QStringList({"A", "old", "c", "b"}));
   EXPECT_EQ(store.Get("bench", "dyno1", "a"), "2a");
 

@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 #include <QScopedValueRollback>
 #include <map>
+#include <optional>
 
 #include "app/channels/channels.h"
 #include "app/config/config.h"
@@ -169,30 +170,40 @@ bool ExportConfigFile(const QString& path, bool allProfiles) {
   return CloseSettingsFile();
 }
 
-bool ImportConfigFile(const QString& path) {
+// None when it is of no use, which is reported.
+static std::optional<FileSurvey> CheckConfigFile(const QString& path) {
   if (!path.endsWith(".cfg", Qt::CaseInsensitive)) {
     ShowMessage("Wrong File Format", MessageIcon::Warning);
-    return false;
+    return {};
   }
-  QString error;
-  const QByteArray bytes = platform::ReadFile(path, &error);
-  if (!error.isEmpty()) return RefuseFile(path, error, LangText(texts::SettingsFile));
-  const FileSurvey file(platform::FromBytes(bytes));
-  if (const QString fault = file.Fault(); !fault.isEmpty())
-    return RefuseFile(path, fault, LangText(texts::SettingsFile));
-  const auto mayLoad = [] { return EngineControl && IsBenchFreeFor("another configuration"); };
-  if (!mayLoad()) return false;
-  if (!file.unreadable.isEmpty() &&
-      !AskBeforeDestroying("These lines of the file cannot be read: " + file.unreadable.mid(0, 20).join(", ") +
-                               "\nWhat they held stays as it is here. Do you want to go on?",
-                           LangText(texts::SettingsFile))) {
-    return false;
-  }
+  QString fault;
+  const QByteArray bytes = platform::ReadFile(path, &fault);
+  std::optional<FileSurvey> file;
+  if (fault.isEmpty()) fault = file.emplace(platform::FromBytes(bytes)).Fault();
+  if (fault.isEmpty()) return file;
+  RefuseFile(path, fault, LangText(texts::SettingsFile));
+  return {};
+}
 
-  // All is asked first: while the file is open, whatever else runs would read its settings there.
+static bool MayLoadConfigFile() {
+  return EngineControl && IsBenchFreeFor("another configuration");
+}
+
+static bool AskToSkipUnreadable(const FileSurvey& file) {
+  return file.unreadable.isEmpty() ||
+         AskBeforeDestroying("These lines of the file cannot be read: " + file.unreadable.mid(0, 20).join(", ") +
+                                 "\nWhat they held stays as it is here. Do you want to go on?",
+                             LangText(texts::SettingsFile));
+}
+
+// One profile is added to those that are here; several would replace them.
+static bool AskToTakeProfiles(const FileSurvey& file) {
   if (file.IsSingleProfile()) ShowMessage(LangText(texts::OneProfileAdded));
-  const bool takesProfiles = file.IsSingleProfile() || AskBeforeDestroying(LangText(texts::AskToReplaceProfiles));
-  if (!mayLoad()) return false;
+  return file.IsSingleProfile() || AskBeforeDestroying(LangText(texts::AskToReplaceProfiles));
+}
+
+// None when the file can not be opened: then nothing has changed.
+static std::optional<UnitChange> LoadConfigFile(const QString& path, const FileSurvey& file, bool takesProfiles) {
   SaveAllSettings();  // what the file lacks stays as it is now
   SaveDynoProfile();
   bool takesAlarms = false;
@@ -200,7 +211,7 @@ bool ImportConfigFile(const QString& path) {
     const KeepBenchState kept;
     const int16_t ownProfiles = Config.DynoCount, ownBench = Config.SelectedDyno;
     OpenSettingsFile(path, 0);
-    if (!SettingsRedirected) return false;
+    if (!SettingsRedirected) return {};
     LoadAllSettings();
     if (takesProfiles) LoadUnitParameterCache();
     if (file.IsSingleProfile() || !takesProfiles) Config.DynoCount = ownProfiles;
@@ -228,12 +239,25 @@ bool ImportConfigFile(const QString& path) {
   } else {
     hooks::ConvertAlarms(units);
   }
-  if (takesProfiles) {
-    SendDynoProfileToUnit();
-    if (UnitConnected) SendRollerSettingsToUnit();
-    if (RecCtrlInt(CTRL_has_commands) != 0) ResendUnitConfig(false);
-  }
-  hooks::TellOfScriptUnits(units);
+  return units;
+}
+
+static void SendLoadedProfile() {
+  SendDynoProfileToUnit();
+  if (UnitConnected) SendRollerSettingsToUnit();
+  if (RecCtrlInt(CTRL_has_commands) != 0) ResendUnitConfig(false);
+}
+
+bool ImportConfigFile(const QString& path) {
+  const std::optional<FileSurvey> file = CheckConfigFile(path);
+  if (!file || !MayLoadConfigFile() || !AskToSkipUnreadable(*file)) return false;
+  // All is asked first: while the file is open, whatever else runs would read its settings there.
+  const bool takesProfiles = AskToTakeProfiles(*file);
+  if (!MayLoadConfigFile()) return false;
+  const std::optional<UnitChange> units = LoadConfigFile(path, *file, takesProfiles);
+  if (!units) return false;
+  if (takesProfiles) SendLoadedProfile();
+  hooks::TellOfScriptUnits(*units);
   return true;
 }
 

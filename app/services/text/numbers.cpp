@@ -182,17 +182,6 @@ float RoundToStep(float value, float& step) {
   return std::floor(value / step + 0.5f) * step;
 }
 
-float AxisStep(double range) {
-  static const std::pair<float, float> steps[] = {
-      {1, 0.1f},   {2, 0.2f},     {5, 0.5f},     {10, 1},       {20, 2},         {50, 5},
-      {100, 10},   {150, 15},     {220, 20},     {500, 50},     {1200, 100},     {2000, 250},
-      {5000, 500}, {10000, 1000}, {15000, 2000}, {40000, 3000}, {100000, 10000}, {200000, 20000}};
-  for (const auto& [limit, step] : steps) {
-    if (range <= limit) return step;
-  }
-  return 5000;
-}
-
 float MaxSingle(float a, float b) {
   return a >= b ? a : b;
 }

@@ -50,7 +50,6 @@ float RoundToStep(float value, float& step);  // halves go up; a step below 1 be
 inline float RoundToStep(float value, float&& step = 1) {
   return RoundToStep(value, step);
 }
-float AxisStep(double range);  // grid step of a chart that shows this range
 float MaxSingle(float a, float b);
 
 // The path becomes the file name, or the NUL-separated names of a multiple selection; the folder keeps its last "/".

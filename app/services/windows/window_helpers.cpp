@@ -23,11 +23,6 @@ void LockControl(QWidget* control, bool lock) {
   }
 }
 
-void EnableFrame(QWidget* frame, bool enabled) {
-  frame->setEnabled(enabled);
-  for (QWidget* control : frame->findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) control->setEnabled(enabled);
-}
-
 void SelectComboPrefix(QComboBox* list, const QString& text, int length) {
   for (int i = 0; i < list->count(); ++i) {
     if (list->itemText(i).left(length) == text.left(length)) {

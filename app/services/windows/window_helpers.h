@@ -13,8 +13,7 @@
 // Small things that windows do alike. Colours are 0x00BBGGRR.
 namespace app {
 
-void LockControl(QWidget* control, bool lock);   // a text box stays readable and turns light blue
-void EnableFrame(QWidget* frame, bool enabled);  // with the controls that lie in it directly
+void LockControl(QWidget* control, bool lock);  // a text box stays readable and turns light blue
 void SelectComboPrefix(QComboBox* list, const QString& text, int length);  // the first entry that begins like the text
 void FillComboFromList(QComboBox* list, QString items);                    // "one|two|three"
 

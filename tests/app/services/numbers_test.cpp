@@ -109,11 +109,6 @@ TEST(Numbers, RoundsAndHoldsInRange) {
   EXPECT_EQ(step, 1);
   EXPECT_EQ(RoundToStep(7.5f, 5), 10);
   EXPECT_EQ(RoundToStep(-2.5f), -2);
-
-  EXPECT_FLOAT_EQ(AxisStep(-5), 0.1f);
-  EXPECT_EQ(AxisStep(220), 20);
-  EXPECT_EQ(AxisStep(220.5), 50);
-  EXPECT_EQ(AxisStep(200001), 5000);
 }
 
 TEST(Numbers, PartsAPathIntoFolderAndFiles) {

@@ -119,7 +119,7 @@ TEST(WindowHelpers, FillAndSearchLists) {
   EXPECT_EQ(list.currentIndex(), 2);
 }
 
-TEST(WindowHelpers, LockAndEnable) {
+TEST(WindowHelpers, LockControls) {
   QLineEdit text;
   LockControl(&text, true);
   EXPECT_TRUE(text.isReadOnly());
@@ -129,14 +129,6 @@ TEST(WindowHelpers, LockAndEnable) {
   QPlainTextEdit memo;
   LockControl(&memo, true);
   EXPECT_TRUE(memo.isReadOnly() && memo.isEnabled());
-  QPushButton* button;
-  QWidget* inner;
-  const std::unique_ptr<QGroupBox> frame(
-      Frame("fra", "", Column{button = Button("a", "a"), inner = Panel("b", Row{Text("c")})}));
-  EnableFrame(frame.get(), false);
-  EXPECT_FALSE(button->isEnabled());
-  EnableFrame(frame.get(), true);
-  EXPECT_TRUE(button->isEnabled() && inner->isEnabled());
 }
 
 TEST(WindowHelpers, PaintFromTheEdgesToTheMiddle) {
