@@ -70,8 +70,10 @@ QString ResultText(int test, int number) {
   const QString text = Tests.Text(test, number).simplified();
   if (number == column::Displacement && text == "-1") return missingValue;  // none was chosen
   if (number != column::ShownTemperature) return text;
-  return text + ' ' + MeasurementUnits.TemperatureUnitText + ", " + Tests.Text(test, column::Humidity) + " %, " +
-         Tests.Text(test, column::ShownPressure) + ' ' + MeasurementUnits.PressureUnitText;
+  const QString weather = text + ' ' + MeasurementUnits.TemperatureUnitText + ", " +
+                          Tests.Text(test, column::Humidity) + " %, " + Tests.Text(test, column::ShownPressure) + ' ' +
+                          MeasurementUnits.PressureUnitText;
+  return weather.simplified();
 }
 
 // The widest piece of a column's heading and texts.
