@@ -36,7 +36,7 @@ static void TakeModel(int model) {
   if (model == 2) {
     // Two sister models report the same number: the bigger one has a load cell.
     model = Config.AvailableChannelKeys.contains(char(CH_LCELL1)) ? DEVICE_QV3 : DEVICE_QV1;
-    if (RecCtrlInt(CTRL_qvx_device) < model) {
+    if (UnitModel() < model) {
       EngineControl->RecCtrl(CTRL_qvx_device, float(model));
       hooks::UpdateQVxEnables();
     }
@@ -47,9 +47,9 @@ static void TakeModel(int model) {
 }
 
 static void TakeFirmware() {
-  if (Config.AutoQvx) SetUnitModel(RecCtrlInt(CTRL_qvx_device));
+  if (Config.AutoQvx) SetUnitModel(UnitModel());
   EngineControl->RecCtrl(CTRL_qv4_checksum, RecCtrlInt(CTRL_vFW) > 4);
-  if (RecCtrlInt(CTRL_qvx_device) > DEVICE_QV3) {
+  if (UnitModel() > DEVICE_QV3) {
     UnitPidTypeText = "KI";
     UnitOvType = 0;
   }

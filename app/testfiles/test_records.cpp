@@ -84,7 +84,7 @@ static void TakeRoller(int roller) {
 }
 
 static void TakeUnit() {
-  const int model = ToLong(EngineControl->RecCtrl(CTRL_qvx_device));
+  const int model = UnitModel();
   Set(column::Firmware, UnitVersionText);
   EngineControl->Test(0, TD_MAC, UnitMacText);
   Set(column::LegacyMode, Options2Bit0Clear() ? "Y" : "N");

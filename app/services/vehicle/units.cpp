@@ -240,8 +240,7 @@ QString FormatPressure(float mbar) {
 }
 
 int MeasuredRoller(int input) {
-  const bool isLegacy = int(EngineControl->RecCtrl(CTRL_qvx_device)) == DEVICE_QV5 &&
-                        (int(Bench.GetUnitParameter(CMD_QVX_OPTIONS2)) & 1) == 0;
+  const bool isLegacy = UnitModel() == DEVICE_QV5 && (int(Bench.GetUnitParameter(CMD_QVX_OPTIONS2)) & 1) == 0;
   return isLegacy && input < 2 && int(Bench.GetUnitParameter(CMD_DRIVE_MODE)) == WD_REAR ? 1 - input : input;
 }
 
