@@ -188,11 +188,11 @@ static void ApplyProfile() {
     if (teeth[roller] < 1) teeth[roller] = ToLong(UnitParameterOr(TeethKey(roller), 0));
   }
   Bench.Prescaler = ToInteger(EffectivePrescaler(teeth[0]));
-  EngineControl->RecCtrl(CTRL_roller_teeth, float(teeth[0]));
-  EngineControl->RecCtrl(CTRL_roller_prescaler, Bench.Prescaler);
+  RecCtrl(CTRL_roller_teeth, float(teeth[0]));
+  RecCtrl(CTRL_roller_prescaler, Bench.Prescaler);
 
   EngineControl->Test(TEST_GRD, TD_dyno_type, Config.DynoType);
-  EngineControl->RecCtrl(CTRL_vehicle, Config.DynoType > 0);
+  RecCtrl(CTRL_vehicle, Config.DynoType > 0);
   if (Config.DriveMode >= 0) SetUnitParameter(CMD_DRIVE_MODE, float(Config.DriveMode));
   ApplyLiveTestInertias();
   ApplyLiveTestDiameters();
@@ -342,7 +342,7 @@ static void SendTeeth(int roller) {
 }
 
 void SendDynoProfileToUnit() {
-  if (EngineControl->RecCtrl(CTRL_has_commands) == 0) {
+  if (RecCtrl(CTRL_has_commands) == 0) {
     if (UnitConnected && Bench.RollerTeeth[0] > 1) SendRollerSettingsToUnit();  // it has the last profile's prescaler
     return;
   }
@@ -409,7 +409,7 @@ static QString Stored(const QString& section, const QString& key, const QString&
 void LoadMap(int profile, const QString& key, int xMap, int yMap) {
   const QString section = SectionOf(profile);
   const auto loadItem = [&](int item, const QString& name, const QString& fallback) {
-    EngineControl->RecCtrl(item, float(TextValue(Stored(section, name, fallback))));
+    RecCtrl(item, float(TextValue(Stored(section, name, fallback))));
   };
   QString points;
   if (xMap == MAP_PID_RPM) {

@@ -28,7 +28,7 @@ static QString UnitName() {
   const int model = UnitModel();
   if (model <= 0) return " (QV?)";
   QString name = model == DEVICE_QV1_PLUS ? " (VI1+" : " (QV" + QString::number(model);
-  if (model <= DEVICE_QV3) name += " v" + PlainNumber(EngineControl->RecCtrl(CTRL_vFW));
+  if (model <= DEVICE_QV3) name += " v" + PlainNumber(RecCtrl(CTRL_vFW));
   return name + ')';
 }
 
