@@ -5,7 +5,6 @@
 #include "shared/bench.h"
 #include "shared/channel_fields.h"
 #include "shared/channel_keys.h"
-#include "shared/rec_ctrl.h"
 
 namespace app {
 
@@ -51,7 +50,7 @@ class frmRealTime : public ProgramWindow, public UnitWindow, public LiveWindow {
  private:
   enum { Key, DataMark, Name, Raw, Value, Unit };
 
-  static bool SwitchesChannels() { return RecCtrlInt(CTRL_qvx_device) == DEVICE_QV4; }
+  static bool SwitchesChannels() { return UnitModel() == DEVICE_QV4; }
 
   void LoadChannelsGrid() {
     constexpr int yellow = 0x00FFFF;

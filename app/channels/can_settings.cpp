@@ -45,7 +45,7 @@ static void StorePowerSupplyChannels() {
 }
 
 void LoadCanSettings() {
-  EngineControl->RecCtrl(CTRL_HP_CAN_ID, float(DecimalOrHex(Stored("HP_dataframe_ID", "0"))));
+  RecCtrl(CTRL_HP_CAN_ID, float(DecimalOrHex(Stored("HP_dataframe_ID", "0"))));
   const bool isFirst = TextValue(Stored("set_all_can_vrx", "1")) != 0;
   if (isFirst) StorePowerSupplyChannels();
   for (int channel = 0; channel < canChannels; ++channel) {
@@ -71,7 +71,7 @@ void SaveCanSettings() {
   for (int bus = 0; bus < 2; ++bus) {
     if (const int rate = EngineControl->GetCANdata(buses, bus); rate > 0) Store(RateKey(bus), QString::number(rate));
   }
-  Store("HP_dataframe_ID", "0x" + HexText(uint32_t(ToLong(EngineControl->RecCtrl(CTRL_HP_CAN_ID)))));
+  Store("HP_dataframe_ID", "0x" + HexText(uint32_t(ToLong(RecCtrl(CTRL_HP_CAN_ID)))));
   Store("CAN_ratio_CH", "0x" + HexText(uint32_t(CanRatioChannel)));
 }
 

@@ -92,7 +92,7 @@ void UpdateChannelAvailability() {
   Mark({CH_VRX1_R, CH_VRX2_R, CH_VRX3_R, CH_VRX4_R}, RecCtrlInt(CTRL_ENABLE_R_MEAS) != 0);
   Mark({CH_KP_FB}, RecCtrlInt(CTRL_enable_mapped_PID) || RecCtrlInt(CTRL_CELL_FF_ENABLE));
 
-  const int model = RecCtrlInt(CTRL_qvx_device);
+  const int model = UnitModel();
   const int driveMode = ToInteger(UnitParameterOr(CMD_DRIVE_MODE, WD_FRONT));
   MarkRollers(model, UpdateLiveTest(model, driveMode));
   ListCalculatedRpm(Config.AvailableChannelKeys);

@@ -177,7 +177,7 @@ void ConfigureChannelGauge(const QString& keyText, Dialix41* gauge) {
 
 void ConfigureRollerGauge(Dialix41* gauge) {
   if (!IsRoller(gauge->Key())) return;
-  if (DynoTypeChanged && EngineControl->RecCtrl(CTRL_vehicle) == 0) gauge->Option(0);
+  if (DynoTypeChanged && RecCtrl(CTRL_vehicle) == 0) gauge->Option(0);
   TakeChannelUnit(gauge);
   const float bound = EngineControl->GchKey(gauge->Key(), ch_uppb).toFloat() * gauge->ControlScale();
   if (gauge->Option() == 0) gauge->Max(bound > 0 ? bound : float(Config.max_roller));

@@ -86,14 +86,14 @@ void TrackGearRatio() {
 }
 
 void SetRatioEnabled(RatioUpdate update) {
-  if (update != RatioUpdate::ShownAgain) EngineControl->RecCtrl(CTRL_enable_ratio, float(update));
-  const int enabled = int(EngineControl->RecCtrl(CTRL_enable_ratio));
+  if (update != RatioUpdate::ShownAgain) RecCtrl(CTRL_enable_ratio, float(update));
+  const int enabled = RecCtrlInt(CTRL_enable_ratio);
   if (OpenTestSetup()) RatioUpdateFlag = enabled;
   TellWindows(&ShowsRatioUpdate::RatioUpdateSwitched, enabled != 0);
 }
 
 void ToggleRatioUpdate() {
-  SetRatioEnabled(EngineControl->RecCtrl(CTRL_enable_ratio) != 0 ? RatioUpdate::Off : RatioUpdate::On);
+  SetRatioEnabled(RecCtrl(CTRL_enable_ratio) != 0 ? RatioUpdate::Off : RatioUpdate::On);
 }
 
 }  // namespace app

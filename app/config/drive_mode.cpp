@@ -22,10 +22,6 @@ using namespace shared;
 
 namespace app {
 
-static int UnitModel() {
-  return RecCtrlInt(CTRL_qvx_device);
-}
-
 static void AskChannelListAndWait() {
   ChannelListReceived = false;
   ChannelListText.clear();

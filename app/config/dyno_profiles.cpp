@@ -188,11 +188,11 @@ static void ApplyProfile() {
     if (teeth[roller] < 1) teeth[roller] = ToLong(UnitParameterOr(TeethKey(roller), 0));
   }
   Bench.Prescaler = ToInteger(EffectivePrescaler(teeth[0]));
-  EngineControl->RecCtrl(CTRL_roller_teeth, float(teeth[0]));
-  EngineControl->RecCtrl(CTRL_roller_prescaler, Bench.Prescaler);
+  RecCtrl(CTRL_roller_teeth, float(teeth[0]));
+  RecCtrl(CTRL_roller_prescaler, Bench.Prescaler);
 
   EngineControl->Test(TEST_GRD, TD_dyno_type, Config.DynoType);
-  EngineControl->RecCtrl(CTRL_vehicle, Config.DynoType > 0);
+  RecCtrl(CTRL_vehicle, Config.DynoType > 0);
   if (Config.DriveMode >= 0) SetUnitParameter(CMD_DRIVE_MODE, float(Config.DriveMode));
   ApplyLiveTestInertias();
   ApplyLiveTestDiameters();
@@ -277,7 +277,7 @@ struct CellParameter {
 
 // Zero and factor of each load cell that the unit has.
 static std::vector<CellParameter> CellParameters() {
-  const int model = RecCtrlInt(CTRL_qvx_device);
+  const int model = UnitModel();
   std::vector<CellParameter> parameters;
   for (int cell = 0; cell < (model >= DEVICE_QV6 ? 4 : model == DEVICE_QV5 ? 2 : 1); ++cell) {
     const float zero = Config.LoadCellZero[cell], scale = Config.LoadCellScale[cell];
@@ -310,7 +310,7 @@ bool MatchUnitWithProfile() {
     }
   }
   if (Bench.GearRatio > unknownRatio) wanted.emplace_back(CMD_RATIO, Bench.GearRatio);
-  if (RecCtrlInt(CTRL_qvx_device) >= DEVICE_QV5) {
+  if (UnitModel() >= DEVICE_QV5) {
     // A profile without a drive mode takes and keeps the unit's: else it would always get that of the profile before.
     if (Config.DriveMode < 0) {
       Config.DriveMode = ToInteger(UnitParameterOr(CMD_DRIVE_MODE, -1));
@@ -342,11 +342,11 @@ static void SendTeeth(int roller) {
 }
 
 void SendDynoProfileToUnit() {
-  if (EngineControl->RecCtrl(CTRL_has_commands) == 0) {
+  if (RecCtrl(CTRL_has_commands) == 0) {
     if (UnitConnected && Bench.RollerTeeth[0] > 1) SendRollerSettingsToUnit();  // it has the last profile's prescaler
     return;
   }
-  const int model = int(EngineControl->RecCtrl(CTRL_qvx_device));
+  const int model = UnitModel();
   for (const CellParameter& cell : CellParameters()) SendUnitParameter(cell.key, float(cell.value));
   hooks::ApplyLoadCellCalibration();
   SendTeeth(0);
@@ -409,7 +409,7 @@ static QString Stored(const QString& section, const QString& key, const QString&
 void LoadMap(int profile, const QString& key, int xMap, int yMap) {
   const QString section = SectionOf(profile);
   const auto loadItem = [&](int item, const QString& name, const QString& fallback) {
-    EngineControl->RecCtrl(item, float(TextValue(Stored(section, name, fallback))));
+    RecCtrl(item, float(TextValue(Stored(section, name, fallback))));
   };
   QString points;
   if (xMap == MAP_PID_RPM) {
@@ -467,8 +467,7 @@ void SaveLossesSettings(int profile) {
 }
 
 void ApplyTwoSensorAxleMode(QWidget* window) {
-  if (int(EngineControl->RecCtrl(CTRL_qvx_device)) != DEVICE_QV5 || Config.DynoType != DT_CAR_SINGLE_AXLE_2_SENSOR)
-    return;
+  if (UnitModel() != DEVICE_QV5 || Config.DynoType != DT_CAR_SINGLE_AXLE_2_SENSOR) return;
   const bool bothSensors = Options2Bit0Clear();
   int mode = bothSensors ? WD_AWD_MODE : WD_FRONT;
   SetDriveMode(window, mode);

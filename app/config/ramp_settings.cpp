@@ -110,8 +110,8 @@ float BuildRampMap() {
   constexpr int bySpeed = 1;
   const int source = RecCtrlInt(CTRL_ramp_map_enabled);
   if (source == 0) return Config.RampRate;
-  const float start = EngineControl->RecCtrl(CTRL_auto_rpm_ini);
-  const float span = EngineControl->RecCtrl(CTRL_auto_rpm_end) - start;
+  const float start = RecCtrl(CTRL_auto_rpm_ini);
+  const float span = RecCtrl(CTRL_auto_rpm_end) - start;
   const auto seconds = [](int point) { return Point(MAP_RAMP_TIME_PCT, point) / 100 * Config.RampTime; };
   const auto rpm = [&](int point) { return Point(MAP_RAMP_RPM_PCT, point) / 100 * span + start; };
 
@@ -141,7 +141,7 @@ void SendOfSetup(int key, float value) {
 }
 
 void SendRampToUnit(UnitSender send) {
-  const bool reversed = int(EngineControl->RecCtrl(CTRL_stopmode)) == SM_STOP_REVERSED;
+  const bool reversed = RecCtrlInt(CTRL_stopmode) == SM_STOP_REVERSED;
   send(CMD_MIN_RPM, float(reversed ? Config.RampEndRpm : Config.RampStartRpm));
   send(CMD_MAX_RPM, float(reversed ? Config.RampStartRpm : Config.RampEndRpm));
   send(CMD_RAMP_RATE, BuildRampMap());
@@ -149,7 +149,7 @@ void SendRampToUnit(UnitSender send) {
 
 void SetTestType(int type) {
   Config.TestTypeMode = Config.ActiveTestType = int16_t(type);
-  EngineControl->RecCtrl(CTRL_test_mode, float(type));
+  RecCtrl(CTRL_test_mode, float(type));
   EngineControl->Test(TEST_GRD, TD_Test_Mode, type);
 }
 

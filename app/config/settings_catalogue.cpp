@@ -354,7 +354,7 @@ static Rows FormulaConstants() {
 
 static void LimitTestLength() {
   const float longest = float(FrameRate * longestRecording);
-  if (EngineControl->RecCtrl(CTRL_Max_Test_Length) > longest) EngineControl->RecCtrl(CTRL_Max_Test_Length, longest);
+  if (RecCtrl(CTRL_Max_Test_Length) > longest) RecCtrl(CTRL_Max_Test_Length, longest);
 }
 
 // One character for each of 255 channel keys.

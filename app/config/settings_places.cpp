@@ -67,8 +67,7 @@ Place Spaced(Place place) {
 }
 
 Place Item(int item) {
-  return {[item](double number) { EngineControl->RecCtrl(item, float(number)); },
-          [item] { return PlainNumber(EngineControl->RecCtrl(item)); }};
+  return {[item](double number) { RecCtrl(item, float(number)); }, [item] { return PlainNumber(RecCtrl(item)); }};
 }
 
 Place WholeItem(int item) {
@@ -78,8 +77,8 @@ Place WholeItem(int item) {
 }
 
 Place HexItem(int item) {
-  return {[item](const QString& text) { EngineControl->RecCtrl(item, float(HexToLong(text))); },
-          [item] { return HexText(uint32_t(ToLong(EngineControl->RecCtrl(item)))); }};
+  return {[item](const QString& text) { RecCtrl(item, float(HexToLong(text))); },
+          [item] { return HexText(uint32_t(ToLong(RecCtrl(item)))); }};
 }
 
 Place LiveTest(int item) {

@@ -19,7 +19,7 @@ BenchLamp::BenchLamp(QWidget* parent) : QWidget(parent) {
 
 BenchLamp::State BenchLamp::CurrentState() {
   if (!UnitConnected) return {LangText(texts::Disconnected), colours::offline};
-  const int run = EngineControl ? int(EngineControl->RecCtrl(CTRL_waiting)) : int(WM_IDLE);
+  const int run = RunState();
   switch (run) {
     case WM_RATIO:
       return {LangText(texts::RatioCalibration), colours::waiting};

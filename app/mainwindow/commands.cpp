@@ -28,7 +28,7 @@ static bool IsTechnician() {
   return Config.UserLevel > 1;
 }
 static bool HasController() {
-  return EngineControl->RecCtrl(CTRL_last_qvx_device) > float(DEVICE_QV1);
+  return RecCtrl(CTRL_last_qvx_device) > float(DEVICE_QV1);
 }
 
 struct Rule {
@@ -46,7 +46,7 @@ static const Rule rules[] = {
     {"mnImportTestSetup", Rule::Usable, [] { return !RunHasBench(); }},
     {"mnRestoreBackup", Rule::Usable, [] { return HasBackup(EngineControl->TestSelCUR()); }},
     {"mnRelays mnPIDmonitor mnSequencer mnLoadCell mnOpenRemote", Rule::Usable, HasController},
-    {"mnRoadSimul", Rule::Usable, [] { return !UnitConnected || EngineControl->RecCtrl(CTRL_has_brakes) != 0; }},
+    {"mnRoadSimul", Rule::Usable, [] { return !UnitConnected || RecCtrl(CTRL_has_brakes) != 0; }},
     {"mnLosses hp_engine", Rule::Usable, [] { return !Config.show_only_whp; }},
     {"mnDir folders", Rule::Usable, [] { return !Config.ManageFolders; }},
     {"mnShowGauges", Rule::Usable, [] { return Config.arrange != 0; }},

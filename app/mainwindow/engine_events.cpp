@@ -26,7 +26,7 @@ EngineEvents::EngineEvents(engine::QVView41* control) : QObject(control), engine
 
 void EngineEvents::GreetUnit() {
   if (!EngineControl || ConnectionState < LINK_STOPPED) return;
-  if (EngineControl->RecCtrl(CTRL_vFW) >= 5) RequestCanBusInfo();
+  if (RecCtrl(CTRL_vFW) >= 5) RequestCanBusInfo();
   // Older units cannot be asked, and the one tooth that stands in makes every speed and power a fantasy.
   if (!HasUnitParameter(CMD_TEETH) && Bench.RollerTeeth[0] <= 1)
     platform::Get<frmWarning>()->ShowWarning("Speed and power are wrong until the roller's teeth are configured");

@@ -25,10 +25,10 @@ static void Show(const char* panel, const QString& text) {
 }
 
 static QString UnitName() {
-  const int model = qRound(EngineControl->RecCtrl(CTRL_qvx_device));
+  const int model = UnitModel();
   if (model <= 0) return " (QV?)";
   QString name = model == DEVICE_QV1_PLUS ? " (VI1+" : " (QV" + QString::number(model);
-  if (model <= DEVICE_QV3) name += " v" + PlainNumber(EngineControl->RecCtrl(CTRL_vFW));
+  if (model <= DEVICE_QV3) name += " v" + PlainNumber(RecCtrl(CTRL_vFW));
   return name + ')';
 }
 

@@ -30,7 +30,7 @@ static void SetFirstValues() {
   UnitClockFrequency = 921600;
   EngineControl->RollerFilter(1);
   EngineControl->AddLoadCell(0);
-  EngineControl->RecCtrl(CTRL_Max_Test_Length, float(FrameRate * 100));
+  RecCtrl(CTRL_Max_Test_Length, float(FrameRate * 100));
   Config.RollerInertia = {4.7f};
   Config.AvailableChannelKeys = "0";
 }

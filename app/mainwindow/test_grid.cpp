@@ -152,7 +152,7 @@ void TestGrid::InitGridHeaders() {
       {Firmware, 727},
       {LegacyMode, 0, "QV5 Legacy Mode"},
       {UnitConfiguration, 96},
-      {UnitModel, 728},
+      {column::UnitModel, 728},
       {column::TestMode, 381},
       {InertiaDetails, 729},
       {RampDetails, 730},
@@ -224,7 +224,7 @@ void TestGrid::LoadDefaultColWidths() {
   fit(Ratio, 600, "10.048");
   fit(Comments, 2500, {});
   fit(DateTime, 1600, "2026-12-28 20:08:48");
-  for (const int column : {UnitModel, AwdMode, DriveMode}) fit(column, 950, {});
+  for (const int column : {column::UnitModel, AwdMode, DriveMode}) fit(column, 950, {});
 }
 
 // A result is never cut off, also not in a column that was hidden.

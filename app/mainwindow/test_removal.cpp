@@ -24,7 +24,7 @@ static void EndWhatGoesOn(frmMain& window) {
   MainEnumComs(true);
   window.gauges.ShowGaugesRunning(false);
   CloseResultsPopup();
-  EngineControl->RecCtrl(CTRL_datarec, 0);
+  RecCtrl(CTRL_datarec, 0);
 }
 
 static void ShowWhatIsLeft(frmMain& window) {

@@ -92,15 +92,15 @@ void HoldOnLostLink() {
 static void RampDown(float speed) {
   for (const int limit : {CMD_MIN_RPM, CMD_MAX_RPM}) SendByProgram(limit, 0);
   HoldSpeed(speed);
-  const float transition = EngineControl->RecCtrl(CTRL_ramp_transition_time);
-  EngineControl->RecCtrl(CTRL_ramp_transition_time, 0);
+  const float transition = RecCtrl(CTRL_ramp_transition_time);
+  RecCtrl(CTRL_ramp_transition_time, 0);
   if (Config.decel_ramp == 0) Config.decel_ramp = ToInteger(-UnitParameterOr(CMD_RAMP_RATE, 0));
   Config.decel_ramp = std::min<int16_t>(Config.decel_ramp, -10);
   const float ofTests = UnitParameterOr(CMD_RAMP_RATE, 0);
   SendByProgram(CMD_RAMP_RATE, Config.decel_ramp);
   SetUnitParameter(CMD_RAMP_RATE, ofTests);  // the program keeps the rate that the next test needs
   SendByProgram(CMD_MODE, TM_RAMP);
-  EngineControl->RecCtrl(CTRL_ramp_transition_time, transition);
+  RecCtrl(CTRL_ramp_transition_time, transition);
 }
 
 // A fixed brake slows nobody down who gives gas: he is held until he lifts his foot.
@@ -264,7 +264,7 @@ static void UnblockSetup() {
 
 void CheckStartRpmReached() {
   if (!IsSpeedCurrent()) return;
-  const float speed = EngineControl->ChValue(CH_CALC_RPM), start = EngineControl->RecCtrl(CTRL_auto_rpm_ini);
+  const float speed = EngineControl->ChValue(CH_CALC_RPM), start = RecCtrl(CTRL_auto_rpm_ini);
   const bool turns = EngineControl->ChValue(CH_ROLLER_M) > 0;
   if (turns && speed <= 0) return;  // the link has just come back, and not all of the values yet
   WatchBrake();

@@ -163,7 +163,7 @@ void frmSemaphore::ShowMessage(LightsMode mode) {
   const bool isWarning = mode == LightsMode::HiddenGauges;
   {
     const Loading loading(this);
-    const bool isEngineSpeed = int(EngineControl->RecCtrl(CTRL_ramp_rpm_mode)) == RAM_ENGINE;
+    const bool isEngineSpeed = RecCtrlInt(CTRL_ramp_rpm_mode) == RAM_ENGINE;
     for (QLabel* unit : lblRpm) unit->setText(isEngineSpeed ? LangText(texts::Rpm) : MeasurementUnits.SpeedUnitText);
     lblStart->setText(mode == LightsMode::Coasting ? "End" : "Start");
     picRPM->setVisible(!isWarning);
@@ -178,9 +178,8 @@ void frmSemaphore::ShowMessage(LightsMode mode) {
   switch (mode) {
     case LightsMode::Start: {
       if (RunState() != WM_RED) OpenRunThrottle();  // the red light asks for less speed
-      const bool isAutomatic = EngineControl->RecCtrl(CTRL_AutomaticStart) != 0;
-      if (isAutomatic && EngineControl->RecCtrl(CTRL_auto_rpm_ini) == 0)
-        EngineControl->RecCtrl(CTRL_auto_rpm_ini, 6000);
+      const bool isAutomatic = RecCtrl(CTRL_AutomaticStart) != 0;
+      if (isAutomatic && RecCtrl(CTRL_auto_rpm_ini) == 0) RecCtrl(CTRL_auto_rpm_ini, 6000);
       ShowPrompt(LangText(texts::StartOfTest),
                  LangText(isAutomatic ? texts::SlowDownUntilGreen : texts::WarmUpAndPressStart),
                  GetStartDisplayValue());
@@ -219,7 +218,7 @@ void WarnOfHiddenGauges(bool show) {
 }
 
 void frmSemaphore::Update() {
-  txtActual->setText(Whole(EngineControl->RecCtrl(CTRL_current_speed_filt)));
+  txtActual->setText(Whole(RecCtrl(CTRL_current_speed_filt)));
   const int state = RunState();
   if (state == WM_RED) Show(Lamp::Red, "SLOW");
   if (state == WM_GREEN) Show(Lamp::Green, "GO");
@@ -237,7 +236,7 @@ void frmSemaphore::Tick() {
 
 void frmSemaphore::Disable() {
   if (cargando) return;
-  if (MessageWindowMode == LightsMode::Start) EngineControl->RecCtrl(CTRL_AutomaticStart, 0);
+  if (MessageWindowMode == LightsMode::Start) RecCtrl(CTRL_AutomaticStart, 0);
   if (MessageWindowMode != LightsMode::HiddenGauges) return;
   if (chkDisable->isChecked()) Config.show_hidden_controls_message = 0;
   close();

@@ -24,7 +24,7 @@ using namespace shared;
 RunMemory Run;
 
 void RunState(int state) {
-  EngineControl->RecCtrl(CTRL_waiting, float(state));
+  RecCtrl(CTRL_waiting, float(state));
 }
 void SetRunStateIdle() {
   RunState(WM_IDLE);
@@ -169,9 +169,9 @@ void GoOnWithRun(float step) {
 static void EnterGaugesState() {
   if (Config.CloseThrottle && Run.following != FollowingTest::AtOnce) SendUnitParameter(CMD_THR1, 0);
   if (MainWindow.estado) MainWindow.estado->Text("comment", LangText(texts::ReadyToStart));
-  const int ratioMode = int(EngineControl->RecCtrl(CTRL_RatioMode));
+  const int ratioMode = RecCtrlInt(CTRL_RatioMode);
   const bool isMeasured = ratioMode == RM_USE_CLAMP || ratioMode == RM_OBDII_KLN;
-  if (isMeasured && EngineControl->RecCtrl(CTRL_enable_ratio) == 0 && Config.CurrentTestHeader.auto_update_ratio_on) {
+  if (isMeasured && RecCtrl(CTRL_enable_ratio) == 0 && Config.CurrentTestHeader.auto_update_ratio_on) {
     SetRatioEnabled(RatioUpdate::On);
   }
   if (!IsGaugeFrameOpen()) {

@@ -21,7 +21,7 @@ static float GearRatio() {
 }
 
 static float Shown(float rollerRpm) {
-  switch (int(RecCtrl(CTRL_ramp_rpm_mode))) {
+  switch (RecCtrlInt(CTRL_ramp_rpm_mode)) {
     case RAM_ENGINE:
       return rollerRpm * GearRatio();
     case RAM_SPEED:
@@ -33,7 +33,7 @@ static float Shown(float rollerRpm) {
 }
 
 float GetStartDisplayValue() {
-  switch (int(RecCtrl(CTRL_ramp_rpm_mode))) {
+  switch (RecCtrlInt(CTRL_ramp_rpm_mode)) {
     case RAM_ENGINE:
       return RecCtrl(CTRL_auto_rpm_ini);
     case RAM_SPEED:
@@ -45,7 +45,7 @@ float GetStartDisplayValue() {
 }
 
 float GetSteadyDisplayTarget() {
-  const bool isEngineSpeed = int(RecCtrl(CTRL_ramp_rpm_mode)) == RAM_ENGINE;
+  const bool isEngineSpeed = RecCtrlInt(CTRL_ramp_rpm_mode) == RAM_ENGINE;
   return isEngineSpeed ? Config.SteadyTarget : Shown(Config.SteadyTarget / GearRatio());
 }
 

@@ -10,7 +10,6 @@
 #include "platform/text.h"
 #include "shared/bench.h"
 #include "shared/channel_keys.h"
-#include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 
 namespace app {
@@ -45,7 +44,7 @@ struct Synthetic {
     Set(TD_PreCount, 50);
     Set(TD_LPfilter, EngineControl->LPfilter());
     Set(TD_rollers, 1);
-    Set(TD_QVx_device, int(EngineControl->RecCtrl(CTRL_qvx_device)));
+    Set(TD_QVx_device, UnitModel());
     Tests.Number(0, column::TestMode, TM_INERTIAL);
     Tests.Number(0, column::AwdMode, AWD_NO);
     Tests.Text(0, column::DriveMode, "0");

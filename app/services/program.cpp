@@ -28,6 +28,10 @@ int RunState() {
   return RecCtrlInt(shared::CTRL_waiting);
 }
 
+int UnitModel() {
+  return RecCtrlInt(shared::CTRL_qvx_device);
+}
+
 float TestValue(int test, int item) {
   return EngineControl->Test(test, item).toFloat();
 }

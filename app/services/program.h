@@ -24,7 +24,8 @@ extern QString TestFolder;                        // of the tests being loaded a
 float RecCtrl(int item);
 int RecCtrlInt(int item);
 void RecCtrl(int item, float value);
-int RunState();  // WAIT_STAT_ENUM
+int RunState();   // WAIT_STAT_ENUM
+int UnitModel();  // DeviceModes, 0 while it is not known
 
 float TestValue(int test, int item);  // a property of a test (TD_ENUM) that is a number
 

@@ -9,7 +9,6 @@
 #include "app/testfiles/test_names.h"
 #include "platform/text.h"
 #include "shared/bench.h"
-#include "shared/rec_ctrl.h"
 #include "shared/test_fields.h"
 
 namespace app {
@@ -29,7 +28,7 @@ static void SetDefaults() {
                            column::DrivetrainInertia, column::AwdLinkCorrection, column::EngineCorrected}) {
     Tests.Number(0, column, 0);
   }
-  const bool hasBrakes = int(EngineControl->RecCtrl(CTRL_qvx_device)) != DEVICE_QV1;
+  const bool hasBrakes = UnitModel() != DEVICE_QV1;
   Tests.Number(0, column::TestMode, hasBrakes ? TM_RAMP : TM_INERTIAL);
   cell(column::CompensationTable, "-");
   cell(column::Losses, "0;0");

@@ -243,7 +243,7 @@ bool LoadTestFile(const QString& name) {
 }
 
 void CheckAuxTorqueData(int test) {
-  if (!Config.AddAuxTorque || int(EngineControl->RecCtrl(CTRL_aux_torque_mode)) == AT_NONE) return;
+  if (!Config.AddAuxTorque || RecCtrlInt(CTRL_aux_torque_mode) == AT_NONE) return;
   if (TestValue(test, TD_Recalculable) == 0) return;  // an average is not calculated again: it gets none
   const int channel = EngineControl->FindCh(test, CH_AUX_TQ), length = EngineControl->testsize(test);
   for (int i = 0; channel >= 0 && i < length - 1; ++i) {

@@ -41,18 +41,16 @@ QString BuildTestHeader(int test) {
 // --- Texts within the header -----------------------------------------------------------------------------------------
 
 QString FormatInertiaDetails() {
-  const auto limit = [](int automatic, int limit) {
-    return PlainNumber(EngineControl->RecCtrl(automatic) != 0 ? EngineControl->RecCtrl(limit) : 0);
-  };
+  const auto limit = [](int automatic, int limit) { return PlainNumber(RecCtrl(automatic) != 0 ? RecCtrl(limit) : 0); };
   return QString("steady_inertia_on=%1|steady_inertia=%2|auto_start=%3|auto_stop=%4|stop_mode=%5")
       .arg(Config.steady_inertia_on)
       .arg(Config.steady_inertia_rpm)
       .arg(limit(CTRL_AutomaticStart, CTRL_auto_rpm_ini), limit(CTRL_AutomaticStop, CTRL_auto_rpm_end),
-           PlainNumber(EngineControl->RecCtrl(CTRL_stopmode)));
+           PlainNumber(RecCtrl(CTRL_stopmode)));
 }
 
 QString FormatRampDetails() {
-  const auto value = [](int item) { return EngineControl->RecCtrl(item); };
+  const auto value = [](int item) { return RecCtrl(item); };
   return "ramp_ini=" + PlainNumber(value(CTRL_auto_rpm_ini)) + "|ramp_end=" + PlainNumber(value(CTRL_auto_rpm_end)) +
          "|ramp_time=" + SpacedNumber(Config.RampTime) + "|ramp_rate=" + SpacedNumber(Config.RampRate) +
          "|do_not_hold_at_max_rpm=" + QString::number(Config.DoNotHoldAtMaxRpm) +

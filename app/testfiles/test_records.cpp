@@ -46,7 +46,7 @@ static void TakeVehicle() {
   const NextTest& next = Config.CurrentTestHeader;
   SetSpaced(column::FirstRatio, Bench.GearRatio);
   SetSpaced(column::Ratio, Bench.GearRatio);
-  const int ratioMode = ToLong(EngineControl->RecCtrl(CTRL_RatioMode));
+  const int ratioMode = RecCtrlInt(CTRL_RatioMode);
   Set(column::RatioMode, ratioMode);
   EngineControl->Test(0, TD_histo_ch, ratioMode == RM_OBDII_KLN ? CH_OBD_ENGINE : CH_ENGINE);
   Set(column::GearsList, next.gears_list);
@@ -84,7 +84,7 @@ static void TakeRoller(int roller) {
 }
 
 static void TakeUnit() {
-  const int model = ToLong(EngineControl->RecCtrl(CTRL_qvx_device));
+  const int model = UnitModel();
   Set(column::Firmware, UnitVersionText);
   EngineControl->Test(0, TD_MAC, UnitMacText);
   Set(column::LegacyMode, Options2Bit0Clear() ? "Y" : "N");
@@ -95,8 +95,7 @@ static void TakeUnit() {
     }
     Set(column::UnitConfiguration, configuration);
   }
-  if (model == DEVICE_QV1 && EngineControl->RecCtrl(CTRL_vFW) >= 5)
-    EngineControl->Test(0, TD_QVx_device, int(DEVICE_QV1_PLUS));
+  if (model == DEVICE_QV1 && RecCtrl(CTRL_vFW) >= 5) EngineControl->Test(0, TD_QVx_device, int(DEVICE_QV1_PLUS));
   Set(column::UnitModel, EngineControl->Test(0, TD_QVx_device).toInt());
   Set(column::UnitClock, PlainNumber(float(UnitClockFrequency)));
 
@@ -131,10 +130,10 @@ static void TakeFilters() {
   SetSpaced(column::HighFilter, float(EngineControl->HFfilter()));
   SetSpaced(column::LowPassFilter, float(EngineControl->LPfilter()));
 
-  SetSpaced(column::CellCoasting, float(ToLong(EngineControl->RecCtrl(CTRL_disable_cell_coasting))));
-  Set(column::BrakedCoasting, ToLong(EngineControl->RecCtrl(CTRL_braked_coasting_val)));
+  SetSpaced(column::CellCoasting, float(RecCtrlInt(CTRL_disable_cell_coasting)));
+  Set(column::BrakedCoasting, RecCtrlInt(CTRL_braked_coasting_val));
   const int addLosses = Config.show_only_whp ? 0 : 1;
-  EngineControl->RecCtrl(CTRL_Add_Losses_Test, float(addLosses));
+  RecCtrl(CTRL_Add_Losses_Test, float(addLosses));
   Set(column::AddLosses, addLosses);
 }
 
@@ -214,7 +213,7 @@ void AddTestToList(const QString& name) {
   Set(column::DateTime, DateTimeText(QDateTime::currentDateTime()));
   EngineControl->Test(0, TD_Recorded, Tests.Text(0, column::DateTime));
   for (const int column : {column::TimeOffset, column::Length, column::Duration}) Set(column, "0");
-  Set(column::Kind, EngineControl->RecCtrl(CTRL_vehicle) != 0 ? "vehicle" : "engine");
+  Set(column::Kind, RecCtrl(CTRL_vehicle) != 0 ? "vehicle" : "engine");
   Set(column::ProgramDate, ProgramDate);
   Set(column::ProgramVersion, ProgramVersion);
   Set(column::DynoName, Config.DynoName);

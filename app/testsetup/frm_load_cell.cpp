@@ -144,7 +144,7 @@ void frmLoadCell::Load() {
   DecideOnLiveData();
   KeepUnitRunning = true;
   RecCtrl(CTRL_datarec, 0);
-  chkEnableZero->setChecked(RecCtrlInt(CTRL_qvx_device) <= DEVICE_QV4 && RecCtrl(CTRL_vFW) <= 4);
+  chkEnableZero->setChecked(UnitModel() <= DEVICE_QV4 && RecCtrl(CTRL_vFW) <= 4);
   chkRatio->setChecked(txtRatio->Value() == 1);
   if (HasUnitParameter(CMD_LC_FILTER)) txtLoadCellFilter->Show(std::floor(GetUnitParameter(CMD_LC_FILTER)));
   UpdateTorque();
@@ -168,7 +168,7 @@ void frmLoadCell::KeyDown(int& key, int shift) {
 // Older units measure their second cell only with both axles driven.
 void frmLoadCell::CheckAWDmode() {
   const int mode = std::max<int>(ToInteger(GetUnitParameter(CMD_DRIVE_MODE)), WD_FRONT);
-  if (RecCtrl(CTRL_has_LPC) != 0 || mode != WD_FRONT || RecCtrlInt(CTRL_qvx_device) == DEVICE_QV6) return;
+  if (RecCtrl(CTRL_has_LPC) != 0 || mode != WD_FRONT || UnitModel() == DEVICE_QV6) return;
   borrowed.Parameter(CMD_DRIVE_MODE, WD_AWD_MODE);
 }
 

@@ -331,7 +331,7 @@ void frmTestData::ShowTestTypeFrames() {
   }
   const TestKind& kind = KindOfTest(type);
   const bool isAdvanced = type == TM_RAMP && showsRampAdvanced;
-  const bool setsMode = RecCtrlInt(CTRL_qvx_device) > DEVICE_QV1 && !BrakesBetweenRuns();
+  const bool setsMode = UnitModel() > DEVICE_QV1 && !BrakesBetweenRuns();
   const std::pair<QWidget*, bool> shown[] = {
       {fraRPMrange, kind.hasSpeedRange},
       {fraInertia, kind.ends == TestKind::AsChosen},

@@ -8,7 +8,6 @@
 #include "app/config/config.h"
 #include "app/services/services.h"
 #include "shared/bench.h"
-#include "shared/rec_ctrl.h"
 #include "shared/unit_commands.h"
 
 namespace app {
@@ -16,7 +15,7 @@ namespace app {
 using namespace shared;
 
 bool HasLoadCell(int cell) {
-  return cell == 0 || (cell == 1 ? RecCtrlInt(CTRL_qvx_device) >= DEVICE_QV5 : FourHubUnit);
+  return cell == 0 || (cell == 1 ? UnitModel() >= DEVICE_QV5 : FourHubUnit);
 }
 
 float ReferenceTorque(float leverMm, float kilograms) {

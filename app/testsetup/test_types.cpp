@@ -64,7 +64,7 @@ const char* LastRatioKept() {
 
 TestTypeOffer OfferOfTestType(int type) {
   const bool brakes = HasBrakes(), commands = RecCtrl(CTRL_has_commands) != 0;
-  const int model = RecCtrlInt(CTRL_qvx_device);
+  const int model = UnitModel();
   switch (type) {
     case TM_INERTIAL:
       return {true, !Config.DisableInertialMode};
@@ -167,7 +167,7 @@ static bool DrivesPastSetup() {
 void ApplyTestType(int type) {
   if (type != TM_RAMP) EndReversedRamp();
   SetTestType(type);
-  const int model = RecCtrlInt(CTRL_qvx_device);
+  const int model = UnitModel();
   EngineControl->Test(-1, TD_QVx_device, model == DEVICE_QV3 && RecCtrl(CTRL_vFW) >= 5 ? DEVICE_QV1_PLUS : model);
   ApplyStartStopForTestType();
   if (type == TM_INERTIAL && IsRpmMeasured()) SetRatioEnabled(RatioUpdate::On);

@@ -182,11 +182,11 @@ void frmPIDMonitor::ShowUnit() {
 }
 
 void frmPIDMonitor::FitToUnit() {
-  const bool hasTwoAxles = RecCtrlInt(CTRL_qvx_device) >= DEVICE_QV5;
+  const bool hasTwoAxles = UnitModel() >= DEVICE_QV5;
   stab->setTabVisible(RoadTab, RecCtrlInt(CTRL_has_LPC) != 0);
   cmdAWDmode->setEnabled(hasTwoAxles);
   Field(CMD_AWD_KP)->setEnabled(hasTwoAxles);
-  Field(CMD_APPROX)->setEnabled(RecCtrlInt(CTRL_qvx_device) > DEVICE_QV5);  // the others get 0 at each connection
+  Field(CMD_APPROX)->setEnabled(UnitModel() > DEVICE_QV5);  // the others get 0 at each connection
   for (const char* name : {"lblAWD_KP_LR", "txtAWD_KP_LR", "lblAWD_TI_LR", "txtAWD_TI_LR"}) {
     Find(name)->setVisible(FourHubUnit);
   }

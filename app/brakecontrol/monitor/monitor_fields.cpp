@@ -222,7 +222,7 @@ void frmPIDMonitor::UpdateSettings(int& key, float& value) {
     SelectMode(ToInteger(value));
     Quietly([value] {
       EngineControl->Test(TEST_GRD, TD_Test_Mode, value);
-      EngineControl->Test(TEST_GRD, TD_QVx_device, RecCtrlInt(CTRL_qvx_device));
+      EngineControl->Test(TEST_GRD, TD_QVx_device, UnitModel());
     });
   } else if (key == CMD_DRIVE_MODE && value >= 0) {
     SelectComboByCode(cmdAWDmode, PlainNumber(value));
@@ -297,7 +297,7 @@ void frmPIDMonitor::UpdatePrescalerLock() {
 }
 
 void frmPIDMonitor::RearAxleEnable() {
-  const bool on = RecCtrlInt(CTRL_qvx_device) >= DEVICE_QV5 && Config.DynoType > DT_CAR_SINGLE_AXLE_2_SENSOR;
+  const bool on = UnitModel() >= DEVICE_QV5 && Config.DynoType > DT_CAR_SINGLE_AXLE_2_SENSOR;
   for (const int key : {CMD_BRAKE2, CMD_TEETH2}) {
     Field(key)->setEnabled(on);
     ColourField(key);

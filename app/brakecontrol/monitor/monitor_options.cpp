@@ -78,7 +78,7 @@ void frmPIDMonitor::ShowOptionWord2() {
   const Loading loading(this);
   Find("fraOptions2")->setEnabled(UnitConnected && EngineControl->ReadConfig(CFG_GET_IS_AVAIL, CMD_QVX_OPTIONS2) != 0);
   chkLegacyOff->setChecked(OptionWord2 & 1);
-  chkLegacyOff->setEnabled(RecCtrlInt(CTRL_qvx_device) != DEVICE_QV6);
+  chkLegacyOff->setEnabled(UnitModel() != DEVICE_QV6);
 }
 
 // --- Power supplies --------------------------------------------------------------------------------------------------

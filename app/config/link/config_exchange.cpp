@@ -60,7 +60,7 @@ void RequestUnitConfig() {
 // `asModel` is the unit's model, or the one that it counts as.
 static bool TakesPart(int key, int asModel) {
   // Every speed depends on teeth and prescaler, also on models older than those for which the table lists them.
-  const int model = RecCtrlInt(CTRL_qvx_device);
+  const int model = UnitModel();
   if (key == CMD_TEETH && (model == DEVICE_QV1 || model == DEVICE_QV1_PLUS)) return true;
   if (key == CMD_PRESCALER && model == DEVICE_QV1_PLUS) return true;
   const float lowestModel = EngineControl->ReadConfig(CFG_GET_IS_CONFIG, key);
@@ -74,7 +74,7 @@ static bool AreEqual(float difference, float tolerance) {
 
 int CompareUnitConfig() {
   for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
-    if (!TakesPart(key, RecCtrlInt(CTRL_qvx_device))) continue;
+    if (!TakesPart(key, UnitModel())) continue;
     if (!WasReceived(key)) {
       Trace("Not Avail: " + Quoted(key));
       continue;
@@ -99,7 +99,7 @@ void ResendUnitConfig(bool onlyDiffering) {
   if (!EngineControl) return;
   if (!onlyDiffering) Trace("Resend: ALL");
   Trace(QString(10, ' ') + '\t' + QString(25, ' ') + '\t' + Padded(" QVx", 9) + '\t' + Padded(" PC", 9) + "\tDiff");
-  const int model = RecCtrlInt(CTRL_qvx_device);
+  const int model = UnitModel();
   std::vector<int> keys;  // all are chosen before any event runs
   for (int key = CMD_MIN_KEY; key <= CMD_MAX_KEY; ++key) {
     if (!TakesPart(key, model == DEVICE_QV1_PLUS ? int(DEVICE_QV5) : model) || !HasUnitParameter(key)) continue;
@@ -137,7 +137,7 @@ void PrepareParametersForModel() {
   const auto useNewScales = [&] {
     if (Config.new_scales && WasReceived(CMD_QVX_OPTIONS2)) setBit(CMD_QVX_OPTIONS2, 1);
   };
-  int model = RecCtrlInt(CTRL_qvx_device);
+  int model = UnitModel();
   if (model == DEVICE_QV3 && RecCtrlInt(CTRL_vFW) >= 5) model = DEVICE_QV1_PLUS;
   switch (model) {
     case DEVICE_QV1_PLUS:

@@ -250,7 +250,7 @@ static void SendRollersByteByByte() {
 
 // The talk with a unit that has just been told to stop; false when it did not come to an end.
 static bool Introduce() {
-  const auto isKnown = [] { return RecCtrlInt(CTRL_qvx_device) > 0 && RecCtrlInt(CTRL_vFW) != 0; };
+  const auto isKnown = [] { return UnitModel() > 0 && RecCtrlInt(CTRL_vFW) != 0; };
   if (!Await(5, isKnown)) return false;
   if (!isKnown()) {
     Log("CONNECT TIMEOUT");
@@ -311,7 +311,7 @@ static void Connect() {
   if (good) {
     link = Up;
     isExpected = false;
-    TraceMoment(QString("Connected: QV%1, firmware %2").arg(RecCtrlInt(CTRL_qvx_device)).arg(RecCtrlInt(CTRL_vFW)));
+    TraceMoment(QString("Connected: QV%1, firmware %2").arg(UnitModel()).arg(RecCtrlInt(CTRL_vFW)));
     SetConnectionState(LINK_DECIDE);
   } else {
     SetConnectionState(LINK_DOWN);
@@ -403,7 +403,7 @@ void OnUnitIdentified() {
 }
 
 void SetUnitModel(int model) {
-  const bool isNew = Config.AutoQvx && RecCtrlInt(CTRL_qvx_device) != model;
+  const bool isNew = Config.AutoQvx && UnitModel() != model;
   if (isNew) {
     RecCtrl(CTRL_qvx_device, float(model));
     UpdateConnectionStatus(true);
@@ -419,7 +419,7 @@ int EffectivePrescaler(int& teeth) {
 
 int DriveModeToAwdMode(int driveMode) {
   // The profile may be that of a bench whose unit had more inputs.
-  if (const int model = RecCtrlInt(CTRL_qvx_device); model > 0 && model < DEVICE_QV5) return AWD_NO;
+  if (const int model = UnitModel(); model > 0 && model < DEVICE_QV5) return AWD_NO;
   switch (driveMode) {
     case WD_AWD_MODE:
       return AWD_2_AWD;

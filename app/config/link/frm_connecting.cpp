@@ -33,7 +33,7 @@ void frmConnecting::Load() {
 }
 
 QString frmConnecting::Line(ConnectionStep step, const QString& text) const {
-  const auto item = [](int number) { return EngineControl ? PlainNumber(EngineControl->RecCtrl(number)) : QString(); };
+  const auto item = [](int number) { return EngineControl ? PlainNumber(RecCtrl(number)) : QString(); };
   switch (step) {
     case ConnectionStep::Model:
       return "Device=QV" + item(shared::CTRL_qvx_device);

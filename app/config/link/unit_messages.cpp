@@ -27,7 +27,7 @@ static constexpr double clockStep = 921600, fastClock = 2500000;
 
 static void SetClock(double frequency) {
   UnitClockFrequency = frequency;
-  EngineControl->RecCtrl(CTRL_pic_clk, float(frequency));
+  RecCtrl(CTRL_pic_clk, float(frequency));
   ShowConnectionStep(ConnectionStep::Clock);
 }
 
@@ -36,20 +36,20 @@ static void TakeModel(int model) {
   if (model == 2) {
     // Two sister models report the same number: the bigger one has a load cell.
     model = Config.AvailableChannelKeys.contains(char(CH_LCELL1)) ? DEVICE_QV3 : DEVICE_QV1;
-    if (RecCtrlInt(CTRL_qvx_device) < model) {
-      EngineControl->RecCtrl(CTRL_qvx_device, float(model));
+    if (UnitModel() < model) {
+      RecCtrl(CTRL_qvx_device, float(model));
       hooks::UpdateQVxEnables();
     }
   }
   if (model < DEVICE_QV6) FourHubUnit = false;
-  if (RecCtrlInt(CTRL_vFW) <= 0) EngineControl->RecCtrl(CTRL_vFW, float(std::max(model, 1)));
+  if (RecCtrlInt(CTRL_vFW) <= 0) RecCtrl(CTRL_vFW, float(std::max(model, 1)));
   if (RecCtrlInt(CTRL_has_commands) != 0) SetClock(clockStep);
 }
 
 static void TakeFirmware() {
-  if (Config.AutoQvx) SetUnitModel(RecCtrlInt(CTRL_qvx_device));
-  EngineControl->RecCtrl(CTRL_qv4_checksum, RecCtrlInt(CTRL_vFW) > 4);
-  if (RecCtrlInt(CTRL_qvx_device) > DEVICE_QV3) {
+  if (Config.AutoQvx) SetUnitModel(UnitModel());
+  RecCtrl(CTRL_qv4_checksum, RecCtrlInt(CTRL_vFW) > 4);
+  if (UnitModel() > DEVICE_QV3) {
     UnitPidTypeText = "KI";
     UnitOvType = 0;
   }
@@ -105,7 +105,7 @@ void ParseUnitMessage(QString line) {
   }
   if (is("%TD")) UnitOvType = 1;
   if (is("%TA")) UnitOvType = 2;
-  if (is("%ECHO")) EngineControl->RecCtrl(CTRL_echo_cmd_enabled, -1);
+  if (is("%ECHO")) RecCtrl(CTRL_echo_cmd_enabled, -1);
   if (is("%AWD")) UnitAwdText = "YES";
   if (is("%RT")) TakeRelayOwner(1);
   if (is("%RC")) TakeRelayOwner(0);

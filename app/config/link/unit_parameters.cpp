@@ -95,9 +95,9 @@ static QString Send(int key, float& value, bool doNotCache = false, bool leaves 
 
   if (key == CMD_MODE && value == float(TM_ROAD_SIMUL)) RaiseSimulatedMass();
   // Newer units may refuse a mode: the windows follow their echo.
-  if (key != CMD_MODE || EngineControl->RecCtrl(CTRL_vFW) < 5) ApplyUnitParameter(key, value);
+  if (key != CMD_MODE || RecCtrl(CTRL_vFW) < 5) ApplyUnitParameter(key, value);
   Tell(EchoTurn::Dashboard, key, value);
-  if (EngineControl->RecCtrl(CTRL_has_LPC) == 0) Tell(EchoTurn::SetUp, key, value);
+  if (RecCtrl(CTRL_has_LPC) == 0) Tell(EchoTurn::SetUp, key, value);
 
   if (key == CMD_PID_TARGET) isRoadTarget = false;
   if (key == CMD_MODE && value == float(TM_ROAD_SIMUL)) isRoadTarget = true;
@@ -207,7 +207,7 @@ int BrakeMode() {
 static void ApplyTeeth(float& value) {
   value = std::clamp(value, 1.f, 255.f);
   Bench.RollerTeeth[0] = int(value);
-  if (EngineControl) EngineControl->RecCtrl(CTRL_roller_teeth, float(Bench.RollerTeeth[0]));
+  RecCtrl(CTRL_roller_teeth, float(Bench.RollerTeeth[0]));
 }
 
 void AllowDifferentTeeth(int second) {

@@ -39,10 +39,10 @@ float StepHeldSpeed(float from, float to) {
 constexpr float newtonsPerPound = 4.44528f;
 
 static bool IsVehicleBench() {
-  return EngineControl->RecCtrl(CTRL_vehicle) != 0;
+  return RecCtrl(CTRL_vehicle) != 0;
 }
 int AuxTorqueMode() {
-  const auto chosen = int(EngineControl->RecCtrl(CTRL_aux_torque_mode));
+  const auto chosen = RecCtrlInt(CTRL_aux_torque_mode);
   return chosen == AT_NONE ? int(AT_UNCORRECTED) : chosen;
 }
 
@@ -50,7 +50,7 @@ static void ChooseSpeed() {
   Units& units = MeasurementUnits;
   units.RpmAxisText = LangText(texts::Rpm);
   units.SpeedUnitText = !IsVehicleBench() ? units.RpmAxisText : Bench.unit_speed ? "MPH" : LangText(texts::Kmh);
-  EngineControl->RecCtrl(CTRL_coef_KMH, Bench.unit_speed ? 1.609f : 1.f);
+  RecCtrl(CTRL_coef_KMH, Bench.unit_speed ? 1.609f : 1.f);
 }
 
 static const QString fahrenheit = QStringLiteral("\u00BAF");
@@ -146,7 +146,7 @@ static void NameAxes() {
 static void MendPickUps() {
   if (UnitClockFrequency == 0) UnitClockFrequency = 921600;
   const float teeth = Bench.GetUnitParameter(CMD_TEETH);
-  if (EngineControl->RecCtrl(CTRL_has_commands) != 0 && teeth > unsetParameter) {
+  if (RecCtrl(CTRL_has_commands) != 0 && teeth > unsetParameter) {
     Bench.RollerTeeth[0] = ToLong(std::min(teeth, 255.f));
     Bench.Prescaler = Bench.EffectivePrescaler(Bench.RollerTeeth[0]);
   }
@@ -220,10 +220,10 @@ UnitChange TakeChosenUnits() {
   UnitChange change;
   ApplyUnitScaleFactors();  // another ratio or weather is no other unit
   change.before = LiveUnits();
-  change.speedFactor = EngineControl->RecCtrl(CTRL_coef_KMH);
+  change.speedFactor = RecCtrl(CTRL_coef_KMH);
   ApplyUnits();
   change.after = LiveUnits();
-  change.speedFactor /= EngineControl->RecCtrl(CTRL_coef_KMH);
+  change.speedFactor /= RecCtrl(CTRL_coef_KMH);
   return change;
 }
 
@@ -240,8 +240,7 @@ QString FormatPressure(float mbar) {
 }
 
 int MeasuredRoller(int input) {
-  const bool isLegacy = int(EngineControl->RecCtrl(CTRL_qvx_device)) == DEVICE_QV5 &&
-                        (int(Bench.GetUnitParameter(CMD_QVX_OPTIONS2)) & 1) == 0;
+  const bool isLegacy = UnitModel() == DEVICE_QV5 && (int(Bench.GetUnitParameter(CMD_QVX_OPTIONS2)) & 1) == 0;
   return isLegacy && input < 2 && int(Bench.GetUnitParameter(CMD_DRIVE_MODE)) == WD_REAR ? 1 - input : input;
 }
 
@@ -293,7 +292,7 @@ float KmhPerRollerRpm(float diameter) {
 }
 
 float RollerSpeedFactor(float diameter) {
-  return KmhPerRollerRpm(diameter) / (Bench.unit_speed ? EngineControl->RecCtrl(CTRL_coef_KMH) : 1);
+  return KmhPerRollerRpm(diameter) / (Bench.unit_speed ? RecCtrl(CTRL_coef_KMH) : 1);
 }
 
 float VehicleSpeedFactor(float diameter) {
