@@ -431,6 +431,13 @@ TEST_F(QVView41Test, ReadoutComparesWhatLiesUnderTheCursor) {
   timeOffset(0);
   rowAt(4);
   EXPECT_TRUE(chart.ReadoutLine().startsWith("N/A / 4.0")) << qPrintable(chart.ReadoutLine());
+
+  view.GchKey(CH_TORQUE, ch_visible, 1);
+  for (const int test : {0, 1}) view.AddCh(test, CH_TORQUE, 0);
+  rowAt(1);
+  EXPECT_NE(chart.ReadoutTable().rows[1].back(), "N/A");
+  view.Test(0, TD_dyno_type, DT_CAR_SINGLE_AXLE);  // which has not coasted down, while an engine alone has no losses
+  EXPECT_EQ(chart.ReadoutTable().rows[1].back(), "N/A");
 }
 
 TEST_F(QVView41Test, EveryReadoutTellsTheValueOfTheCurve) {
