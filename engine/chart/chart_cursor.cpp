@@ -35,8 +35,8 @@ std::optional<float> ChartView::ValueAtCursor(int key) const {
 }
 
 // The sample of a channel's curve under a point. Over time it follows from x alone; over speed, where a run passes each
-// speed twice, the branch nearest to the point counts.
-ChartView::Sample ChartView::SampleAt(QPoint point, const DynoTest& test, int key) {
+// speed twice, the branch nearest to the point counts, or with `runFirst` the run before its coast-down.
+ChartView::Sample ChartView::SampleAt(QPoint point, const DynoTest& test, int key, bool runFirst) {
   Sample sample;
   const int channelIndex = test.FindCh(key);
   const ChannelSeries* speed = XChannel(const_cast<DynoTest&>(test));
@@ -60,7 +60,7 @@ ChartView::Sample ChartView::SampleAt(QPoint point, const DynoTest& test, int ke
     const float graphValue = yMap.ToValue(point.y()) + scale->ScaleBottom();
     const float value = channel.graphScale != 0 ? (graphValue - channel.graphOffset) / channel.graphScale : graphValue;
     const float x = test.xRatio != 0 ? sample.x / test.xRatio : sample.x;
-    sample.position = test.PositionAtSpeed(channelIndex, x, value);
+    sample.position = test.PositionAtSpeed(channelIndex, x, value, runFirst);
     if (sample.position >= 1 && sample.position + 1 < speed->size) {
       const float x0 = speed->Filtered(sample.position), x1 = speed->Filtered(sample.position + 1);
       if (x1 != x0) sample.fraction = (x - x0) / (x1 - x0);
@@ -87,7 +87,9 @@ void ChartView::TrackCursor(const QPoint* newPointer) {
   if (host.TestSelCUR < 0 || host.TestSelCUR >= count) host.TestSelCUR = 0;
   cursor.key = key;
   if (count == 0 || !bound->ChannelOf(key) || !engine.stored[host.TestSelCUR]->ChannelOf(key)) return;
-  const Sample sample = SampleAt(pointer, *engine.stored[host.TestSelCUR], key);
+  // The cursor reads the run. Its coast-down passes the same speeds: it counts below the X axis, where its power lies.
+  const bool runFirst = std::min(pointer.y(), PlotFloor()) <= AxisLine();
+  const Sample sample = SampleAt(pointer, *engine.stored[host.TestSelCUR], key, runFirst);
   cursor.position = sample.position;
   cursor.fraction = sample.fraction;
   cursor.x = sample.x;
@@ -100,7 +102,7 @@ void ChartView::TrackCursor(const QPoint* newPointer) {
     return;
   }
   const DynoTest& other = *engine.stored[host.TestSelCUR2];
-  const Sample sample2 = SampleAt(pointer, other, key);
+  const Sample sample2 = SampleAt(pointer, other, key, runFirst);
   cursor.position2 = sample2.position;
   cursor.fraction2 = sample2.fraction;
   cursorPoint2 = {pointer.x(), sample2.pixel};

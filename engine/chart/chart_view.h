@@ -220,7 +220,7 @@ class ChartView {
   const ChannelSeries* MergeReportChannel(DynoTest& test, int key, const Floors& floors);
 
   // chart_cursor.cpp, chart_readout.cpp
-  Sample SampleAt(QPoint point, const DynoTest& test, int key);
+  Sample SampleAt(QPoint point, const DynoTest& test, int key, bool runFirst = false);
   std::optional<float> ValueAt(const DynoTest& test, int key, int32_t position, float fraction) const;
   bool IsComparing() const;
   bool ShowsReadout() const;

@@ -168,7 +168,7 @@ RangeEnds DynoTest::TimeAverages(float start, float end, int32_t limit) {
   return speeds;
 }
 
-int32_t DynoTest::PositionAtSpeed(int channelIndex, float speed, float value) const {
+int32_t DynoTest::PositionAtSpeed(int channelIndex, float speed, float value, bool runFirst) const {
   const ChannelSeries* roller = ChannelOf(CH_ROLLER_M);
   if (!roller || channelIndex < 0 || channelIndex >= static_cast<int>(channels.size())) return 0;
   const ChannelSeries& channel = *channels[channelIndex];
@@ -185,6 +185,7 @@ int32_t DynoTest::PositionAtSpeed(int channelIndex, float speed, float value) co
   float mean = channel.Filtered(first);
   bool above = speed >= roller->Filtered(first);
   for (int32_t i = first + 1; i < end; ++i) {
+    if (runFirst && found > 0 && i == header.pos_negative) break;
     mean = (channel.Filtered(i) + mean) / 2;
     const bool nowAbove = speed >= roller->Filtered(i);
     if (nowAbove != above && std::abs(mean - value) < nearest) {

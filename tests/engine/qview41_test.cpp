@@ -274,6 +274,33 @@ TEST_F(QVView41Test, TheCursorTellsWhoseValueItReads) {
   EXPECT_EQ(view.curKey(), CH_ROLLER_M);
 }
 
+TEST_F(QVView41Test, OverSpeedTheCursorReadsTheCoastDownOnlyBelowTheAxisOrWhereNothingElseIs) {
+  view.Mode(GM_MODE_RPM);
+  AddRun(
+      551, [](int i) { return i < 300 ? 400.0f + i : 1300.0f - 2 * i; },
+      [](int i) { return i < 300 ? 100.0f : -20.0f; });
+  view.Test(0, TD_pos_negative, 300);
+  const int exhaust = view.AddCh(0, CH_TERMO1, 551);
+  for (int i = 0; i < 551; ++i) view.DataMatrix(0, i, exhaust, i < 300 ? 800.0f : 300.0f);
+  view.Info(0, exhaust, ch_max, 800);
+  view.GchKey(CH_TERMO1, ch_visible, 1);
+  const auto powerAt = [&](int speed, int y) {
+    Picture();
+    const float left = view.Core().Live().chartRange.minRpm;
+    Move({view.ox(0) + static_cast<int>((static_cast<float>(speed) - left) * view.GetScaleX(0)), y});
+    return view.ValueAtCursor(CH_POWER);
+  };
+  for (const int selected : {CH_POWER, CH_TERMO1}) {
+    view.SelKey(selected);
+    for (const int y : {20, 300, 470, 495}) EXPECT_EQ(powerAt(600, y), 100) << selected << ' ' << y;
+    EXPECT_EQ(powerAt(300, 300), -20) << "the run has begun faster";
+  }
+  view.SelKey(CH_POWER);
+  view.offsetY(0.7f);  // with room for the coast-down
+  EXPECT_EQ(powerAt(600, 320), 100);
+  EXPECT_EQ(powerAt(600, 420), -20);
+}
+
 TEST_F(QVView41Test, AManualRangeOfXLeavesTheOtherScalesAutomatic) {
   for (const int scaling : {0, 2}) {  // manual; the same with the scales fitted to the data
     view.AutoScale(scaling);
