@@ -80,7 +80,14 @@ void QVView41::AutoScale(int value) {
   state->autoScale = Word(value);
   state->main.options.fitToData = state->autoScale & 2;
   if (wasManual == state->IsManualX()) return;
-  state->main.options.xRange = wasManual ? ChartRange{} : core->Live().chartRange;  // as it is shown now
+  ChartRange& range = state->main.options.xRange;
+  range = wasManual ? ChartRange{} : core->Live().chartRange;  // as it is shown now
+  // The axis that is not shown follows the tests until somebody sets its range.
+  if (Mode() == GM_MODE_TIME) {
+    range = {.time = range.time};
+  } else {
+    range.time = 0;
+  }
 }
 
 int QVView41::RollerFilter() const {

@@ -360,6 +360,29 @@ TEST_F(QVView41Test, PagesAndPicturesLeaveATypedRangeOfX) {
   EXPECT_EQ(view.GetScaleX(0), scale);
 }
 
+TEST_F(QVView41Test, ManualKeepsTheRangeThatIsShownAndNoOther) {
+  const auto scaleIn = [this](int mode) {
+    view.Mode(mode);
+    Picture();
+    return view.GetScaleX(0);
+  };
+  int samples = 551;
+  const auto addLongerRun = [&] {
+    AddRun(
+        samples *= 3, [](int i) { return 100.0f + i; }, [](int) { return 40.0f; });
+  };
+  for (const auto& [shown, other] : {std::pair(GM_MODE_RPM, GM_MODE_TIME), {GM_MODE_TIME, GM_MODE_RPM}}) {
+    view.AutoScale(1);
+    addLongerRun();
+    const float kept = scaleIn(shown);
+    view.AutoScale(0);
+    const float followed = scaleIn(other);
+    addLongerRun();
+    EXPECT_EQ(scaleIn(shown), kept) << shown;
+    EXPECT_LT(scaleIn(other), followed / 2) << other;
+  }
+}
+
 TEST_F(QVView41Test, ARunLeavesTheSidesOfTheScales) {
   view.GchKey(CH_POWER, ch_graph_side, 1);
   AddSteadyRun(40);

@@ -159,6 +159,7 @@ TEST_F(Tools, LambdaCorrectionIsTheWayToItsTarget) {
 
 TEST_F(Tools, ScalesGoStraightToTheChart) {
   EngineControl->AutoScale(3);
+  window.optX->setCurrentIndex(GM_MODE_RPM);
   platform::Form* scales = Open("manual", "frmScales");
   EXPECT_FALSE(scales->Find("txtPower")->isEnabled());
   ClickButton(scales, "chkAdustMinMax");
@@ -179,6 +180,7 @@ TEST_F(Tools, ScalesGoStraightToTheChart) {
   TypeInto(scales, "txtField(4)", "9");
   QTest::keyClick(scales, Qt::Key_Escape);
   EXPECT_EQ(EngineControl->ScaleInfo(SI_MAXRPM2), 7000);
+  EXPECT_EQ(EngineControl->ScaleInfo(SI_TIME), 0) << "nobody has set a length";
   SavePicture(window, "manual_scales");
 }
 
