@@ -16,7 +16,7 @@ void ConnectChannels() {
   hooks::ConfigureRollerGauge = ConfigureRollerGauge;
   hooks::BindGaugePeekAddresses = BindGaugePeekAddresses;
   hooks::EnableGaugesOnForms = EnableGaugesOnForms;
-  hooks::SendEditedCanSettings = SendEditedCanSettings;
+  hooks::SendCanSettings = SendCanSettings;
   hooks::UpdateGaugeScales = UpdateGaugeScales;
   hooks::AverageLoadCell = AverageLoadCell;
   hooks::SetAnalogResolution = SetAnalogResolution;

@@ -83,9 +83,9 @@ inline Hook<void()> LoadStepTestSettings{"LoadStepTestSettings"};
 inline Hook<void()> SaveStepTestSettings{"SaveStepTestSettings"};
 
 // The set-up window.
-inline Hook<void()> ParseGearList{"ParseGearList"};                  // CurrentTestHeader.gears_list has changed
-inline Hook<void()> SendEditedCanSettings{"SendEditedCanSettings"};  // at a connection; runs events
-inline Hook<void()> UpdateQVxEnables{"UpdateQVxEnables"};            // the unit model or the bench type has changed
+inline Hook<void()> ParseGearList{"ParseGearList"};        // CurrentTestHeader.gears_list has changed
+inline Hook<void()> SendCanSettings{"SendCanSettings"};    // at a connection; runs events
+inline Hook<void()> UpdateQVxEnables{"UpdateQVxEnables"};  // the unit model or the bench type has changed
 inline Hook<void()> ResetThrottleSlider{"ResetThrottleSlider"};
 
 // The brake monitor.

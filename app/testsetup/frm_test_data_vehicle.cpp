@@ -39,10 +39,7 @@ Layout frmTestData::VehiclePage() {
   const Fields names{
       {Caption("Test Name", 164),
        Row{txtTestName = Text("txtTestName", Validate{[this] { StoreTestName(); }}),
-           txtTestNum = Text("txtTestNum", Chars{4}, RightAligned, Tip{"Test number"}, Validate{storeNumber}),
-           picFolder = IconButton("picFolder", "folders", switchFolders,
-                                  Tip{"This button allows the SW to automatically create a folder for each field "
-                                      "(Brand, Model, Customer)"})}},
+           txtTestNum = Text("txtTestNum", Chars{4}, RightAligned, Tip{"Test number"}, Validate{storeNumber})}},
       {Caption("Customer", 584), txtCustomer = Text("txtCustomer")},
       {Caption("Brand", 585), txtBrand = Combo("txtBrand", Editable)},
       {Caption("Model", 586), txtModel = Combo("txtModel", Editable)},
@@ -51,8 +48,12 @@ Layout frmTestData::VehiclePage() {
       {"E-mail", txtEmail = Text("txtEmail", OnEdit([this] {
                                    Config.CurrentTestHeader.vehicle_customer_email = txtEmail->text();
                                  }))},
-      {ToEnd(chkGenerateTestName = FlagBox("chkGenerateTestName", "Generate Test Name From Data",
-                                           next.generate_testname, OnEdit([this] { UpdateFolderOption(); })))},
+      {ToEnd(Row{chkGenerateTestName = FlagBox("chkGenerateTestName", "Generate Test Name From Data",
+                                               next.generate_testname, OnEdit([this] { UpdateFolderOption(); })),
+                 Spring,
+                 picFolder = IconButton("picFolder", "folders", switchFolders,
+                                        Tip{"This button allows the SW to automatically create a folder for each field "
+                                            "(Brand, Model, Customer)"})})},
   };
   const Fields vehicle{
       {"Engine Type",

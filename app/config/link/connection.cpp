@@ -31,7 +31,7 @@ namespace app {
 int ConnectionState = LINK_DOWN;
 Deadline StopResendTime(0), ConnectDebounceTime(0);
 bool UnitConnected = false, KeepUnitRunning = false, FrameSeen = false;
-QString UnitVersionText, UnitPidTypeText, UnitAwdText, UnitMacText, BrakeTableReply;
+QString UnitVersionText, UnitPidTypeText, UnitAwdText, UnitMacText, BrakeTableReply, FirstCanDefinition;
 bool FourHubUnit = false, StepperHomed = false;
 int ConsoleRelayMode = 0, UnitOvType = 0;
 bool ChannelListReceived = false;
@@ -228,7 +228,7 @@ static void MatchWhenFree() {
 // The rollers in use and the channels follow from the parameters, which were not known at the first list.
 static bool SettleSetUp() {
   if (!MatchUnitWithProfile()) MatchWhenFree();
-  hooks::SendEditedCanSettings();
+  hooks::SendCanSettings();
   ChannelListReceived = false;
   AskChannelList();
   return Await(0.3, [] { return ChannelListReceived; });
@@ -263,6 +263,8 @@ static bool Introduce() {
   if (RecCtrlInt(CTRL_has_commands) != 0) {
     Log("FW VERSION?");
     TellUnit('V');
+    FirstCanDefinition.clear();
+    if (RecCtrlInt(CTRL_vFW) >= 5) EngineControl->EnquiryConfigData(CH_CAN_BASE);
     ConfigAccepted = false;
     if (!Await(0.3) || !AgreeOnParameters() || !SettleSetUp()) return false;
   } else if (RecCtrlInt(CTRL_has_prescaler) != 0 && Bench.RollerTeeth[0] > 1) {

@@ -43,8 +43,9 @@ extern bool FrameSeen;        // it has sent something since the last tick
 
 // What the unit said of itself in its lines of text. Without a unit the texts are "---".
 extern QString UnitVersionText, UnitPidTypeText, UnitAwdText, UnitMacText;
-extern QString BrakeTableReply;  // its brake table: hexadecimal bytes with "-" between them
-extern int UnitOvType;           // as the configuration shows it: 0 "1 setting", 1 "2 settings", 2 "New Accel"
+extern QString BrakeTableReply;     // its brake table: hexadecimal bytes with "-" between them
+extern QString FirstCanDefinition;  // that of its first CAN channel; empty when it has not told
+extern int UnitOvType;              // as the configuration shows it: 0 "1 setting", 1 "2 settings", 2 "New Accel"
 extern bool FourHubUnit;
 extern int ConsoleRelayMode;  // 1 its console owns the relays, 0 the PC, -1 not known
 extern bool StepperHomed;     // a homing run was asked for since it is connected

@@ -159,6 +159,7 @@ static void TakeCommands() {
 static void TakeItem(int item, const QString& data) {
   if (item == CFG_MAC) UnitMacText = data;
   if (item == CFG_BRAKE_TABLE_CMD) BrakeTableReply = data;
+  if (item == CH_CAN_BASE) FirstCanDefinition = data;
   TellWindows(&UnitWindow::UnitItemReceived, item, data);
 }
 

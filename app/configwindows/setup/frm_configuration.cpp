@@ -167,11 +167,16 @@ void frmConfiguration::UpdateEnables() {
   txtPrescaler->setEnabled(!Config.AutoPrescaler);
   for (int model = DEVICE_QV1; model <= DEVICE_QV6; ++model) optQVx[model]->setEnabled(!Config.AutoQvx);
 
-  // The two inputs of a QV5 are either the front and the rear axle, or the two sensors of one axle.
+  // Units up to the QV4 have one input, which measures the rollers, whichever axle drives them. The two of a QV5 are
+  // either the front and the rear axle, or the two sensors of one axle.
+  const int known = UnitConnected || !Config.AutoQvx ? UnitModel() : 0;
+  const bool hasOneInput = known > 0 && known < DEVICE_QV5;
   const bool hasTwoSensors = UnitModel() == DEVICE_QV5 && Config.DynoType == DT_CAR_SINGLE_AXLE_2_SENSOR;
-  Find<QLabel>("lblRollers", 0)->setText(hasTwoSensors ? "First sensor" : "Front");
+  Find<QLabel>("lblRollers", 0)->setText(hasOneInput ? "Rollers" : hasTwoSensors ? "First sensor" : "Front");
   Find<QLabel>("lblRollers", 1)->setText(hasTwoSensors ? "Second sensor" : "Rear");
-  for (const int further : {2, 3}) Find("txtInertia", further)->setEnabled(!hasTwoSensors);
+  for (const char* ofRear : {"lblRollers", "txtDiameter", "txtTeeth", "txtInertia"})
+    Find(ofRear, 1)->setEnabled(!hasOneInput);
+  for (const int further : {2, 3}) Find("txtInertia", further)->setEnabled(!hasOneInput && !hasTwoSensors);
 }
 
 void frmConfiguration::ShowFonts() {

@@ -1,5 +1,7 @@
 #include "app/services/vehicle/vehicles.h"
 
+#include <QRegularExpression>
+
 #include "app/services/program.h"
 #include "app/services/text/language.h"
 #include "app/services/text/numbers.h"
@@ -91,13 +93,12 @@ float InertiaLookup(int32_t displacement) {
 }
 
 int16_t TyreDiameter(const QString& size) {
-  QString rest = size;
-  const double width = TextValue(PopToken(rest, '/'));
-  if (width <= 0) return 0;
-  rest = rest.toUpper().replace('R', '/').replace("//", "/");
-  const double aspect = TextValue(PopToken(rest, '/'));
-  if (aspect <= 0) return 0;
-  const float rim = float(TextValue(rest) * 25.4);
+  // As it stands on the tyre, with its load and speed: "185/55 R14 82V", "130/70-17 M/C 62H".
+  static const QRegularExpression form(R"(^\s*([\d.]+)\s*/\s*([\d.]+)[^\d.]+([\d.]+))");
+  const QRegularExpressionMatch found = form.match(size);
+  const double width = TextValue(found.captured(1)), aspect = TextValue(found.captured(2));
+  if (width <= 0 || aspect <= 0) return 0;
+  const float rim = float(TextValue(found.captured(3)) * 25.4);
   return ToInteger(width * aspect / 100 * 2 + rim + 0.5);
 }
 

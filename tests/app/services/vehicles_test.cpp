@@ -40,9 +40,20 @@ TEST(Vehicles, FindsTheInertiaOfAnEngine) {
 }
 
 TEST(Vehicles, TyreSizes) {
-  const std::pair<const char*, int> cases[] = {
-      {"180/55R17", 630}, {"205/55 r16", 632},   {"205/55ZR16", 632}, {"20555R16", 0}, {"", 0},
-      {"-1/2/3", 0},      {"99999/99/99", 32767}};
+  const std::pair<const char*, int> cases[] = {{"180/55R17", 630},
+                                               {"205/55 r16", 632},
+                                               {"205/55ZR16", 632},
+                                               {"20555R16", 0},
+                                               {"", 0},
+                                               {"-1/2/3", 0},
+                                               {"245/55/17", 702},
+                                               {"185/55 R14 82V", 560},
+                                               {"185/55R14C 102/100Q", 560},
+                                               {"130/70-17 M/C 62H", 614},
+                                               {"185/55", 0},
+                                               {"3.50-10", 0},
+                                               {"31x10.50 R15", 0},
+                                               {"99999/99/99", 32767}};
   for (const auto& [size, diameter] : cases) EXPECT_EQ(TyreDiameter(size), diameter) << size;
 }
 

@@ -324,4 +324,30 @@ TEST(ConfigurationOfTwoInputs, NamesTheRollersByWhatTheInputsMeasure) {
       });
 }
 
+// Before the first connection nobody knows which unit will come.
+TEST(ConfigurationOfOneInput, LocksTheColumnOfRollersThatTheUnitDoesNotMeasure) {
+  platform::ApplyLooks(*qApp);
+  const MessageAnswers messages{Answer::Ok};
+  WholeProgram program({.model = DEVICE_QV4}, WholeProgram::Fresh);
+  program.bench.Unplug();
+  program.Start();
+  Within(
+      "frmConfiguration", [&] { program.Choose("mnConfiguracion"); },
+      [&](Form& window) {
+        const auto expectOpen = [&window](bool isOpen) {
+          for (const char* name : {"txtDiameter(1)", "txtTeeth(1)", "txtInertia(1)", "txtInertia(2)", "txtInertia(3)"})
+            EXPECT_EQ(window.Find(name)->isEnabled(), isOpen) << name;
+        };
+        Type(window, "txtInertia(1)", "6");
+        expectOpen(true);
+        EXPECT_EQ(Shown(window, "lblRollers(0)"), "Front");
+        program.bench.Plug();
+        ASSERT_TRUE(program.AwaitConnection());
+        program.Pass(1);
+        expectOpen(false);
+        EXPECT_EQ(Shown(window, "lblRollers(0)"), "Rollers");
+        EXPECT_TRUE(LooksRight(window, "frmConfiguration-one-input"));
+      });
+}
+
 }  // namespace

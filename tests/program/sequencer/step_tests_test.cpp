@@ -203,6 +203,23 @@ TEST(StepTest, EndsAtItsLastStepWithoutCoasting) {
   EXPECT_NEAR(program.Value(CH_CALC_RPM, peak), 4000, 25);
 }
 
+TEST(StepTest, HasItsRatioByDiagnosticsAlone) {
+  StepBench program({{"step_test", "step_list_RPM", "2500|4500|"}}, {.sparks = 0});
+  EngineControl->AddCh(TEST_GRD, CH_OBD_ENGINE, 0);
+  EngineControl->GchKey(CH_OBD_ENGINE, ch_available, int(AVAIL_HW));
+  OfferAvailableChannels();
+  platform::Timer adapter{100,
+                          [&program] { EngineControl->ChValue(CH_OBD_ENGINE, float(program.bench.Now().engineRpm)); }};
+  adapter.start();
+  program.Click(platform::At("optRatioMode", RM_OBDII_KLN));
+  ASSERT_TRUE(program.StartsSteps(1));
+  ASSERT_TRUE(program.AwaitState(WM_COASTING));
+  program.bench.driver.Coast();
+  ASSERT_TRUE(program.Await([] { return !IsRecording(); }));
+  const double ratio = program.bench.model.Ratio(3);
+  EXPECT_NEAR(Tests.Number(0, column::Ratio), ratio, ratio * 0.01);
+}
+
 TEST(StepTest, WithoutStepsDoesNotBegin) {
   SequencerBench program;
   const MessageAnswers messages;

@@ -46,6 +46,16 @@ TEST(SetupWindow, LooksRightWithEveryOption) {
   EXPECT_TRUE(LooksRight(*program.window, "setup_ramp_advanced"));
 }
 
+// A button between them would be pressed by the first space of a customer's name.
+TEST(SetupWindow, TabLeadsFromTheNumberOfTheTestToTheCustomer) {
+  SetupBench program;
+  program.Reach("txtTestNum").setFocus();
+  QTest::keyClick(program.window->focusWidget(), Qt::Key_Tab);
+  QTest::keyClicks(program.window->focusWidget(), "Ann Miller");
+  EXPECT_EQ(program.Text("txtCustomer"), "Ann Miller");
+  EXPECT_EQ(Config.ManageFolders, 0);
+}
+
 // Or it would cover gauges that were arranged above it.
 TEST(SetupWindow, TakesTheSameRoomWhateverItOpensWith) {
   SetupBench program;
