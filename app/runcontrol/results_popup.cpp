@@ -7,6 +7,7 @@
 #include "app/gauges/gauges.h"
 #include "app/runcontrol/hooks.h"
 #include "app/runcontrol/recording.h"
+#include "app/runcontrol/run_ratio.h"
 #include "app/services/services.h"
 #include "app/testfiles/testfiles.h"
 #include "app/testsetup/testsetup.h"
@@ -80,6 +81,9 @@ QString NoteOnRun(int test) {
   const bool hasRatio = TestValue(test, TD_Ratio) > unknownRatio;  // else there is no torque either
   if (IsOfVehicle(test) && !hasRatio) return QString(NoRatioYet()).simplified();
   if (IsOfVehicle(test) && IsRpmMeasured() && !HasEngineSpeed(test)) return QString(LastRatioKept()).simplified();
+  if (const float told = IsOfVehicle(test) && !IsRpmMeasured() ? OtherRatioTold(test) : 0; told > 0)
+    return "By the engine's speed the ratio is " + NumberOrDash(told, 3) + ", not " +
+           NumberOrDash(TestValue(test, TD_Ratio), 3) + '.';
   const bool hasLosses = EngineControl->Info(test, EngineControl->FindCh(test, CH_LOSSES_HP), ch_max).toFloat() > 0;
   return hasLosses && HasCoastedInGear(test) ? "Coasted in gear: the losses include the engine's drag." : QString();
 }

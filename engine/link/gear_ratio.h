@@ -17,6 +17,7 @@ inline bool Differs(float one, float other) {
 }
 
 inline constexpr float gearChange = 0.5f;  // seconds that it takes, until the clutch is closed
+inline constexpr float nextGear = 1.25f;   // the least step from one ratio to the next
 
 // Seconds for which an engine speed is under way until it comes, at least and at most. That of the clamp comes at once.
 struct Delay {
@@ -44,7 +45,6 @@ struct GearReading {
   // A clutch that slips passes through many ratios, and rollers that nobody drives get slower. A range as wide as the
   // step to the next gear tells neither of them.
   bool IsGear() const {
-    constexpr float nextGear = 1.25f;
     return all.least > 0 && all.most < all.least * nextGear && !IsMore(quarters[0].least, quarters[3].most) &&
            !IsMore(quarters[3].least, quarters[0].most);
   }
