@@ -252,6 +252,23 @@ TEST(DirectMode, HoldsWhoeverDroveFreelyOnceHeIsSlow) {
   EXPECT_FALSE(program.Await([&] { return program.Rpm() > 2200; }, 15));
 }
 
+// He still coasts, and the set-up is locked until he is slow.
+TEST(DirectMode, BrakesNobodyByAKeyForTheNextTestBeforeHeIsSlow) {
+  HeldBench program;
+  Config.enable_direct_ratio_mode = Config.keep_gauges_open = 1;
+  program.Run(TM_INERTIAL);
+  NextRunState(0);
+  program.Pass(1);
+  ASSERT_TRUE(OpenTestSetup()->OffersUnblock());
+  for (const Qt::Key key : {Qt::Key_F7, Qt::Key_F8}) {
+    QTest::keyClick(platform::Loaded<frmTestData>(), key);
+    program.Pass(0.6);
+    EXPECT_EQ(Config.TestTypeMode, TM_INERTIAL);
+    EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_INERTIAL);
+    EXPECT_TRUE(MainWindow.estado->Text("comment").contains("Unblock"));
+  }
+}
+
 TEST(DirectMode, BrakesBeforeEachRunAsBeforeTheFirst) {
   for (const int type : {TM_ROAD_SIMUL, TM_STEP_TEST, TM_TORQUE, TM_INERTIAL}) {
     SetupBench program({{"enables", "enable_direct_ratio_mode", "1"},
