@@ -140,6 +140,11 @@ void KeepBrakeInHand() {
   KeepEmergencyBrake(false);
 }
 
+// Whoever is to be slowed down after his run still is, and in direct mode the speed of the set-up follows.
+void KeepSteppedSpeed() {
+  if (hold.state != HoldState::AwaitingFoot && !BrakesBetweenRuns()) KeepBrakeInHand();
+}
+
 // The brake goes on as the next test needs it before its start: at a held speed in direct mode, or as a fixed brake.
 // False when that test needs none.
 static bool ResumeTestMode(bool keepsBrake) {

@@ -32,6 +32,7 @@ void ConnectRunControl() {
   hooks::HoldByRatio = HoldByRatio;
   hooks::FreeBrakeWhenSlow = FreeBrakeWhenSlow;
   hooks::KeepBrakeInHand = KeepBrakeInHand;
+  hooks::KeepSteppedSpeed = KeepSteppedSpeed;
   hooks::HoldingForce = HoldingForce;
   hooks::FollowDriver = FollowDriver;
   hooks::IsSlowedDown = IsSlowedDown;

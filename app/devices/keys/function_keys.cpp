@@ -63,6 +63,7 @@ void StepSteadyTarget(float step) {
   SteadyRpmTarget = ValueToStep(CMD_PID_TARGET);
   RoundRpmStep(SteadyRpmTarget, step);
   SendByHand(CMD_PID_TARGET, SteadyRpmTarget);
+  hooks::KeepSteppedSpeed();
   if (TestSetupWindow* setup = OpenTestSetup()) setup->TakeSteadyTarget(SteadyRpmTarget);
   if (Config.UseSteadyTimer) hooks::StartSteadyTimer();
 }

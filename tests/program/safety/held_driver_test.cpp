@@ -372,6 +372,30 @@ TEST(SlowDownBrake, HoldsWhoeverGivesGasAgain) {
   program.ExpectHeldAndThenFree(10);
 }
 
+// A driver lifts his foot between two speeds, too.
+TEST(SpeedThatIsStepped, StaysWhenTheDriverLiftsHisFootAfterHisRun) {
+  constexpr int plus = 0x5510;
+  const std::pair<const char*, std::function<void(HeldBench&)>> steps[] = {
+      {"key", [](HeldBench& program) { program.Press(Qt::Key_PageDown); }},
+      {"console", [](HeldBench& program) { program.bench.PressConsole(plus); }},
+  };
+  for (const auto& [name, step] : steps) {
+    SCOPED_TRACE(name);
+    HeldBench program;
+    Config.PidRpmStep = 500;
+    program.Run(TM_STEADY);
+    NextRunState(0);
+    program.Pass(1);
+    step(program);
+    program.Pass(1);
+    program.bench.driver.Stop();
+    program.Pass(20);
+    program.bench.driver.Hold();
+    program.Pass(20);
+    EXPECT_NEAR(program.Rpm(), 2500, 100);
+  }
+}
+
 // The program has the rate of the next test, which climbs.
 TEST(SlowDownRamp, IsTurnedRoundByNoKey) {
   constexpr int plus = 0x5510;
