@@ -17,6 +17,7 @@ void CheckStartRpmReached();  // on every data frame
 bool HoldsDriver();
 
 void FreeBrakeWhenSlow();  // unless somebody else has the bench by then
+void HoldUntilSlow();      // the same, and a driver on a free brake gets no faster
 void KeepBrakeInHand();    // the operator has ordered the brake anew: it stays on
 void KeepSteppedSpeed();   // so does a speed that he has stepped by key or console
 

@@ -31,6 +31,7 @@ void ConnectRunControl() {
   hooks::HoldsDriver = HoldsDriver;
   hooks::HoldByRatio = HoldByRatio;
   hooks::FreeBrakeWhenSlow = FreeBrakeWhenSlow;
+  hooks::HoldUntilSlow = HoldUntilSlow;
   hooks::KeepBrakeInHand = KeepBrakeInHand;
   hooks::KeepSteppedSpeed = KeepSteppedSpeed;
   hooks::HoldingForce = HoldingForce;

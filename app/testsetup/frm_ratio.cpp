@@ -143,7 +143,7 @@ void frmRatio::Unload() {
   if (!EngineControl) return;
   RecCtrl(CTRL_ratio_only_on_accel, 1);
   borrowed.GiveBack();
-  if (UnitTakesCommands()) SendUnitParameter(CMD_MODE, TM_INERTIAL);
+  if (UnitTakesCommands()) ReturnBrakeToSetup();
   if (brakes) SendBrakes(Config.TestTypeMode == TM_BRAKE ? Config.manual_brake_Value : 0);
   if (ProgramClosing) return;
   DecideOnLiveData();

@@ -1,6 +1,7 @@
 // Somebody's foot is down, and the brake holds him: nothing that makes the bench safe lets him race.
 #include "app/sequencer/alarms/alarms.h"
 #include "app/sequencer/sequencer.h"
+#include "app/testsetup/frm_ratio.h"
 #include "app/testsetup/frm_test_data.h"
 #include "platform/files.h"
 #include "tests/program/safety/safety_bench.h"
@@ -250,6 +251,32 @@ TEST(DirectMode, HoldsWhoeverDroveFreelyOnceHeIsSlow) {
   ASSERT_TRUE(program.Await([&] { return program.Rpm() < 1900; }, 60));
   program.bench.driver.Hold();
   EXPECT_FALSE(program.Await([&] { return program.Rpm() > 2200; }, 15));
+}
+
+// The window has freed the brake to measure.
+TEST(DirectMode, HoldsWhoeverGivesGasAfterTheRatioWindow) {
+  for (const auto& [driven, held] : {std::pair(1500, 2000), {2600, 2600}}) {
+    SCOPED_TRACE(driven);
+    HeldBench program;
+    Config.enable_direct_ratio_mode = 1;
+    NextRunState(0);
+    program.Pass(0.6);
+    hands::Reach<QAbstractButton>(*platform::Loaded<frmTestData>(), platform::At("optTestType", TM_STEADY))->click();
+    OpenTestSetup()->TakeSteadyTarget(2000);
+    ShowRatioWindow(false);
+    program.bench.driver.Cruise(driven, 3);
+    program.Pass(20);
+    platform::Loaded<frmRatio>()->close();
+    program.Pass(2);
+    EXPECT_NEAR(program.Rpm(), driven, 50) << "nor does it brake him at once";
+    program.bench.driver.Hold();
+    program.Pass(10);
+    EXPECT_NEAR(program.Rpm(), held, 100);
+    program.bench.driver.Stop();
+    program.Pass(20);
+    EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_STEADY);
+    EXPECT_NEAR(program.bench.Parameter(CMD_PID_TARGET), 2000, 1);
+  }
 }
 
 // He still coasts, and the set-up is locked until he is slow.
