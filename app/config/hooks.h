@@ -48,7 +48,9 @@ inline Hook<bool()> IsDriveCycleRunning{"IsDriveCycleRunning"};
 inline Hook<bool()> HoldsDriver{"HoldsDriver"};
 inline Hook<bool(float ratio)> HoldByRatio{"HoldByRatio"};   // the vehicle stays as fast; false when that has to wait
 inline Hook<void()> FreeBrakeWhenSlow{"FreeBrakeWhenSlow"};  // unless somebody else has the bench by then
+inline Hook<void()> HoldUntilSlow{"HoldUntilSlow"};          // the same, and a driver on a free brake gets no faster
 inline Hook<void()> KeepBrakeInHand{"KeepBrakeInHand"};      // the operator has ordered it anew: it stays on
+inline Hook<void()> KeepSteppedSpeed{"KeepSteppedSpeed"};    // so does a speed that he has stepped by key or console
 inline Hook<float()> HoldingForce{"HoldingForce"};           // in per cent: less by hand would let a driver race
 inline Hook<void()> FollowDriver{"FollowDriver"};            // a fixed brake that lets him get faster gets harder
 // After a run: by a fixed brake, or along a ramp whose rate is not that of the next test.

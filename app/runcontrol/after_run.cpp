@@ -24,7 +24,7 @@ namespace {
 struct Hold {
   HoldState state;
   int16_t testType = TM_INERTIAL;  // of the set-up, when the hold began
-  bool mayBeFree = false;          // the link was lost: a unit that has restarted holds nobody
+  bool mayBeFree = false;          // then whoever drives is held again, at his present speed
 } hold;
 
 }  // namespace
@@ -58,6 +58,11 @@ void FreeBrakeWhenSlow() {
   hold.state.BrakeIsLeftOn();
   NoteHeldTest();
   DecideOnLiveData();  // a resting unit tells too seldom how fast the vehicle is
+}
+
+void HoldUntilSlow() {
+  FreeBrakeWhenSlow();
+  hold.mayBeFree = EndOfTestHold();
 }
 
 // A simulated road goes on as long as its window is open. A ramp ends: it would lead the engine up to its limiter.
@@ -138,6 +143,11 @@ void ForgetHold() {
 void KeepBrakeInHand() {
   hold.state.OperatorTakesBrake();
   KeepEmergencyBrake(false);
+}
+
+// Whoever is to be slowed down after his run still is, and in direct mode the speed of the set-up follows.
+void KeepSteppedSpeed() {
+  if (hold.state != HoldState::AwaitingFoot && !BrakesBetweenRuns()) KeepBrakeInHand();
 }
 
 // The brake goes on as the next test needs it before its start: at a held speed in direct mode, or as a fixed brake.

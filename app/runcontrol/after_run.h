@@ -17,7 +17,9 @@ void CheckStartRpmReached();  // on every data frame
 bool HoldsDriver();
 
 void FreeBrakeWhenSlow();  // unless somebody else has the bench by then
+void HoldUntilSlow();      // the same, and a driver on a free brake gets no faster
 void KeepBrakeInHand();    // the operator has ordered the brake anew: it stays on
+void KeepSteppedSpeed();   // so does a speed that he has stepped by key or console
 
 // A new run or order takes the brake over. A driver who is still fast is held at his present speed until that orders a
 // brake of its own.

@@ -31,7 +31,9 @@ void ConnectRunControl() {
   hooks::HoldsDriver = HoldsDriver;
   hooks::HoldByRatio = HoldByRatio;
   hooks::FreeBrakeWhenSlow = FreeBrakeWhenSlow;
+  hooks::HoldUntilSlow = HoldUntilSlow;
   hooks::KeepBrakeInHand = KeepBrakeInHand;
+  hooks::KeepSteppedSpeed = KeepSteppedSpeed;
   hooks::HoldingForce = HoldingForce;
   hooks::FollowDriver = FollowDriver;
   hooks::IsSlowedDown = IsSlowedDown;

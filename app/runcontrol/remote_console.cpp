@@ -35,6 +35,7 @@ static void StepTarget(int direction) {
   const float from = UnitParameterOr(brake.target, 0), to = from + float(direction) * size;
   // Most targets travel without a sign: one below 0 would arrive as a higher one.
   SendByHand(brake.target, brake.target == CMD_PID_TARGET ? StepHeldSpeed(from, to) : std::clamp(to, 0.F, 1e9F));
+  KeepSteppedSpeed();
 }
 
 void RemoteButtonPressed(int code) {

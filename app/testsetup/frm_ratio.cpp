@@ -143,7 +143,7 @@ void frmRatio::Unload() {
   if (!EngineControl) return;
   RecCtrl(CTRL_ratio_only_on_accel, 1);
   borrowed.GiveBack();
-  if (UnitTakesCommands()) SendUnitParameter(CMD_MODE, TM_INERTIAL);
+  if (UnitTakesCommands()) ReturnBrakeToSetup();
   if (brakes) SendBrakes(Config.TestTypeMode == TM_BRAKE ? Config.manual_brake_Value : 0);
   if (ProgramClosing) return;
   DecideOnLiveData();
@@ -289,6 +289,7 @@ void frmRatio::ShowMode(int mode) {
 
 void frmRatio::StartInertialStep() {
   CalibrationStep = Inertial;
+  shownRatio = 0;
   SendUnitParameter(CMD_MODE, TM_INERTIAL);
   ShowMode(BrakeMode());
   if (BrakeMode() != TM_INERTIAL) return ShowRatioMessage("The brake holds the vehicle until it is slow.");
@@ -324,13 +325,24 @@ void frmRatio::Trim(float by) {
   borrowed.Ratio(shownRatio);
 }
 
+// A run in the same gear needs no other ratio. The last one is shown first, and stays there until somebody drives.
+void frmRatio::AskForRatio() {
+  QString text = "No ratio is measured: drive in the gear of the test.";
+  if (ratio_go_next && shownRatio == 0 && Bench.GearRatio > unknownRatio) {
+    shownRatio = Bench.GearRatio;
+    text += " Continue keeps the last one, " + NumberOrDash(shownRatio, 3) + '.';
+  }
+  ShowRatioMessage(text);
+}
+
 void frmRatio::cmdContinue_Click() {
   const Step step = CalibrationStep;
   if (step == Inertial) {
     Measure();  // the speed may just have been typed
     if (engineRpm <= 0 && !chkRpmOBDII->isChecked()) return AskForSpeed();
     // While the rollers came to rest, the last value has grown beyond every gear.
-    if (!gaugeRATIO->enabled()) return ShowRatioMessage("No ratio is measured: drive in the gear of the test.");
+    const bool isLastKept = shownRatio > 0 && shownRatio == Bench.GearRatio;
+    if (!gaugeRATIO->enabled() && !isLastKept) return AskForRatio();
   }
   // After F7 without the two steps no confirmation follows: what was trimmed counts now.
   const bool stores = step != Steady || !chkTwoStepCal->isChecked();

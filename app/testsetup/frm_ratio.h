@@ -30,6 +30,7 @@ class frmRatio : public ProgramWindow, public UnitWindow, public RatioWindow, pu
   void ArrangeRatioWindow();
   void Measure();
   void AskForSpeed();
+  void AskForRatio();
   void ShowSpeedToHold(float clampRpm);
   void ShowRatioValue(bool isLive);
   void ShowBrakeBars();

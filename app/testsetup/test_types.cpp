@@ -157,11 +157,16 @@ void OrderTestType() {
   }
 }
 
-// Whoever drives faster than what the set-up shows is not braked by a window that only opens: the brake waits until he
-// is slow, or for Start.
+// Whoever drives faster than what the set-up shows is not braked by a window that only opens or closes: the brake waits
+// until he is slow, or for Start.
 static bool DrivesPastSetup() {
   const bool isFaster = IsSpeedCurrent() && EngineControl->ChValue(CH_CALC_RPM) > Config.SteadyTarget;
-  return BrakesBetweenRuns() && !StartsDirectly() && ProgramFillsSetup() && isFaster && !IsBenchTaken();
+  return BrakesBetweenRuns() && !StartsDirectly() && isFaster && !IsBenchTaken();
+}
+
+void ReturnBrakeToSetup() {
+  if (!BrakesBetweenRuns() || !OpenTestSetup() || ProgramClosing || IsBenchTaken()) return FreeBrakeOfLastType();
+  DrivesPastSetup() ? hooks::HoldUntilSlow() : OrderTestType();
 }
 
 void ApplyTestType(int type) {
@@ -177,7 +182,7 @@ void ApplyTestType(int type) {
   const bool holdsNext = BrakesBetweenRuns() && (kind.brake.holdsSpeed || kind.brake.goesOn);
   if (!holdsNext && hooks::HoldsDriver() && GetUnitParameter(CMD_THR1) > 0) SendUnitParameter(CMD_THR1, 0);
   if (kind.brakesAtOnce && !IsBenchTaken()) hooks::DropEndOfTestHold();
-  DrivesPastSetup() ? hooks::FreeBrakeWhenSlow() : OrderTestType();
+  ProgramFillsSetup() && DrivesPastSetup() ? hooks::FreeBrakeWhenSlow() : OrderTestType();
 }
 
 void ApplySteadyInertia() {

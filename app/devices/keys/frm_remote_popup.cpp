@@ -98,7 +98,7 @@ void frmRemotePopup::SelectOption() {
   if (option.does != RemoteOption::TestType || RunHasBench()) return;  // the set-up is locked then, too
   TestSetupWindow* setup = OpenTestSetup();
   if (!setup) return SetTestType(option.type);
-  setup->ChooseTestType(option.type);
+  ChooseInSetup(*setup, option.type);
   setup->ShowTestTypeTab();
 }
 

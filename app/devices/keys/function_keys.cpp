@@ -63,6 +63,7 @@ void StepSteadyTarget(float step) {
   SteadyRpmTarget = ValueToStep(CMD_PID_TARGET);
   RoundRpmStep(SteadyRpmTarget, step);
   SendByHand(CMD_PID_TARGET, SteadyRpmTarget);
+  hooks::KeepSteppedSpeed();
   if (TestSetupWindow* setup = OpenTestSetup()) setup->TakeSteadyTarget(SteadyRpmTarget);
   if (Config.UseSteadyTimer) hooks::StartSteadyTimer();
 }
@@ -106,10 +107,15 @@ bool GiveSteadyTarget() {
   return true;
 }
 
+void ChooseInSetup(TestSetupWindow& setup, int type) {
+  if (!setup.OffersUnblock()) return setup.ChooseTestType(type);
+  if (MainWindow.estado) MainWindow.estado->Text("comment", "The set-up is locked: \"Unblock\" frees it");
+}
+
 // The set-up window sends the mode of the test type that is chosen in it.
 static void ChooseControlledMode(int mode) {
   if (RecCtrlInt(CTRL_has_brakes) == 0) return;
-  if (TestSetupWindow* setup = OpenTestSetup()) return setup->ChooseTestType(mode);
+  if (TestSetupWindow* setup = OpenTestSetup()) return ChooseInSetup(*setup, mode);
   if (mode == TM_STEADY && !GiveSteadyTarget()) return;
   // A free brake is taken from nobody.
   const UnitSender send = UnitParameterOr(CMD_MODE, 0) > 0 ? SendUnlessTaken : SendByHand;

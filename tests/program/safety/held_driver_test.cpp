@@ -1,6 +1,7 @@
 // Somebody's foot is down, and the brake holds him: nothing that makes the bench safe lets him race.
 #include "app/sequencer/alarms/alarms.h"
 #include "app/sequencer/sequencer.h"
+#include "app/testsetup/frm_ratio.h"
 #include "app/testsetup/frm_test_data.h"
 #include "platform/files.h"
 #include "tests/program/safety/safety_bench.h"
@@ -252,6 +253,49 @@ TEST(DirectMode, HoldsWhoeverDroveFreelyOnceHeIsSlow) {
   EXPECT_FALSE(program.Await([&] { return program.Rpm() > 2200; }, 15));
 }
 
+// The window has freed the brake to measure.
+TEST(DirectMode, HoldsWhoeverGivesGasAfterTheRatioWindow) {
+  for (const auto& [driven, held] : {std::pair(1500, 2000), {2600, 2600}}) {
+    SCOPED_TRACE(driven);
+    HeldBench program;
+    Config.enable_direct_ratio_mode = 1;
+    NextRunState(0);
+    program.Pass(0.6);
+    hands::Reach<QAbstractButton>(*platform::Loaded<frmTestData>(), platform::At("optTestType", TM_STEADY))->click();
+    OpenTestSetup()->TakeSteadyTarget(2000);
+    ShowRatioWindow(false);
+    program.bench.driver.Cruise(driven, 3);
+    program.Pass(20);
+    platform::Loaded<frmRatio>()->close();
+    program.Pass(2);
+    EXPECT_NEAR(program.Rpm(), driven, 50) << "nor does it brake him at once";
+    program.bench.driver.Hold();
+    program.Pass(10);
+    EXPECT_NEAR(program.Rpm(), held, 100);
+    program.bench.driver.Stop();
+    program.Pass(20);
+    EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_STEADY);
+    EXPECT_NEAR(program.bench.Parameter(CMD_PID_TARGET), 2000, 1);
+  }
+}
+
+// He still coasts, and the set-up is locked until he is slow.
+TEST(DirectMode, BrakesNobodyByAKeyForTheNextTestBeforeHeIsSlow) {
+  HeldBench program;
+  Config.enable_direct_ratio_mode = Config.keep_gauges_open = 1;
+  program.Run(TM_INERTIAL);
+  NextRunState(0);
+  program.Pass(1);
+  ASSERT_TRUE(OpenTestSetup()->OffersUnblock());
+  for (const Qt::Key key : {Qt::Key_F7, Qt::Key_F8}) {
+    QTest::keyClick(platform::Loaded<frmTestData>(), key);
+    program.Pass(0.6);
+    EXPECT_EQ(Config.TestTypeMode, TM_INERTIAL);
+    EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_INERTIAL);
+    EXPECT_TRUE(MainWindow.estado->Text("comment").contains("Unblock"));
+  }
+}
+
 TEST(DirectMode, BrakesBeforeEachRunAsBeforeTheFirst) {
   for (const int type : {TM_ROAD_SIMUL, TM_STEP_TEST, TM_TORQUE, TM_INERTIAL}) {
     SetupBench program({{"enables", "enable_direct_ratio_mode", "1"},
@@ -353,6 +397,30 @@ TEST(SlowDownBrake, HoldsWhoeverGivesGasAgain) {
   EXPECT_TRUE(program.Await([&] { return program.bench.Parameter(CMD_BRAKE1) > 24; }, 1));
   program.bench.driver.Drive({{.seconds = 1e9, .throttle = 1, .gear = 3}});
   program.ExpectHeldAndThenFree(10);
+}
+
+// A driver lifts his foot between two speeds, too.
+TEST(SpeedThatIsStepped, StaysWhenTheDriverLiftsHisFootAfterHisRun) {
+  constexpr int plus = 0x5510;
+  const std::pair<const char*, std::function<void(HeldBench&)>> steps[] = {
+      {"key", [](HeldBench& program) { program.Press(Qt::Key_PageDown); }},
+      {"console", [](HeldBench& program) { program.bench.PressConsole(plus); }},
+  };
+  for (const auto& [name, step] : steps) {
+    SCOPED_TRACE(name);
+    HeldBench program;
+    Config.PidRpmStep = 500;
+    program.Run(TM_STEADY);
+    NextRunState(0);
+    program.Pass(1);
+    step(program);
+    program.Pass(1);
+    program.bench.driver.Stop();
+    program.Pass(20);
+    program.bench.driver.Hold();
+    program.Pass(20);
+    EXPECT_NEAR(program.Rpm(), 2500, 100);
+  }
 }
 
 // The program has the rate of the next test, which climbs.
