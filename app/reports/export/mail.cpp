@@ -2,6 +2,7 @@
 
 #include <QFileInfo>
 #include <QProcess>
+#include <QTemporaryDir>
 
 #include "app/config/config.h"
 #include "app/reports/reports.h"
@@ -16,23 +17,6 @@ const QString mailSender = "Posvik.exe";
 
 struct Mail {
   QString from, to, subject, body, attachment;
-};
-
-// Lives as long as the sender may read the file, and then removes it. Several mails may share one file.
-class SentPicture {
- public:
-  explicit SentPicture(const QString& path) : path(path) { ++Readers()[path]; }
-  ~SentPicture() {
-    if (--Readers()[path] == 0) QFile::remove(path);
-  }
-  SentPicture(const SentPicture&) = delete;
-
- private:
-  static QHash<QString, int>& Readers() {
-    static QHash<QString, int> readers;
-    return readers;
-  }
-  const QString path;
 };
 
 bool WarnUnless(bool good, const QString& text) {
@@ -57,8 +41,9 @@ QString AsHtml(QString text) {
   return text.replace('&', "&amp;").replace('<', "&lt;").replace('>', "&gt;");
 }
 
-// The process has no owner, so that the mail still goes out when the program is closed.
-void StartSender(const Mail& mail, std::shared_ptr<SentPicture> picture = {}) {
+// The process has no owner, so that the mail still goes out when the program is closed. `folder` holds the attachment
+// and is removed after the sending.
+void StartSender(const Mail& mail, std::shared_ptr<QTemporaryDir> folder = {}) {
   constexpr int longestSending = 10 * 60 * 1000;  // ms
   if (!AreAddresses({mail.from, Config.operators_email, mail.to})) return;
   auto* sender = new QProcess;
@@ -71,7 +56,7 @@ void StartSender(const Mail& mail, std::shared_ptr<SentPicture> picture = {}) {
     delete sender;
     return ShowMessage(mailSender + ": " + error, MessageIcon::Warning);
   }
-  const auto held = std::make_shared<std::shared_ptr<SentPicture>>(std::move(picture));
+  const auto held = std::make_shared<std::shared_ptr<QTemporaryDir>>(std::move(folder));
   platform::Timer::singleShot(longestSending, sender, [held] { held->reset(); });
   QObject::connect(sender, &QProcess::finished, sender,
                    [sender, held, to = mail.to](int code, QProcess::ExitStatus status) {
@@ -108,14 +93,15 @@ void AskOperatorsEmail() {
 
 void SendReport(TestId id, QString customer, const QImage& page) {
   if (!SenderIsThere() || !AreAddresses({customer}) || Tests.IndexOf(id) < 0) return;
-  Tests.Text(Tests.IndexOf(id), column::Email, customer);
-  MarkTestEdited(Tests.IndexOf(id));
+  if (Tests.Text(Tests.IndexOf(id), column::Email) != customer) {
+    Tests.Text(Tests.IndexOf(id), column::Email, customer);
+    MarkTestEdited(Tests.IndexOf(id));
+  }
   const int test = Tests.IndexOf(id);
   if (test < 0) return;
 
-  const QFileInfo file(TestFilePath(test));
-  const bool hasFolder = file.isAbsolute() && file.dir().exists();  // a test that was never saved may have none
-  const QString path = (hasFolder ? file.filePath() : platform::DataFolder() + "Report") + ".jpg";
+  const auto folder = std::make_shared<QTemporaryDir>();  // that of the test may be read-only
+  const QString path = folder->filePath(QFileInfo(NextSavePath(test)).fileName() + ".jpg");
   const QString error = Failure([&] { PicSave().mySavePicture(page, path, 70); });
   if (!WarnUnless(error.isEmpty(), error)) return;
 
@@ -126,8 +112,7 @@ void SendReport(TestId id, QString customer, const QImage& page) {
                        "<br>This email IS NOT SUPERVISED. Please use <b>'Reply to ALL'</b> or reply to this email: " +
                        AsHtml(Config.operators_email);
   const QString from = GetSettingValue(settingsOwner, "main", "sender_email", {});
-  StartSender({from.isEmpty() ? Config.operators_email : from, customer, subject, body, path},
-              std::make_shared<SentPicture>(path));
+  StartSender({from.isEmpty() ? Config.operators_email : from, customer, subject, body, path}, folder);
 }
 
 void SendTestFile() {

@@ -146,7 +146,7 @@ TEST_F(Export, TheChartPictureIsTheSameAfterAReport) {
 TEST_F(Export, TheReportGoesToTheCustomerOfTheSelectedTest) {
   AddCar("Say \"hi\"");
   AddCar("Newer");
-  Tests.Text(1, column::Path, folder.filePath("older.qvx"));
+  Tests.Text(1, column::Path, "/proc/older.qvx");  // nobody can write there
   EngineControl->TestSelCUR(1);
   InstallSender();
   const TextAnswers operatorsAddress("me@bench.example");
@@ -164,9 +164,10 @@ TEST_F(Export, TheReportGoesToTheCustomerOfTheSelectedTest) {
   ASSERT_EQ(sent.size(), 14);
   EXPECT_EQ(sent.mid(2, 4), QStringList({"-c", "me@bench.example", "-t", "ann@car.example -p other"}));
   EXPECT_TRUE(sent[7].startsWith("Vedirad: " + Tests.Text(1, column::Name) + "-HP: "));
-  EXPECT_EQ(sent.mid(11, 2), QStringList({folder.filePath("older.qvx.jpg"), "attached"}));
+  EXPECT_TRUE(sent[11].endsWith("/Say _hi_.qvx.jpg"));
+  EXPECT_EQ(sent[12], "attached");
   EXPECT_EQ(Tests.Text(1, column::Email), "ann@car.example -p other");
-  EXPECT_TRUE(platform::WaitUntil([&] { return !QFile::exists(sent[11]); }, 60));
+  EXPECT_TRUE(platform::WaitUntil([&] { return !QFile::exists(QFileInfo(sent[11]).path()); }, 60));
 }
 
 TEST_F(Export, ATestIsSavedBeforeItIsSentForDiagnosis) {
@@ -192,7 +193,10 @@ TEST_F(Export, AMailThatIsNotSentIsTold) {
 
   platform::WriteFile(platform::DataFolder() + "Posvik.exe", "#!/bin/sh\nexit 3\n");
   QFile::setPermissions(platform::DataFolder() + "Posvik.exe", QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+  Tests.Text(0, column::Email, "ann@car.example");
+  ClearEditedMark(0);
   SendReport(Tests.Id(0), "ann@car.example", page);
+  EXPECT_EQ(Tests.Text(0, column::Mark), "") << "it had this address";
   const auto* warning = platform::Get<frmWarning>();
   EXPECT_TRUE(platform::WaitUntil([&] { return warning->isVisible(); }, 60));
   EXPECT_TRUE(warning->lblWarning->text().contains("ann@car.example"));
