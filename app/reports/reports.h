@@ -26,7 +26,8 @@ void ExportRawData();                                    // asks what to write, 
 void ExportPowerSummary(int test, const QString& path);  // throws Error
 
 void AppendTestToDatabase(int test);  // at the end of every recording
-// Once a test is as its file: what has changed since it was `before` changes in its record.
+// Once a test is as its file: what has changed since it was `before` changes in its record. One whose own file is gone
+// leads to this file from now on.
 void UpdateTestInDatabase(int test, TestId before);
 void ShowDatabase();
 

@@ -29,7 +29,8 @@ namespace {
 constexpr char databaseHeader[] =
     "#;Filename;Date;Time;Customer;Brand;Model;Plate;Year;Displacement;Temp;Humidity;Pressure;Weather Correction;"
     "Power;Torque;TestMode;E. Inertia;Path;Comments;\r\n";
-constexpr int numberField = 0, dateField = 2, timeField = 3, displacementField = 9, powerField = 14, torqueField = 15;
+constexpr int numberField = 0, nameField = 1, dateField = 2, timeField = 3, displacementField = 9, powerField = 14,
+              torqueField = 15;
 
 // The database knows 256 letters, and ";" ends a field: a path beyond that is written as in an internet address. Older
 // records have a "%" as it is.
@@ -169,31 +170,35 @@ QStringList ReadDatabaseLine(QFile& file) {
   return fields;
 }
 
-// False when the file could not be written.
-bool TellDatabase(int test, const Told& before, const Told& now) {
+// Answers the reason when the file could not be written, else nothing.
+QString TellDatabase(int test, const Told& before, const Told& now) {
   const QString recorded = EngineControl->Test(test, TD_Recorded).toString().trimmed();
-  if (recorded.isEmpty()) return true;
-  const QByteArray time = platform::ToBytes(';' + recorded.section(' ', 0, 0) + ';' + recorded.section(' ', 1) + ';');
   const QFileInfo saved(TestFilePath(test));
+  if (recorded.isEmpty() || saved.suffix().endsWith("_bak")) return {};  // no record leads to a backup
+  const QByteArray time = platform::ToBytes(';' + recorded.section(' ', 0, 0) + ';' + recorded.section(' ', 1) + ';');
   QByteArrayList lines = platform::ReadFile(DatabasePath()).split('\n');
-  bool isChanged = false;
+  QByteArray* its = nullptr;
   for (QByteArray& line : lines) {
     if (!line.contains(time)) continue;
-    QStringList record = platform::FromBytes(line).split(';');
-    if (record.size() <= databasePathField) continue;
-    // Under another name it takes its record along, unless the file of that is still there: then it is a copy.
+    const QStringList record = platform::FromBytes(line).split(';');
+    if (record.size() <= databasePathField + 1) continue;  // an older one has its path elsewhere
     const QString path = platform::FindPath(PathOf(record[databasePathField]));
-    const bool wasIts = record[databasePathField] == before.record[databasePathField];
-    if (QFileInfo(path) != saved && !(wasIts && RecordingTime(path).trimmed() != recorded)) continue;
-    TakeChanges(record, before, now);
-    const QByteArray text = platform::ToBytes(record.join(';'));
-    isChanged |= text != line;
-    line = text;
+    const bool isSaved = QFileInfo(path) == saved;
+    // A record whose file is gone goes along with the test. While its file is there, the test is a copy.
+    const bool isGone = RecordingTime(path).trimmed() != recorded;
+    if (isSaved || (isGone && (!its || record[nameField] == before.record[nameField]))) its = &line;
+    if (isSaved) break;
   }
+  if (!its) return {};
+  QStringList record = platform::FromBytes(*its).split(';');
+  TakeChanges(record, before, now);
+  record[databasePathField] = now.record[databasePathField];
+  const QByteArray text = platform::ToBytes(record.join(';'));
+  if (text == *its) return {};
+  *its = text;
   QString error;
-  if (!isChanged || platform::WriteFile(DatabasePath(), lines.join('\n'), &error)) return true;
-  ShowMessage(error, MessageIcon::Warning, "DB file");
-  return false;
+  platform::WriteFile(DatabasePath(), lines.join('\n'), &error);
+  return error;
 }
 
 }  // namespace
@@ -223,7 +228,10 @@ void AppendTestToDatabase(int test) {
 void UpdateTestInDatabase(int test, TestId before) {
   const Told now = TellOf(test);
   const auto known = lastTold.find(before);
-  if (known != lastTold.end() && !TellDatabase(test, known->second, now)) return;
+  const bool isOpened = known == lastTold.end();
+  const QString error = TellDatabase(test, isOpened ? now : known->second, now);
+  // Opening a test does not need a database that can be written.
+  if (!isOpened && !error.isEmpty()) return ShowMessage(error, MessageIcon::Warning, "DB file");
   lastTold[Tests.Id(test)] = now;
   std::erase_if(lastTold, [](const auto& one) { return Tests.IndexOf(one.first) < 0; });
 }

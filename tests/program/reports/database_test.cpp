@@ -76,10 +76,16 @@ TEST_F(Database, ARecordTellsWhatItsFileDoes) {
     ASSERT_TRUE(expected.last().endsWith(peaks()));
     expected.last().chop(peaks().size());
 
-    // On another day.
-    const QString path = TestFilePath(0);
+    // On another day, after its folder was moved. Copies of it lie around.
+    const QString path = TestFilePath(0), moved = folder.filePath("Moved/" + QFileInfo(path).fileName());
+    const QString backup = moved + "_bak", copy = folder.filePath("Moved/copy.qvx");
     RemoveTestFromList(0);
-    ASSERT_TRUE(LoadTestFile(path));
+    QDir(folder.path()).mkdir("Moved");
+    QFile::rename(path, moved);
+    for (const QString& same : {backup, copy}) QFile::copy(moved, same);
+    for (const QString& opened : {backup, moved, copy, moved}) ASSERT_TRUE(LoadTestFile(opened));
+    EXPECT_EQ(ReadDatabase({}, 10).records.back()[databasePathField], moved);
+    EXPECT_EQ(told().join('\n').toStdString(), (expected.join('\n') + peaks()).toStdString());
     Config.autosave = savesByItself;
     ++Usage.tests;
     EngineControl->TestSelCUR(0);
