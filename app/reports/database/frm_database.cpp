@@ -151,7 +151,7 @@ void frmDatabase::CloseFilters() {
 
 void frmDatabase::LoadDatabaseGrid() {
   const Loading loading(this);
-  const DatabaseRecords found = ReadDatabase(FieldFilters, RecordLimit + 1);
+  found = ReadDatabase(FieldFilters, RecordLimit + 1);
   cmbFields->clear();
   cmbFields->addItems(found.fieldNames);
 
@@ -161,7 +161,7 @@ void frmDatabase::LoadDatabaseGrid() {
   grdDB->RowTexts(0, found.fieldNames);
   for (const QStringList& record : found.records) {
     grdDB->AddRow(record);
-    const bool isThere = QFileInfo(FindPath(record[databasePathField])).isFile();
+    const bool isThere = QFileInfo(FindPath(record[databasePathField])).isFile() && !LeadsToAnotherTest(record);
     grdDB->CellFore(grdDB->Rows() - 1, databasePathField, isThere ? 0xFF0000 : 0x0000FF);
   }
   grdDB->FixedRows(1);
@@ -185,8 +185,12 @@ void frmDatabase::LoadDatabaseGrid() {
 
 // The test that is being recorded must stay the newest.
 void frmDatabase::OpenRecord(int row) {
-  if (row < 1 || IsRecording()) return;
-  if (LoadTestFile(FindPath(grdDB->Text(row, databasePathField)))) SelectFirstTest();
+  if (row < 1 || row > std::ssize(found.records) || IsRecording()) return;
+  const QStringList record = found.records[row - 1];
+  const QString path = FindPath(record[databasePathField]);
+  if (LeadsToAnotherTest(record))
+    return ShowMessage(QString(LangText(texts::FileNotFound)).replace("%s", path), MessageIcon::Warning);
+  if (LoadTestFile(path)) SelectFirstTest();
 }
 
 }  // namespace app

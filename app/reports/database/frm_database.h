@@ -25,6 +25,7 @@ class frmDatabase : public ProgramWindow {
 
   int RecordLimit = 30;
   std::vector<FieldFilter> FieldFilters;
+  DatabaseRecords found;  // as the list shows them
   grid oGrd;
   platform::FlexGrid *grdDB, *grdFilter;
   QGroupBox* fraFilter;

@@ -236,6 +236,12 @@ void UpdateTestInDatabase(int test, TestId before) {
   std::erase_if(lastTold, [](const auto& one) { return Tests.IndexOf(one.first) < 0; });
 }
 
+bool LeadsToAnotherTest(const QStringList& record) {
+  const QString own = (record[dateField] + ' ' + record[timeField]).trimmed();
+  const QString found = RecordingTime(platform::FindPath(record[databasePathField])).trimmed();
+  return !own.isEmpty() && !found.isEmpty() && found != own;
+}
+
 DatabaseRecords ReadDatabase(const std::vector<FieldFilter>& filters, int most) {
   DatabaseRecords found;
   QFile file(DatabasePath());

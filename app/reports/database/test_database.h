@@ -21,5 +21,6 @@ struct DatabaseRecords {
 QString DatabasePath();
 // The first records that pass every filter. Of two filters for one field the first one holds.
 DatabaseRecords ReadDatabase(const std::vector<FieldFilter>& filters, int most);
+bool LeadsToAnotherTest(const QStringList& record);  // which has got the name since
 
 }  // namespace app

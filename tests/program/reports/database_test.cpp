@@ -201,6 +201,7 @@ TEST_F(Database, FiltersCompareNumbersAndFindTexts) {
 TEST_F(Database, TheBrowserFiltersRemembersAndOpens) {
   TestFolder = Config.save_path = DefaultFolder = folder.path() + '/';
   AddCar("Run");
+  EngineControl->Test(0, TD_Recorded, Tests.Text(0, column::DateTime));
   ASSERT_TRUE(SaveTest(0));
   for (int i = 0; i < 40; ++i) {
     Tests.Text(0, column::Brand, i == 35 ? "Heron" : "Falcon");
@@ -232,6 +233,14 @@ TEST_F(Database, TheBrowserFiltersRemembersAndOpens) {
   const QPoint path(int(records()->ColPos(databasePathField)) / 15 + 5, int(records()->RowPos(1)) / 15 + 5);
   QTest::mouseClick(records()->viewport(), Qt::LeftButton, {}, path);
   EXPECT_EQ(Tests.Text(0, column::Name), "Run");
+
+  // Another recording has got its name.
+  EngineControl->Test(0, TD_Recorded, "2026-03-15 10:00:00");
+  ASSERT_TRUE(SaveTest(0));
+  QTest::mouseClick(records()->viewport(), Qt::LeftButton, {}, path);
+  EXPECT_EQ(Tests.Count(), 1);
+  ASSERT_EQ(messages.shown.size(), 1u);
+  EXPECT_TRUE(messages.shown[0].text.contains("Run.qvx"));
   platform::Get<frmDatabase>()->close();
 }
 
