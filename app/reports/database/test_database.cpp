@@ -237,9 +237,10 @@ void UpdateTestInDatabase(int test, TestId before) {
 }
 
 bool LeadsToAnotherTest(const QStringList& record) {
-  const QString own = (record[dateField] + ' ' + record[timeField]).trimmed();
-  const QString found = RecordingTime(platform::FindPath(record[databasePathField])).trimmed();
-  return !own.isEmpty() && !found.isEmpty() && found != own;
+  const auto moment = [](const QString& text) { return QDateTime::fromString(text.trimmed(), "yyyy-MM-dd HH:mm:ss"); };
+  const QDateTime own = moment(record[dateField] + ' ' + record[timeField]);
+  const QDateTime found = moment(RecordingTime(platform::FindPath(record[databasePathField])));
+  return own.isValid() && found.isValid() && found != own;  // a spreadsheet may have written the date in another form
 }
 
 DatabaseRecords ReadDatabase(const std::vector<FieldFilter>& filters, int most) {
