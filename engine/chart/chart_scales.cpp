@@ -76,7 +76,7 @@ void ChartView::FitSpeeds(const std::vector<DynoTest*>& tests) {
   ChartRange& range = bound->chartRange;
   float& lowest = options.graphMode == GM_MODE_SPEED ? range.minSpeed : range.minRpm;
   float& highest = options.graphMode == GM_MODE_SPEED ? range.maxSpeed : range.maxRpm;
-  if (highest > lowest) return;
+  if (highest > lowest || options.graphMode == GM_MODE_TIME) return;
   float start = std::numeric_limits<float>::max();
   for (const DynoTest* test : tests) {
     const ChannelSeries* speed = test->ChannelOf(CH_ROLLER_M);

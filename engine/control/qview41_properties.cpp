@@ -82,12 +82,7 @@ void QVView41::AutoScale(int value) {
   if (wasManual == state->IsManualX()) return;
   ChartRange& range = state->main.options.xRange;
   range = wasManual ? ChartRange{} : core->Live().chartRange;  // as it is shown now
-  // The axis that is not shown follows the tests until somebody sets its range.
-  if (Mode() == GM_MODE_TIME) {
-    range = {.time = range.time};
-  } else {
-    range.time = 0;
-  }
+  if (Mode() != GM_MODE_TIME) range.time = 0;                  // else it would stay as long when time is shown
 }
 
 int QVView41::RollerFilter() const {
