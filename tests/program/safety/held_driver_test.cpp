@@ -431,27 +431,40 @@ TEST(SlowDownBrake, HoldsWhoeverGivesGasAgain) {
   program.ExpectHeldAndThenFree(10);
 }
 
-// A driver lifts his foot between two speeds, too.
-TEST(SpeedThatIsStepped, StaysWhenTheDriverLiftsHisFootAfterHisRun) {
+// A driver lifts his foot between two speeds, too. It waits for him until Esc.
+TEST(SpeedThatIsOrdered, StaysWhenTheDriverLiftsHisFootAfterHisRun) {
   constexpr int plus = 0x5510;
-  const std::pair<const char*, std::function<void(HeldBench&)>> steps[] = {
+  const std::pair<const char*, std::function<void(HeldBench&)>> orders[] = {
       {"key", [](HeldBench& program) { program.Press(Qt::Key_PageDown); }},
       {"console", [](HeldBench& program) { program.bench.PressConsole(plus); }},
+      {"button",
+       [](HeldBench& program) {
+         NextRunState(0);
+         program.Pass(0.6);
+         hands::Reach<QAbstractButton>(*platform::Loaded<frmTestData>(), platform::At("cmdTarget", 2))->click();
+       }},
   };
-  for (const auto& [name, step] : steps) {
+  for (const auto& [name, order] : orders) {
     SCOPED_TRACE(name);
     HeldBench program;
     Config.PidRpmStep = 500;
     program.Run(TM_STEADY);
     NextRunState(0);
     program.Pass(1);
-    step(program);
+    order(program);
     program.Pass(1);
     program.bench.driver.Stop();
     program.Pass(20);
     program.bench.driver.Hold();
     program.Pass(20);
     EXPECT_NEAR(program.Rpm(), 2500, 100);
+    program.bench.driver.Stop();
+    program.Pass(20);
+    AnswerQuestions answers(1);
+    program.Press(Qt::Key_Escape);
+    program.Pass(1);
+    EXPECT_EQ(answers.asked, 0) << answers.texts.join('|').toStdString();
+    EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_INERTIAL);
   }
 }
 
