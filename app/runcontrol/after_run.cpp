@@ -24,7 +24,7 @@ namespace {
 struct Hold {
   HoldState state;
   int16_t testType = TM_INERTIAL;  // of the set-up, when the hold began
-  bool mayBeFree = false;          // then whoever drives is held again, at his present speed
+  bool mayBeFree = false;          // a free brake then holds whoever drives, at his present speed
 } hold;
 
 }  // namespace

@@ -21,9 +21,11 @@ using namespace shared;
 
 // --- What the operator has switched on by hand -----------------------------------------------------------------------
 
+// Also at a standstill, where the brake waits for the driver. In direct mode it waits there for the next run.
 static bool IsBrakedByHand() {
-  const bool isPressed = BrakeMode() == TM_BRAKE && OrderedBrake() > 0;  // also at a standstill
-  return !EndOfTestHold() && (BrakeWorks() || isPressed);
+  const int mode = BrakeMode();
+  const bool isOn = mode == TM_BRAKE ? OrderedBrake() > 0 : mode > TM_INERTIAL && !BrakesBetweenRuns();
+  return !EndOfTestHold() && (BrakeWorks() || isOn);
 }
 
 // Closes the throttle, ends the tests of brake and throttle, and frees the brake once the vehicle is slow. The throttle

@@ -157,15 +157,19 @@ void OrderTestType() {
   }
 }
 
-// Whoever drives faster than what the set-up shows is not braked by a window that only opens or closes: the brake waits
-// until he is slow, or for Start.
+// Whoever drives faster than what the set-up shows is not braked by a window that only opens or closes, nor by a link
+// that comes back: the brake waits until he is slow, or for Start. So it does while nobody knows how fast he is.
 static bool DrivesPastSetup() {
-  const bool isFaster = IsSpeedCurrent() && EngineControl->ChValue(CH_CALC_RPM) > Config.SteadyTarget;
-  return BrakesBetweenRuns() && !StartsDirectly() && isFaster && !IsBenchTaken();
+  const bool isSpeedKnown = IsSpeedCurrent() && Bench.GearRatio > unknownRatio;
+  // The calculated engine speed goes by the last ratio for a moment after that has changed.
+  const bool isSlower = isSpeedKnown && EngineControl->ChValue(CH_ROLLER_M) * Bench.GearRatio <= Config.SteadyTarget;
+  return BrakesBetweenRuns() && !StartsDirectly() && !isSlower && !IsBenchTaken();
 }
 
+// A fixed brake or a torque waits for Start: it would slow down whoever drives.
 void ReturnBrakeToSetup() {
-  if (!BrakesBetweenRuns() || !OpenTestSetup() || ProgramClosing || IsBenchTaken()) return FreeBrakeOfLastType();
+  const bool holdsSpeed = BrakesBetweenRuns() && !KindOfTest(Config.TestTypeMode).brakesAtOnce;
+  if (!holdsSpeed || !OpenTestSetup() || ProgramClosing || IsBenchTaken()) return FreeBrakeOfLastType();
   DrivesPastSetup() ? hooks::HoldUntilSlow() : OrderTestType();
 }
 

@@ -19,7 +19,7 @@ int StoredTestType();                     // the one chosen last, or the nearest
 
 void ApplyTestType(int type);    // to engine and unit; the set-up chooses it (frmTestData::ChooseTestType)
 void OrderTestType();            // of the unit, as when the type was chosen
-void ReturnBrakeToSetup();       // by a window that has had it; free unless the set-up orders it between runs
+void ReturnBrakeToSetup();       // by a window that has had it; free unless the set-up holds a speed between runs
 void ApplyAutomaticStartStop();  // the operator's choice goes to the engine, for the types that start directly
 void ApplySteadyInertia();       // after "Steady-then-Inertial" has changed
 void SetModeNow();               // the unit holds its target without a run

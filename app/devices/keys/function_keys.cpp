@@ -109,7 +109,7 @@ bool GiveSteadyTarget() {
 
 void ChooseInSetup(TestSetupWindow& setup, int type) {
   if (!setup.OffersUnblock()) return setup.ChooseTestType(type);
-  if (MainWindow.estado) MainWindow.estado->Text("comment", "The set-up is locked: \"Unblock\" frees it");
+  if (MainWindow.estado) MainWindow.estado->Text("comment", "No other test before \"Unblock\" frees the set-up");
 }
 
 // The set-up window sends the mode of the test type that is chosen in it.

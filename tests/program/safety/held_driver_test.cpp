@@ -254,24 +254,56 @@ TEST(DirectMode, HoldsWhoeverDroveFreelyOnceHeIsSlow) {
 }
 
 // The window has freed the brake to measure.
-TEST(DirectMode, HoldsWhoeverGivesGasAfterTheRatioWindow) {
-  for (const auto& [driven, held] : {std::pair(1500, 2000), {2600, 2600}}) {
-    SCOPED_TRACE(driven);
+TEST(DirectMode, BrakesNobodyAtOnceAfterTheRatioWindow) {
+  const auto close = [](HeldBench&) { platform::Loaded<frmRatio>()->close(); };
+  const auto takeRatio = [](HeldBench&) {
+    const Hands ratio{platform::Loaded<frmRatio>()};
+    ratio.Type("txtRPM", "3200");
+    ratio.Key(Qt::Key_F5);
+  };
+  const auto closeWithoutLink = [](HeldBench& program) {
+    program.bench.faults = {.silent = true, .lost = 1};
+    ASSERT_TRUE(program.Await([] { return !UnitConnected; }, 20));
+    platform::Loaded<frmRatio>()->close();
+    program.Pass(1);
+    program.bench.faults = {};
+    ASSERT_TRUE(program.AwaitConnection());
+  };
+  constexpr int nothing = 0;
+  const struct {
+    const char* name;
+    int type, driven, lastGear;
+    std::function<void(HeldBench&)> close;
+    int held;
+  } cases[] = {
+      {"slower than the set-up", TM_STEADY, 1500, 3, close, 2000},
+      {"faster", TM_STEADY, 2600, 3, close, 2600},
+      {"in another gear than the last one", TM_STEADY, 3200, 5, takeRatio, 3200},
+      {"without a link", TM_STEADY, 2600, 3, closeWithoutLink, 2600},
+      {"a fixed brake", TM_BRAKE, 2600, 3, close, nothing},
+      {"a torque", TM_TORQUE, 2600, 3, close, nothing},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
     HeldBench program;
     Config.enable_direct_ratio_mode = 1;
+    Config.manual_brake_Value = 90;
+    SendUnitParameter(CMD_TQ_DEMAND, 600);
     NextRunState(0);
     program.Pass(0.6);
-    hands::Reach<QAbstractButton>(*platform::Loaded<frmTestData>(), platform::At("optTestType", TM_STEADY))->click();
+    hands::Reach<QAbstractButton>(*platform::Loaded<frmTestData>(), platform::At("optTestType", one.type))->click();
     OpenTestSetup()->TakeSteadyTarget(2000);
+    SendUnitParameter(CMD_RATIO, float(program.bench.model.Ratio(one.lastGear)));
     ShowRatioWindow(false);
-    program.bench.driver.Cruise(driven, 3);
+    program.bench.driver.Cruise(one.driven);
     program.Pass(20);
-    platform::Loaded<frmRatio>()->close();
-    program.Pass(2);
-    EXPECT_NEAR(program.Rpm(), driven, 50) << "nor does it brake him at once";
+    one.close(program);
+    EXPECT_FALSE(platform::Loaded<frmRatio>());
+    EXPECT_FALSE(program.Await([&] { return std::abs(program.Rpm() - one.driven) > 100; }, 3)) << program.Rpm();
+    if (one.held == nothing) continue;
     program.bench.driver.Hold();
     program.Pass(10);
-    EXPECT_NEAR(program.Rpm(), held, 100);
+    EXPECT_NEAR(program.Rpm(), one.held, 100);
     program.bench.driver.Stop();
     program.Pass(20);
     EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_STEADY);
@@ -399,27 +431,40 @@ TEST(SlowDownBrake, HoldsWhoeverGivesGasAgain) {
   program.ExpectHeldAndThenFree(10);
 }
 
-// A driver lifts his foot between two speeds, too.
-TEST(SpeedThatIsStepped, StaysWhenTheDriverLiftsHisFootAfterHisRun) {
+// A driver lifts his foot between two speeds, too. It waits for him until Esc.
+TEST(SpeedThatIsOrdered, StaysWhenTheDriverLiftsHisFootAfterHisRun) {
   constexpr int plus = 0x5510;
-  const std::pair<const char*, std::function<void(HeldBench&)>> steps[] = {
+  const std::pair<const char*, std::function<void(HeldBench&)>> orders[] = {
       {"key", [](HeldBench& program) { program.Press(Qt::Key_PageDown); }},
       {"console", [](HeldBench& program) { program.bench.PressConsole(plus); }},
+      {"button",
+       [](HeldBench& program) {
+         NextRunState(0);
+         program.Pass(0.6);
+         hands::Reach<QAbstractButton>(*platform::Loaded<frmTestData>(), platform::At("cmdTarget", 2))->click();
+       }},
   };
-  for (const auto& [name, step] : steps) {
+  for (const auto& [name, order] : orders) {
     SCOPED_TRACE(name);
     HeldBench program;
     Config.PidRpmStep = 500;
     program.Run(TM_STEADY);
     NextRunState(0);
     program.Pass(1);
-    step(program);
+    order(program);
     program.Pass(1);
     program.bench.driver.Stop();
     program.Pass(20);
     program.bench.driver.Hold();
     program.Pass(20);
     EXPECT_NEAR(program.Rpm(), 2500, 100);
+    program.bench.driver.Stop();
+    program.Pass(20);
+    AnswerQuestions answers(1);
+    program.Press(Qt::Key_Escape);
+    program.Pass(1);
+    EXPECT_EQ(answers.asked, 0) << answers.texts.join('|').toStdString();
+    EXPECT_EQ(program.bench.Parameter(CMD_MODE), TM_INERTIAL);
   }
 }
 
