@@ -355,7 +355,7 @@ void frmRatio::cmdContinue_Click() {
     SendUnitParameter(CMD_RATIO, ratio);
   }
   if (chkTwoStepCal->isChecked()) {
-    if (step == Inertial && engineRpm > 0) return StartSteadyStep();  // else the last ratio is kept
+    if (step == Inertial && gaugeRATIO->enabled()) return StartSteadyStep();  // the last ratio needs no trimming
     if (step == Steady) return StartConfirmStep();
   }
   // The run may have been called off meanwhile.
