@@ -166,9 +166,11 @@ static bool DrivesPastSetup() {
   return BrakesBetweenRuns() && !StartsDirectly() && !isSlower && !IsBenchTaken();
 }
 
-// A fixed brake or a torque waits for Start: it would slow down whoever drives.
+// A fixed brake or a torque waits for Start: it would slow down whoever drives. So would a speed of an engine whose
+// ratio nobody knows.
 void ReturnBrakeToSetup() {
-  const bool holdsSpeed = BrakesBetweenRuns() && !KindOfTest(Config.TestTypeMode).brakesAtOnce;
+  const bool isFixed = KindOfTest(Config.TestTypeMode).brakesAtOnce;
+  const bool holdsSpeed = BrakesBetweenRuns() && !isFixed && Bench.GearRatio > unknownRatio;
   if (!holdsSpeed || !OpenTestSetup() || ProgramClosing || IsBenchTaken()) return FreeBrakeOfLastType();
   DrivesPastSetup() ? hooks::HoldUntilSlow() : OrderTestType();
 }
