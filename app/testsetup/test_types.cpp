@@ -158,11 +158,11 @@ void OrderTestType() {
 }
 
 // Whoever drives faster than what the set-up shows is not braked by a window that only opens or closes, nor by a link
-// that comes back: the brake waits until he is slow, or for Start. So it does while nobody knows how fast he is.
+// that comes back: the brake waits until he is slow, or for Start. So it does while the unit does not tell his speed.
 static bool DrivesPastSetup() {
-  const bool isSpeedKnown = IsSpeedCurrent() && Bench.GearRatio > unknownRatio;
   // The calculated engine speed goes by the last ratio for a moment after that has changed.
-  const bool isSlower = isSpeedKnown && EngineControl->ChValue(CH_ROLLER_M) * Bench.GearRatio <= Config.SteadyTarget;
+  const float engineSpeed = EngineControl->ChValue(CH_ROLLER_M) * Bench.GearRatio;
+  const bool isSlower = IsSpeedCurrent() && engineSpeed <= Config.SteadyTarget;
   return BrakesBetweenRuns() && !StartsDirectly() && !isSlower && !IsBenchTaken();
 }
 
