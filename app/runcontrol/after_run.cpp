@@ -128,6 +128,8 @@ void HoldAfterRun() {
   hold.state.RunEnds();
   NoteHeldTest();
   if (IsEmergencyBraked()) return;
+  // The next run has the brake with which this one ends, also when a key and not the slider has set it.
+  if (Config.TestTypeMode == TM_BRAKE && BrakeMode() == TM_BRAKE) Config.manual_brake_Value = OrderedBrake();
   if (Config.Brake_end_of_test) return ApplyEndOfTestBrake();
   if (RecCtrl(CTRL_braked_coasting_val) > 0) SendByProgram(CMD_MODE, TM_INERTIAL);
   EndRampOrRoad();
@@ -154,12 +156,13 @@ void KeepSteppedSpeed() {
 // False when that test needs none.
 static bool ResumeTestMode(bool keepsBrake) {
   const int type = Config.TestTypeMode;
+  const bool isMeasuring = OpenWindow<RatioWindow>();  // with a free brake: the set-up has it again when that closes
   if (KindOfBrakeMode(type).holdsSpeed && BrakesBetweenRuns()) {
-    SendTestModeToUnit(SendByProgram);
+    isMeasuring ? FreeBrake() : SendTestModeToUnit(SendByProgram);
     return true;
   }
   if (type != TM_BRAKE || !keepsBrake) return false;
-  SendByProgram(CMD_MODE, TM_BRAKE);
+  SendByProgram(CMD_MODE, float(isMeasuring ? TM_INERTIAL : TM_BRAKE));
   SendBrakes(Config.manual_brake_Value, SendByProgram);
   return true;
 }
@@ -228,7 +231,7 @@ static void RestBrake(const Hold& ended) {
   if (setup && Config.TestTypeMode == TM_BRAKE) setup->ChooseInertialTest();
   if (setup) setup->ReleaseBrakeSlider();
   FreeBrake();
-  if (setup && BrakesBetweenRuns()) OrderTestType();
+  if (setup && BrakesBetweenRuns() && !OpenWindow<RatioWindow>()) OrderTestType();
 }
 
 static void ReleaseHold() {
