@@ -42,6 +42,7 @@ class RecordingControl {
   bool wasBelow = false;   // clearly below the start speed since the light is green
   int stopFrames = 3;      // frames that still have to meet the condition
   float fastest = 0;       // roller speed of this run
+  int framesAtEnd = 0;     // in a row in which the engine was not below its end speed; framesToStop once it was there
   int belowStart = 0;      // frames in a row below the start speed, after the run was half way to the end speed
   int postFrames = 0;      // frames that are still to be recorded
   bool brakeSent = false;  // the brake was ordered in this coast-down
