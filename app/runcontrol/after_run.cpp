@@ -129,7 +129,8 @@ void HoldAfterRun() {
   NoteHeldTest();
   if (IsEmergencyBraked()) return;
   // The next run has the brake with which this one ends, also when a key and not the slider has set it.
-  if (Config.TestTypeMode == TM_BRAKE && BrakeMode() == TM_BRAKE) Config.manual_brake_Value = OrderedBrake();
+  const bool hasBraked = BrakeMode() == TM_BRAKE && OrderedBrake() > 0;
+  if (Config.TestTypeMode == TM_BRAKE && hasBraked) Config.manual_brake_Value = OrderedBrake();
   if (Config.Brake_end_of_test) return ApplyEndOfTestBrake();
   if (RecCtrl(CTRL_braked_coasting_val) > 0) SendByProgram(CMD_MODE, TM_INERTIAL);
   EndRampOrRoad();
