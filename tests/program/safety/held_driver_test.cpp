@@ -293,7 +293,7 @@ TEST(DirectMode, LetsTheRatioWindowMeasureOnceTheDriverIsSlow) {
     platform::Loaded<frmRatio>()->close();
     program.Record();
     EXPECT_EQ(program.bench.Parameter(CMD_MODE), type);
-    if (type == TM_BRAKE) EXPECT_NEAR(program.bench.Parameter(CMD_BRAKE1), 85, 1);
+    EXPECT_NEAR(program.bench.Parameter(CMD_BRAKE1), type == TM_BRAKE ? 85 : 0, 1);
   }
 }
 
